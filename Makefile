@@ -1,0 +1,47 @@
+BIN := build/release/bin
+PREFIX ?= /usr/local
+FUZZ_SECONDS ?= 60
+
+build = cmake --preset $(1) --log-level=WARNING && cmake --build build/$(1) $(if $(2),--target $(2))
+run-tests = ctest --test-dir build/$(1) --output-on-failure --parallel $$(nproc)
+
+.PHONY: all packages demo test bench sanitize fuzz patterns install format
+
+all: packages
+	$(call build,release,kestrel)
+
+packages:
+	@tools/install-packages tools/packages.txt
+
+demo: all
+	$(BIN)/kestrel samples/*.png
+
+test: packages
+	$(call build,release)
+	tools/check-layers
+	tools/format --check
+	$(call run-tests,release)
+
+bench: packages
+	$(call build,release,kestrel-bench)
+	$(BIN)/kestrel-bench
+
+sanitize: packages
+	$(call build,sanitize)
+	$(call run-tests,sanitize)
+
+fuzz: packages
+	@tools/install-packages tools/packages-fuzz.txt
+	$(call build,fuzz,fuzzers)
+	tools/run-fuzzers build/fuzz/fuzz $(FUZZ_SECONDS)
+
+patterns: packages
+	@tools/install-packages tools/packages-patterns.txt
+	$(call build,release,kestrel-patterns)
+	$(BIN)/kestrel-patterns build
+
+install: all
+	cmake --install build/release --prefix $(PREFIX)
+
+format:
+	tools/format

@@ -1,0 +1,99 @@
+#include "Platform/Vsk/Files.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <system_error>
+#include <unistd.h>
+#include <utility>
+
+namespace Vsk {
+namespace {
+
+[[noreturn]] void ThrowFileError(const std::string& path, int error)
+{
+    GenerateCheck(ERR_FILE, path + ": " + std::generic_category().message(error));
+}
+
+void CheckCall(bool succeeded, const std::string& path)
+{
+    if (!succeeded)
+        ThrowFileError(path, errno);
+}
+
+class CDescriptor {
+public:
+    explicit CDescriptor(int descriptor) : descriptor_(descriptor) {}
+    CDescriptor(const CDescriptor&) = delete;
+    ~CDescriptor() { Close(); }
+
+    int Get() const { return descriptor_; }
+    bool Close() { return descriptor_ < 0 || close(std::exchange(descriptor_, -1)) == 0; }
+
+private:
+    int descriptor_;
+};
+
+// Creates a file that did not exist before, also when many processes save the same target at once.
+int CreateBeside(const std::string& target, std::string& path)
+{
+    constexpr mode_t ReadWriteForAll = 0666;
+    for (int attempt = 0;; ++attempt) {
+        path = target + ".new-" + std::to_string(getpid()) + '-' + std::to_string(attempt);
+        const int descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, ReadWriteForAll);
+        if (descriptor >= 0)
+            return descriptor;
+        CheckCall(errno == EEXIST, target);
+    }
+}
+
+bool WriteAll(int descriptor, std::span<const uint8_t> bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t written = write(descriptor, bytes.data(), bytes.size());
+        if (written >= 0)
+            bytes = bytes.subspan(written);
+        else if (errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+CMappedFile::CMappedFile(std::string path) : path_(std::move(path))
+{
+    const CDescriptor file(open(path_.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat status {};
+    CheckCall(file.Get() >= 0 && fstat(file.Get(), &status) == 0, path_);
+    if (S_ISDIR(status.st_mode))
+        ThrowFileError(path_, EISDIR);
+    if (status.st_size == 0)
+        return;
+
+    const auto size = static_cast<size_t>(status.st_size);
+    const void* const data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.Get(), 0);
+    CheckCall(data != MAP_FAILED, path_);
+    data_ = { static_cast<const uint8_t*>(data), Unmapper{ size } };
+}
+
+void CMappedFile::Unmapper::operator()(const uint8_t* data) const
+{
+    munmap(const_cast<uint8_t*>(data), size);
+}
+
+void SaveFile(const std::string& path, std::span<const uint8_t> bytes)
+{
+    std::string temporary;
+    CDescriptor file(CreateBeside(path, temporary));
+    if (WriteAll(file.Get(), bytes) && fsync(file.Get()) == 0 && file.Close()
+        && rename(temporary.c_str(), path.c_str()) == 0)
+        return;
+
+    const int error = errno;
+    unlink(temporary.c_str());
+    ThrowFileError(path, error);
+}
+
+} // namespace Vsk
