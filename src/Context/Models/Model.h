@@ -1,0 +1,200 @@
+// A word model decides whether a reading is a token of its kind (a word, a number, an address...) and, if so, turns it
+// into finished readings: punctuation split off, letters narrowed to what may stand there, dictionaries asked.
+#pragma once
+
+#include "Context/Models/Punctuation/PunctSet.h"
+#include "Context/Variants/PhaseSets.h"
+#include <Kestrel/Flags.h>
+#include <Kestrel/UnicodeSet.h>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace Kestrel {
+
+struct CBaseLanguage;
+class CDictionaryRequestProcessor;
+class CTrigrammChecker;
+class CWordGLDModel;
+
+// A model belongs to its own class and to that of the model it refines: an English word is also a Word.
+enum class ModelClass : std::uint32_t {
+    Word = 1u << 0,
+    EnglishWord = 1u << 1,
+    RomanicWord = 1u << 2,
+    ParWord = 1u << 3,
+    CjkWord = 1u << 4,
+    Abbreviations = 1u << 5,
+    Number = 1u << 6,
+    ArabicNumber = 1u << 7,
+    PrefixPlusNumber = 1u << 8,
+    NumberPlusSuffix = 1u << 9,
+    PhoneNumber = 1u << 10,
+    RomanNumber = 1u << 11,
+    MRZ = 1u << 12,
+    JournalIndex = 1u << 13,
+    LegalRule = 1u << 14,
+    FilePath = 1u << 15,
+    URL = 1u << 16,
+    RegExp = 1u << 17,
+    Formula = 1u << 18,
+    MixedWithDigits = 1u << 19,
+    InnerDigits = 1u << 20,
+    MixedWord = 1u << 21,
+    DualLangWord = 1u << 22,
+    LangDigitWord = 1u << 23,
+    PunctString = 1u << 24,
+    UnmodelWord = 1u << 25,
+    MixedUnmodelWord = 1u << 26,
+    Emergency = 1u << 27,
+};
+
+// What it says for a reading that so many letters fit a model: for words, and for numbers and other strict formats.
+int WordLengthWeight(int letterCount);
+int NumberLengthWeight(int letterCount);
+
+class CModel {
+public:
+    virtual ~CModel();
+    CModel(const CModel&) = delete;
+    CModel& operator=(const CModel&) = delete;
+
+    bool Is(ModelClass modelClass) const { return classes_.Has(modelClass); }
+    CContextAnalyzer& Analyzer() const { return analyzer_; }
+    // Models are numbered in the order in which their analyzer made them.
+    int SerialNumber() const { return serialNumber_; }
+    bool IsRightToLeft() const { return isRightToLeft_; }
+
+    const std::vector<const CBaseLanguage*>& Languages() const { return languages_; }
+    // Null unless the model has exactly one language.
+    const CBaseLanguage* SingleLanguage() const { return languages_.size() == 1 ? languages_.front() : nullptr; }
+    LanguageId GetLanguageId() const { return languageId_; }
+    // Whether a reading of this model is evidence for its language: such readings steer the language of the line, and
+    // are favoured when they agree with it.
+    bool SpeaksForLanguage() const { return speaksForLanguage_ && languages_.size() == 1; }
+    // The language is only a label: the tokens of the model are written the same way in all languages.
+    bool IsFixedToMainLanguage() const { return isFixedToMainLanguage_; }
+    // Called on activation, since the main language changes with the active languages.
+    void UpdateMainLanguage();
+
+    const CAlphabets& Alphabets() const { return alphabets_; }
+    const Vsk::CUnicodeSet& Alphabet(WordPhase phase, ScriptPosition position) const
+    {
+        return alphabets_(phase, position);
+    }
+    // Characters that dictionaries and trigrams pass over.
+    const Vsk::CUnicodeSet& ExtraBodyCharacters() const { return extraBodyCharacters_; }
+    // Characters allowed only between the letters of the word proper.
+    const Vsk::CUnicodeSet& InnerCharacters() const { return innerCharacters_; }
+
+    // Both may be null.
+    CDictionaryRequestProcessor* DictionaryRequestProcessor() const { return dictionary_.get(); }
+    const CTrigrammChecker* TrigrammChecker() const { return trigrams_; }
+    // Whether a dictionary may confirm readings of the attached fragment.
+    bool UsesDictionary() const;
+
+    // False when the model has nothing to read in these languages and should be dropped.
+    virtual bool InitializeAlphabets();
+    // Adds the guides with which the word-graph search finds the words of this model in unspaced text.
+    virtual void GetWordGLDModels(std::vector<const CWordGLDModel*>& /*models*/) const {}
+
+    // For each fragment: Attach, GenerateVariants for every reading that AcceptsFragment, CollectVariants, Detach.
+    void Attach(CContextFragment& fragment);
+    void Detach();
+    CContextFragment* AttachedFragment() const { return fragment_; }
+    virtual bool AcceptsFragment(const CContextVariant& variant) const;
+    // Returns how many readings the model keeps of this one.
+    virtual int GenerateVariants(CContextVariant variant);
+    // Checks the readings kept since the last call and appends the survivors.
+    virtual void CollectVariants(CVariantList& result);
+
+    virtual int GetLengthWeight(int letterCount) const = 0;
+    // The greatest lengthWeightPercent that a reading of this length can get.
+    virtual int GetConfidence(int letterCount, bool withoutDictionary) const;
+    // Whether the tokens have a strict form, as numbers and addresses do.
+    virtual bool IsFormatModel() const { return false; }
+    // Whether the model reads a natural language.
+    virtual bool HasIdentifierLanguage() const;
+    // Narrows ambiguous letters by the spelling habits of the language. Neither adds nor removes readings.
+    virtual void ProcessDictionaryCandidates(CVariantList& /*variants*/) const {}
+    // Counts the unknown trigrams of a reading, if the model has trigrams. With `resolve`, they may narrow its letters.
+    void CheckTrigrams(CContextVariant& variant, bool resolve) const;
+
+protected:
+    CModel(CContextAnalyzer& analyzer, Vsk::CFlags<ModelClass> classes, bool isRightToLeft = false);
+    CModel(CContextAnalyzer& analyzer, Vsk::CFlags<ModelClass> classes, std::vector<const CBaseLanguage*> languages,
+           const CTrigrammChecker* trigrams = nullptr);
+
+    // Splits off the punctuation and narrows the letters; may split a reading in two, or delete it.
+    virtual void FinishVariants(CVariantList& variants) const;
+    virtual void MarkSuspiciousVariants(CVariantList& variants) const;
+    // Whether a mark that may be punctuation or a part of the word is tried both ways.
+    virtual bool AllowsSplitCopies(const CContextVariant& variant) const;
+
+    // For InitializeAlphabets.
+    void InitializePunctuation();
+    void FollowMainLanguage();
+    bool CreateDictionaryRequestProcessor(bool allowsNumbersInCompounds = false);
+    bool CreateMixedDictionaryRequestProcessor();
+
+    // A full stop inside a word with a gap beside it more likely ends a word.
+    void MarkSuspiciousPeriods(CVariantList& variants) const;
+    void ComputeLengthWeights();
+
+    CAlphabets alphabets_;
+    Vsk::CUnicodeSet extraBodyCharacters_;
+    Vsk::CUnicodeSet innerCharacters_;
+    bool needsInnerCharacter_ = false;
+    bool keepsInnerCharactersAtEdges_ = false;
+    bool allowsAdjacentInnerCharacters_ = false;
+    // The punctuation that is known to stand around such tokens; when absent, any is taken for good.
+    std::optional<CPunctSet> leadingPunctuation_;
+    std::optional<CPunctSet> trailingPunctuation_;
+    LanguageId languageId_ = 0;
+    bool speaksForLanguage_ = false;
+    bool isFixedToMainLanguage_ = false;
+    bool followsMainLanguage_ = false;
+    CVariantList variants_;
+
+private:
+    bool IsRelevantLanguage(const CBaseLanguage& language) const;
+    void RemoveProhibitedLetters();
+    void SettleLineBreakSymbols();
+    void RemoveMarksFromScripts();
+
+    void SplitLeading(CVariantList& variants) const;
+    void SplitTrailing(CVariantList& variants) const;
+    void AddSplitCopy(CVariantList& variants, CVariantList::iterator original, int wordStart, int wordEnd) const;
+    bool NarrowLetters(CContextVariant& variant) const;
+    bool CheckLineBreaks(CContextVariant& variant) const;
+    bool HasAdjacentInnerCharacters(const CContextVariant& variant) const;
+    void NarrowListMarkers(CContextVariant& variant) const;
+
+    void AddSmallCapsReadings();
+    void CheckInDictionary();
+    bool IsDictionaryCandidate(const CContextVariant& variant) const;
+    void Spell(CVariantList& variants, bool search);
+    void PrepareForWordCheck(CVariantList& variants) const;
+    void ExpandSmallL(CVariantList& variants, CVariantList::iterator variant) const;
+    void CheckTrigramsOfAll();
+    std::optional<CContextVariant> CreateTrigramCandidate(CContextVariant& variant) const;
+    bool TestSecondReadingByTrigrams(CContextVariant& reading, bool resolve) const;
+    void CheckPunctuation(CContextVariant& variant) const;
+    void AddOldStyleDigitReadings();
+
+    CContextAnalyzer& analyzer_;
+    Vsk::CFlags<ModelClass> classes_;
+    int serialNumber_ = 0;
+    bool isRightToLeft_ = false;
+    std::vector<const CBaseLanguage*> languages_;
+    const CTrigrammChecker* trigrams_ = nullptr;
+    std::unique_ptr<CDictionaryRequestProcessor> dictionary_;
+    // Readings are worth keeping only when a dictionary confirms them.
+    bool requiresDictionary_ = false;
+    // The bullets that can only mark a list item.
+    Vsk::CUnicodeSet listMarkers_;
+    CContextFragment* fragment_ = nullptr;
+};
+
+} // namespace Kestrel
