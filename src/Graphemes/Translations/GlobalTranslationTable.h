@@ -1,0 +1,44 @@
+// The table of all readings of all graphemes (data/tables/Translations.txt), and the graphemes that users add to it by
+// training a pattern for a text that no grapheme has.
+#pragma once
+
+#include "Graphemes/Translations/TranslationTable.h"
+
+namespace Kestrel {
+
+// Built on first use.
+const CTranslationTable& GetGlobalTranslationTable();
+
+// The lowest free id of the user range, or NoGrid when all are taken.
+GridId AddUserGrapheme(std::u16string_view text);
+// Frees the user graphemes that no callback claims.
+void RemoveUnusedUserGraphemes();
+
+// A base for what depends on the set of user graphemes. An object is registered for as long as it lives.
+class CUserGraphemesCallback {
+public:
+    CUserGraphemesCallback(const CUserGraphemesCallback&) = delete;
+    CUserGraphemesCallback& operator=(const CUserGraphemesCallback&) = delete;
+
+    virtual void OnUserGraphemesChanged() {}
+    virtual CGridSet GetUsedUserGraphemes() const { return {}; }
+
+protected:
+    CUserGraphemesCallback();
+    ~CUserGraphemesCallback();
+};
+
+// While one of these lives the callbacks hear nothing, so that a batch of changes costs one notification.
+class CUserGraphemesUpdate {
+public:
+    CUserGraphemesUpdate();
+    CUserGraphemesUpdate(const CUserGraphemesUpdate&) = delete;
+    CUserGraphemesUpdate& operator=(const CUserGraphemesUpdate&) = delete;
+    // When an exception ends the batch, the notification waits for the next change.
+    ~CUserGraphemesUpdate() noexcept(false);
+
+private:
+    int exceptionsAtStart_;
+};
+
+} // namespace Kestrel
