@@ -14,18 +14,18 @@ public:
     // A table that already knows the shapes that upright type is sure to use.
     static CLeftContextTranslationsTable ForUprightText();
 
-    void Add(GraphemeId grapheme, char16_t character);
+    void Add(GridId grapheme, char16_t character);
     // Records the letters of an accepted reading that were recognized with confidence.
     void Learn(const CContextVariant& variant);
     // Whether the text so far wrote the character in another shape than that of the variant's letter.
     bool IsContradicted(int letterIndex, const CContextVariant& variant, char16_t character) const;
 
 private:
-    GraphemeId Find(char16_t character) const;
+    GridId Find(char16_t character) const;
     void LearnCharacter(const CContextVariant& variant, int letterIndex, char16_t character);
 
     // Sorted by character. A page uses few, and the table is copied with every hypothesis.
-    std::vector<std::pair<char16_t, GraphemeId>> shapes_;
+    std::vector<std::pair<char16_t, GridId>> shapes_;
 };
 
 } // namespace Kestrel

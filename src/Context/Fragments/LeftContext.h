@@ -1,0 +1,149 @@
+// What the reading of a text carries from word to word: where it stands, what the earlier words taught about heights,
+// language and letter shapes, and how each kind of hypothesis has fared. Copies are cheap: the large members are
+// shared until one copy changes them.
+#pragma once
+
+#include "Context/Geometry/HeightHistogram.h"
+#include "Lines/Graph/LineFragment.h"
+#include "Platform/Vsk/Rational.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+namespace Kestrel {
+
+class CContextFragment;
+class CContextVariant;
+class CLeftContextTranslationsTable;
+class CLine;
+class CModel;
+
+// An assumption under which the readings of a word are compared.
+struct CWordContext {
+    // The language of the neighbouring word, 0 when it has none.
+    LanguageId language = 0;
+    // The height of small letters, 0 when it is not known.
+    int letterHeight = 0;
+    // The height is well established, not just one of the peaks of a histogram.
+    bool isSure = false;
+    // The heights carried over from earlier lines have held for every word of this line.
+    bool isCarriedHeightTrusted = false;
+};
+
+// How often a kind of hypothesis won and lost.
+struct CHypothesisRecord {
+    int wins = 0;
+    int losses = 0;
+};
+
+struct CRunningMean {
+    double mean = 0;
+    int count = 0;
+
+    void Add(double value) { mean += (value - mean) / ++count; }
+};
+
+// The proportions (width over height) and habits of the font.
+struct CLetterShapes {
+    int cShapeAsC = 0;
+    int cShapeAsE = 0;
+    int eShapeAsE = 0;
+    CRunningMean zeroAspect;
+    // Of the letter O, as a multiple of the mean letter's.
+    CRunningMean relativeOAspect;
+    CRunningMean wordAspect;
+    // Of the last digit one with a flag and no serifs; 0 when the font's ones look different.
+    double digitOneAspect = 0;
+};
+
+class CLeftContext : public CFragmentOwner {
+public:
+    static constexpr int FilterModeCount = 4;
+
+    CLeftContext();
+
+    // Kept by the hypotheses.
+    int piecesRead = 0;
+    int doubtfulPieces = 0;
+    int italicAttempts = 0;
+    int stepsSinceSlant = 0;
+    int passCount = 0;
+    CHypothesisRecord superThin;
+    CHypothesisRecord extendedContrast;
+    CHypothesisRecord fax;
+    std::array<CHypothesisRecord, FilterModeCount> filters;
+    bool superThinWonLast = false;
+    bool extendedContrastWonLast = false;
+    int gothicRun = 0;
+    bool isGothic = false;
+    Vsk::rational knownSlant;
+    bool isLastWinnerSlanted = false;
+    // Letters in the current run of confident winners.
+    int letterRun = 0;
+    // False when the last word read may go on in the next line, or the piece being read may end in half a word.
+    bool isLastWordComplete = true;
+    bool isPieceComplete = true;
+
+    // Kept by AddWord.
+    int currentLine = 0;
+    int wordCount = 0;
+    // Words read along their best path, the sum of the words' ordinals, and the largest in the current run.
+    int bestPathWordCount = 0;
+    int ordinalSum = 0;
+    int largestOrdinal = 0;
+    // Consecutive words read along their best path without a dictionary's help.
+    int plainRun = 0;
+    // 0 to 5: how many of the recent words a dictionary held.
+    int dictionaryLevel = 0;
+    int arcIndexSum = 0;
+    int startCutSum = 0;
+    bool isSmallCaps = false;
+    bool followsSentenceEnd = true;
+    CLetterShapes shapes;
+
+    // The height that words with digits agreed on, and how many had old-style and ordinary digits.
+    int digitHeight = 0;
+    int oldStyleNumberCount = 0;
+    int ordinaryNumberCount = 0;
+
+    // The most recent first. `language` follows them with some inertia: `languageConfidence` is 0 to 3.
+    std::vector<LanguageId> recentLanguages;
+    int languageConfidence = 0;
+    bool isLatinLanguage = false;
+
+    void StartLine(const CLine& line);
+    void AddWord(const CContextFragment& word);
+
+    bool IsFilterModeProven(int mode) const;
+    bool IsNearDigitHeight(int height) const;
+    // The language of the last word that had one.
+    LanguageId MostRecentLanguage() const;
+    // The place of `id` among the recent languages; their count when it is not there.
+    int LanguageRank(LanguageId id) const;
+
+    // The heights of this line's words alone, and with those carried over from earlier lines.
+    const CHeightHistogram& MeasuredHeights() const { return *measuredHeights_; }
+    const CHeightHistogram& CarriedHeights() const { return *carriedHeights_; }
+    bool IsCarriedHeightTrusted() const { return isCarriedHeightTrusted_; }
+    // Which grapheme each character has been seen as, in the font that `isGothicFont` and `isItalic` name.
+    const CLeftContextTranslationsTable& Translations(bool isGothicFont, bool isItalic, bool isRightToLeft) const;
+
+private:
+    // Upright, italic and Gothic.
+    std::array<std::shared_ptr<CLeftContextTranslationsTable>, 3> translations_;
+    std::shared_ptr<CHeightHistogram> measuredHeights_;
+    std::shared_ptr<CHeightHistogram> carriedHeights_;
+    bool isCarriedHeightTrusted_ = true;
+
+    void AddHeights(const CContextFragment& word);
+    void AddLetterShapes(const CContextVariant& variant);
+    void TrackBaseRow(const CContextFragment& word);
+    void TrackLanguage(const CContextVariant& variant);
+    void TrackDigitHeight(const CContextFragment& word);
+};
+
+// One to three letter heights under which the line that ends with `word` is worth reading.
+std::vector<CWordContext> GetHeightHints(const CContextFragment& word);
+
+} // namespace Kestrel
