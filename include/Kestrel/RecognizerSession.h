@@ -1,0 +1,99 @@
+// The door to the library. A process has one session at a time, and calls it from one thread at a time.
+// Every operation may throw; see <Kestrel/Errors.h>. After a failure or a stop the session serves as before.
+#pragma once
+
+#include <Kestrel/Object.h>
+#include <Kestrel/PageBlock.h>
+
+#include <span>
+
+namespace Kestrel {
+
+inline constexpr Vsk::CError ERR_CANT_LOAD_DLL { "ERR_CANT_LOAD_DLL", "cannot load the module %0" };
+inline constexpr Vsk::CError ERR_KS_UNKNOWN_PARAMS { "ERR_KS_UNKNOWN_PARAMS", "no parameter set has the id %0" };
+inline constexpr Vsk::CError ERR_KS_BAD_PARAMS { "ERR_KS_BAD_PARAMS", "wrong recognition parameters: %0" };
+
+enum class RecognitionStage { LanguageDetection, Recognition, SecondStage };
+
+// A hint that something about the page or the parameters hurts the result. The wording is the host's.
+enum class Tip {
+    ResolutionTooLow = 1, // the text is the least advisable resolution
+    ResolutionTooHigh, // the text is the greatest
+    TextTooSmall,
+    TooDark,
+    TooLight,
+    DarkBackground,
+    LightBackground,
+    WrongTextStyle,
+    WrongLanguage,
+    TooManyLanguages,
+    TooManyLanguagesToDetect,
+    ManyLanguagesDetected, // the text is their number
+    LanguageNotDetected,
+    UserPatternsUntrained, // the text is the file
+    UserPatternsOfOtherResolution, // the text is the file
+    TextLayerFailed,
+};
+
+class IRecognizerCallback {
+public:
+    // Called after each line, with its place. Return false to stop.
+    virtual bool OnProgress(RecognitionStage stage, int percent, int blockIndex, const CRect& line) = 0;
+    virtual void OnTip(Tip /*tip*/, const std::string& /*text*/, int /*blockIndex*/) {}
+
+protected:
+    ~IRecognizerCallback() = default;
+};
+
+enum class PageFlag : uint32_t { Stopped = 0x1, TrainingEnded = 0x2 };
+using CPageFlags = Vsk::CFlags<PageFlag>;
+
+enum class CharacterRequest : uint32_t { Bold = 0x1, Italic = 0x2, Underlined = 0x4, StruckOut = 0x8, LowContrast = 0x10 };
+
+// One character to read: a part of an image, and the line that it stands on.
+struct CCharacterCell {
+    const IPageImageSource* image = nullptr;
+    CRect rect;
+    int baseLine = 0;
+    int xHeight = 0;
+    Vsk::CFlags<CharacterRequest> flags;
+};
+
+struct CCharacterAnswer {
+    // IRecognizerInfo::GetGraphemeTexts tells how it is written.
+    int grapheme = 0;
+    int quality = 0;
+    int drawingManner = 0;
+};
+
+class IRecognizerSession : public Vsk::IObject {
+public:
+    // Equal parameters get the same id. Each call needs its ReleaseParams.
+    virtual int RegisterParams(const CRecognizerParams& params) = 0;
+    // Returns whether references remain. With `keep`, what was built for the set stays until the next page.
+    virtual bool ReleaseParams(int paramsId, bool keep = false) = 0;
+
+    // Fills the text of every block.
+    virtual CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback = nullptr) = 0;
+    // Best first.
+    virtual std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) = 0;
+
+    // Words that count as known from now on.
+    virtual void AddUserWords(int paramsId, std::span<const std::u16string> words) = 0;
+    virtual void ClearUserWords(int paramsId) = 0;
+
+    // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files.
+    virtual void SaveUserPatterns() = 0;
+    // Loads now what the first page would load.
+    virtual void PreloadPatterns() = 0;
+};
+
+// Registers the library's classes and prepares its tables. Calling it again does nothing.
+void InitializeModule();
+// Frees what the library holds. No session may be open.
+void TerminateModule();
+
+// Initializes the module and creates the class "TypographicRecognizerSession". While a session lives, this returns it.
+Vsk::CPtr<IRecognizerSession> OpenSession();
+
+} // namespace Kestrel
