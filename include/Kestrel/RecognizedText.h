@@ -89,7 +89,7 @@ struct CTextCharacter {
     std::optional<CMeanColor> backgroundColor;
 };
 
-enum class WordFlag : uint32_t {
+enum class TextWordFlag : uint32_t {
     // More words of the same reading follow.
     HasSequel = 0x1,
     // The word goes on in the next one, without a space; or it may.
@@ -105,7 +105,7 @@ enum class WordFlag : uint32_t {
     // A row of dots or dashes.
     Leader = 0x1000,
 };
-using CWordFlags = Vsk::CFlags<WordFlag>;
+using CTextWordFlags = Vsk::CFlags<TextWordFlag>;
 
 // What kind of word it was taken for.
 enum class WordModelCode {
@@ -130,7 +130,7 @@ enum class WordModelCode {
 
 struct CRecognizerTextWordVariant {
     std::vector<CTextCharacter> characters;
-    CWordFlags flags;
+    CTextWordFlags flags;
     WordModelCode modelCode = WordModelCode::Emergency;
     uint16_t language = 0;
     // Set when the word comes from another than the language's standard dictionary.
