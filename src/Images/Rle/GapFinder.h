@@ -11,6 +11,11 @@ namespace Kestrel {
 // The horizontal stripes of a line, from the top. The body is the letter height above the base line.
 enum LineZone { AboveBody, UpperBody, LowerBody, BelowBody, LineZoneCount };
 
+enum class GapKind { Space, Letter, Narrow };
+
+// In Gothic print, letter spacing stands for emphasis; how evident it is around a gap.
+enum class GothicSpacing { None, Evident, Likely };
+
 struct CGap {
     // The rightmost black left of the channel, and the leftmost black right of it.
     int start = 0;
@@ -23,6 +28,18 @@ struct CGap {
     // Set by the first CGapFinder::GetGapWidth.
     mutable std::optional<int> effectiveWidth;
 
+    // What the line has made of the gap.
+    GapKind kind = GapKind::Letter;
+    bool allowsPossibleSpace = true;
+    bool allowsSureSpace = true;
+    GothicSpacing gothicSpacing = GothicSpacing::None;
+
+    void SetKind(GapKind newKind)
+    {
+        kind = newKind;
+        allowsPossibleSpace = allowsSureSpace = true;
+        gothicSpacing = GothicSpacing::None;
+    }
     // Negative where the two sides overhang each other.
     int Width() const { return end - start; }
 };

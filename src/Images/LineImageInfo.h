@@ -1,0 +1,79 @@
+// What line extraction knows about a text line: its guide rows, and the rules and objects that get in its way.
+#pragma once
+
+#include <Kestrel/Rect.h>
+#include <Kestrel/TextType.h>
+
+#include <optional>
+#include <vector>
+
+namespace Kestrel {
+
+// A vertical rule that crosses a line.
+struct CLineSeparator {
+    enum class Position { LeftEnd, RightEnd, Inside };
+
+    int left = 0;
+    int right = 0;
+    int thickness = 0;
+    // It reaches no further than this line, so it may just as well be one of its letters.
+    bool isConfined = false;
+    Position position = Position::Inside;
+};
+
+// A patch of texture over a line, in the coordinates of the line's image.
+struct CLineObject {
+    CRect rect;
+    int kind = 0;
+    // The pixel count and the longer side of the texture's grains.
+    int grainWeight = 0;
+    int grainSize = 0;
+};
+
+// A line of a block. Coordinates are those of the page until they are made those of the block's image.
+struct CBlockLineInfo {
+    static constexpr int NoLeftLimit = 0;
+    static constexpr int NoRightLimit = 0x7FFF;
+
+    int baseLine = 0;
+    int meanLine = 0;
+    int bottom = 0;
+    int top = 0;
+    int leftLimit = NoLeftLimit;
+    int rightLimit = NoRightLimit;
+    std::vector<CLineSeparator> verticalSeparators;
+    std::vector<CLineObject> objects;
+    // Rules that reach into the line from above and below. Their rows count from the line's top; without such a rule
+    // the rectangle is empty and lies on the first row, or after the last.
+    CRect upperIntrusion;
+    CRect lowerIntrusion;
+    // A rule covers the line, so there is nothing to read.
+    bool hasEmptyImage = false;
+    // The columns that the block's area leaves to the line.
+    int extentLeft = 0;
+    int extentRight = 0;
+    bool isBounded = false;
+    std::optional<int> attachedValue;
+
+    int XHeight() const { return baseLine - meanLine; }
+};
+
+struct CNeighbourLine {
+    // The guide row that faces this line: the base line of the line above, the mean line of the one below.
+    int row = 0;
+    int xHeight = 0;
+};
+
+// Goes with the image of a line. The extent counts from the left limit, which is the image's first column.
+struct CLineImageInfo : CBlockLineInfo {
+    int blockLeft = 0;
+    int blockTop = 0;
+    TextTypes textType;
+    std::optional<CNeighbourLine> previousLine;
+    std::optional<CNeighbourLine> nextLine;
+
+    // Follows an image that was enlarged to twice its size.
+    void Double();
+};
+
+} // namespace Kestrel

@@ -1,0 +1,27 @@
+// A line that reads one piece of another line anew. It is too short to be measured well, so it takes over the base
+// lines of its source, and its spaces do not divide it.
+#pragma once
+
+#include "Lines/Kinds/TypesetLine.h"
+
+namespace Kestrel {
+
+struct CFragmentImageInfo;
+
+class CDerivedLine : public CTypesetLine {
+protected:
+    CDerivedLine(CRLEImage image, const CLineParams& params, const CFragmentImageInfo& source);
+
+    // The parameters of the source's line for an image that lies where the piece's does.
+    static CLineParams GetPieceParams(const CFragmentImageInfo& source);
+
+    const CLine& SourceLine() const { return *sourceLine_; }
+
+    bool AdjustBaseLine() override { return false; }
+    bool CanSplitIntoPieces() const override { return false; }
+
+private:
+    Vsk::CPtr<const CLine> sourceLine_;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,36 @@
+// Makes the line that suits a text type.
+#pragma once
+
+#include "Lines/Line.h"
+
+namespace Kestrel {
+
+inline constexpr Vsk::CError ERR_KS_UNSUPPORTED_LINE_KIND{ "ERR_KS_UNSUPPORTED_LINE_KIND", "%0 text cannot be read" };
+
+// Makes a line that is not initialized yet.
+using LineConstructor = Vsk::CPtr<CLine> (*)(const CRLEImage&, const CLineParams&,
+                                             const Vsk::CPtr<CTopLevelLineImage>&);
+
+template <class Line>
+Vsk::CPtr<CLine> ConstructLine(const CRLEImage& image, const CLineParams& params,
+                               const Vsk::CPtr<CTopLevelLineImage>& topLevelImage)
+{
+    return Vsk::MakeObject<Line>(image, params, topLevelImage);
+}
+
+// The kinds of line besides the typeset one. The factory uses those that are current.
+class CLineKinds {
+public:
+    void Register(TextType type, LineConstructor construct) { kinds_.emplace_back(type, construct); }
+    // Null when the type has no kind of its own.
+    LineConstructor Find(TextType type) const;
+
+private:
+    std::vector<std::pair<TextType, LineConstructor>> kinds_;
+};
+
+// An initialized line; never null. A line that turns out not to have the fixed pitch of its type becomes a typeset one.
+Vsk::CPtr<CLine> CreateLine(const CLineParams& params, const CRLEImage& image,
+                            const Vsk::CPtr<CTopLevelLineImage>& topLevelImage = nullptr);
+
+} // namespace Kestrel
