@@ -1,0 +1,45 @@
+// The connected pieces of ink of a scan: letters, dots, specks, rules, pictures and borders alike.
+#pragma once
+
+#include "Layout/Pix.h"
+
+#include <Kestrel/Rect.h>
+
+#include <span>
+#include <vector>
+
+namespace Kestrel {
+
+struct CBlob {
+    CPix pixels;
+    CRect scanBox;
+    CRect box;   // where it would lie if the page were not skewed
+    int ink = 0; // black pixels
+
+    int Width() const { return box.Width(); }
+    int Height() const { return box.Height(); }
+    double Fill() const { return ink / (double(Width()) * Height()); }
+    double ScanMiddle() const { return (scanBox.left + scanBox.right) / 2.0; }
+};
+
+using CBlobList = std::vector<const CBlob*>;
+
+// Nothing lower can be read as a letter, whatever the resolution.
+constexpr int MinLetterHeight = 6;
+
+// The length that two ranges share; when they are apart, minus their distance.
+inline double Overlap(double firstStart, double firstEnd, double secondStart, double secondEnd)
+{
+    return std::min(firstEnd, secondEnd) - std::max(firstStart, secondStart);
+}
+
+std::vector<CBlob> FindBlobs(const CPix& bilevel);
+// The rows [top, bottom) of a blob, counted from its own top. The part may have no ink.
+CBlob CutBlob(const CBlob& blob, int top, int bottom);
+
+// By how many rows the text lines descend per column.
+double MeasureSlope(std::span<const CBlob> blobs);
+// Moves the boxes so that lines of that slope become level.
+void LevelBlobs(std::span<CBlob> blobs, double slope);
+
+} // namespace Kestrel

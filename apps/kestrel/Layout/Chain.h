@@ -1,0 +1,24 @@
+// Letters that follow one another at one height: words and runs of words, or whole rows of a column.
+#pragma once
+
+#include "Layout/Blob.h"
+
+namespace Kestrel {
+
+struct CChain {
+    CBlobList letters;
+    CRect box;
+    // The rows that most of the letters fill: without ascenders and descenders, unless the chain is very short.
+    int bodyTop = 0;
+    int bodyBottom = 0;
+
+    int BodyHeight() const { return bodyBottom - bodyTop; }
+    int Count() const { return int(letters.size()); }
+    // The share of the letters that stand on one row with a near neighbour: high in text, low in noise.
+    double Alignment() const;
+};
+
+// Links letters that are at most `maxGap` body heights apart. A chain follows its line when that bends.
+std::vector<CChain> LinkLetters(CBlobList letters, double maxGap);
+
+} // namespace Kestrel

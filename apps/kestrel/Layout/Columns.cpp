@@ -1,0 +1,191 @@
+#include "Layout/Columns.h"
+
+#include "Layout/Median.h"
+
+#include <array>
+#include <limits>
+#include <optional>
+
+namespace Kestrel {
+
+namespace {
+
+using CChainList = std::vector<const CChain*>;
+
+// All lengths are in letter sizes.
+constexpr double MinGutterWidth = 1.1;
+constexpr double PlainGutterWidth = 2.5; // too wide to be a chance stack of word spaces
+constexpr int MinColumnWidth = 17;
+constexpr int MinLongColumnWidth = 9;
+constexpr int LongColumnRows = 14;
+
+// A white channel with the flush left edge of a column at `x`.
+struct CGutter {
+    int x = 0;
+    int top = 0;
+    int bottom = 0;
+    int rows = 0;
+};
+
+int MiddleRow(const CChain& chain)
+{
+    return (chain.bodyTop + chain.bodyBottom) / 2;
+}
+
+struct CRowSide {
+    int distance = 0; // from the gutter to the nearest text
+    int width = 0;    // of the text that follows without a wide gap
+};
+
+// How the text of each row on one side of a gutter lies. The chains are sorted by row.
+std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize)
+{
+    std::vector<CRowSide> rows;
+    std::vector<std::pair<int, int>> spans;
+    const auto closeRow = [&] {
+        if (spans.empty()) {
+            return;
+        }
+        std::ranges::sort(spans);
+        auto [start, end] = spans.front();
+        for (const auto& [near, far] : spans) {
+            end = near - end < 4 * letterSize ? std::max(end, far) : end;
+        }
+        rows.push_back({ start, end - start });
+        spans.clear();
+    };
+    int row = 0;
+    for (const CChain* chain : chains) {
+        const CRect& box = chain->box;
+        if (MiddleRow(*chain) < gutter.top || MiddleRow(*chain) >= gutter.bottom || (box.left >= gutter.x) != isRight) {
+            continue;
+        }
+        if (MiddleRow(*chain) > row + letterSize) {
+            closeRow();
+        }
+        row = spans.empty() ? MiddleRow(*chain) : row;
+        spans.push_back(isRight ? std::pair(box.left - gutter.x, box.right - gutter.x)
+                                : std::pair(gutter.x - box.right, gutter.x - box.left));
+    }
+    closeRow();
+    return rows;
+}
+
+// The number of flush rows right of the channel when there is a column of running text on both sides, else 0.
+int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterSize)
+{
+    const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
+    const int flush = int(std::ranges::count_if(right, [&](CRowSide row) { return row.distance < letterSize; }));
+    if (flush < 3 || 3 * flush < std::ssize(right)) {
+        return 0;
+    }
+    const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
+    if (left.size() < 3) {
+        return 0;
+    }
+    const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
+    const int rows = std::min(flush, int(left.size()));
+    const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
+    const int minRows = white < PlainGutterWidth * letterSize ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
+    const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
+    return rows >= minRows && width >= minWidth ? flush : 0;
+}
+
+// The left edges that at least three chains share.
+std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
+{
+    std::vector<int> lefts;
+    for (const CChain* chain : chains) {
+        lefts.push_back(chain->box.left);
+    }
+    std::ranges::sort(lefts);
+    std::vector<int> edges;
+    for (size_t index = 0; index + 2 < lefts.size(); ++index) {
+        const bool isNew = edges.empty() || lefts[index] - edges.back() > letterSize / 4;
+        if (isNew && lefts[index + 2] - lefts[index] < letterSize) {
+            edges.push_back(lefts[index]);
+        }
+    }
+    return edges;
+}
+
+std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSize)
+{
+    std::optional<CGutter> best;
+    for (const int x : FindFlushEdges(chains, letterSize)) {
+        CGutter gutter{ x, std::numeric_limits<int>::min() };
+        int flushChains = 0;
+        const auto endAt = [&](int bottom) {
+            gutter.bottom = bottom;
+            gutter.rows = flushChains >= 3 ? CountColumnRows(chains, gutter, letterSize) : 0;
+            if (gutter.rows > (best ? best->rows : 0)) {
+                best = gutter;
+            }
+            flushChains = 0;
+        };
+        for (const CChain* chain : chains) {
+            const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
+            if (chain->box.left >= x) {
+                flushChains += chain->box.left < x + letterSize;
+            } else if (chain->box.right > x - MinGutterWidth * letterSize && !isSpeck) {
+                endAt(chain->box.top);
+                gutter.top = chain->box.bottom;
+            }
+        }
+        endAt(std::numeric_limits<int>::max());
+    }
+    return best;
+}
+
+// A running head whose words happen to leave the gutter free still belongs to no column.
+void ExcludeRunningHead(CGutter& gutter, const CChainList& chains, int letterSize)
+{
+    const int firstRow = MiddleRow(*chains.front());
+    const auto next =
+        std::ranges::find_if(chains, [&](auto chain) { return MiddleRow(*chain) > firstRow + letterSize; });
+    if (gutter.top < firstRow && next != chains.end() && MiddleRow(**next) - firstRow > 4 * letterSize) {
+        gutter.top = firstRow + 2 * letterSize;
+    }
+}
+
+void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
+{
+    if (chains.empty()) {
+        return;
+    }
+    std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize);
+    if (!gutter) {
+        CBlobList& letters = columns.emplace_back();
+        for (const CChain* chain : chains) {
+            letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
+        }
+        return;
+    }
+    ExcludeRunningHead(*gutter, chains, letterSize);
+    enum Part { Above, Left, Right, Below };
+    std::array<CChainList, 4> parts;
+    for (const CChain* chain : chains) {
+        const int row = MiddleRow(*chain);
+        const Part side = chain->box.left < gutter->x ? Left : Right;
+        parts[row < gutter->top ? Above : row >= gutter->bottom ? Below : side].push_back(chain);
+    }
+    for (const CChainList& part : parts) {
+        Divide(part, letterSize, columns);
+    }
+}
+
+} // namespace
+
+std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize)
+{
+    CChainList byRow;
+    for (const CChain& chain : chains) {
+        byRow.push_back(&chain);
+    }
+    std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
+    std::vector<CBlobList> columns;
+    Divide(byRow, letterSize, columns);
+    return columns;
+}
+
+} // namespace Kestrel

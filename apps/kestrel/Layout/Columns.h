@@ -1,0 +1,11 @@
+// Divides a page at its gutters and puts the parts in reading order.
+#pragma once
+
+#include "Layout/Chain.h"
+
+namespace Kestrel {
+
+// The letters of each part that reads from top to bottom. Lists and tables stay whole: they read row by row.
+std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize);
+
+} // namespace Kestrel

@@ -1,0 +1,169 @@
+#include "Layout/InkSharing.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kestrel {
+
+namespace {
+
+// Lengths are in x-heights.
+constexpr double AscentLimit = 2.0; // an accent on a capital
+constexpr double DescentLimit = 0.6;
+constexpr double MarkReach = 1.6; // from the end of a line to its next mark
+constexpr double LongestDash = 8;
+
+// The rows of a blob above a line's base, in x-heights: the body of the line is [0, 1].
+struct CElevation {
+    double low = 0;
+    double high = 0;
+
+    CElevation(const CBlob& blob, const CScanLine& line)
+        : low((line.base.Under(blob) - blob.scanBox.bottom) / line.xHeight), high(low + blob.Height() / line.xHeight)
+    {
+    }
+    double BodyShare() const { return Overlap(low, high, 0, 1); }
+    double Middle() const { return (low + high) / 2; }
+};
+
+double DistanceFromEnds(const CBlob& blob, const CScanLine& line)
+{
+    return std::max(0.0, -Overlap(blob.scanBox.left, blob.scanBox.right, line.left, line.right) / line.xHeight);
+}
+
+// Smaller than any full stop of that size of print.
+bool IsDust(const CBlob& blob, const CScanLine& line)
+{
+    return blob.ink < line.xHeight * line.xHeight / 70;
+}
+
+bool FitsLine(const CBlob& blob, const CScanLine& line)
+{
+    const CElevation elevation(blob, line);
+    const bool isRule = blob.Height() < 0.5 * line.xHeight
+                        && blob.Width() > (elevation.BodyShare() > 0 ? LongestDash : 2) * line.xHeight;
+    return elevation.Middle() < AscentLimit && elevation.Middle() > -DescentLimit && elevation.high < 4.5
+           && elevation.low > -1.3 && !isRule;
+}
+
+void Take(CScanLine& line, CBlob blob)
+{
+    if (!IsDust(blob, line)) {
+        line.left = std::min(line.left, blob.scanBox.left);
+        line.right = std::max(line.right, blob.scanBox.right);
+    }
+    line.ink.push_back(std::move(blob));
+}
+
+bool IsDropCapital(const CBlob& blob, std::span<CScanLine* const> crossed)
+{
+    const CScanLine& first = *crossed.front();
+    const auto startsBeside = [&](const CScanLine* line) { return line->left > blob.ScanMiddle(); };
+    const double top = CElevation(blob, first).high;
+    const bool spansLines = top > 1.2 && top < 3.5 && CElevation(blob, *crossed.back()).low > -2.5;
+    const bool hasLetterShape =
+        blob.Width() > 1.2 * first.xHeight && blob.Width() < 2 * blob.Height() && blob.Height() < 4 * blob.Width();
+    return spansLines && hasLetterShape && std::ranges::all_of(crossed, startsBeside) && !first.dropCapital;
+}
+
+// The row of the blob with the least ink between the base of one line and the body of the next.
+int FindThinnestRow(const CBlob& blob, const CScanLine& upper, const CScanLine& lower)
+{
+    const double from = upper.base.Under(blob) - blob.scanBox.top;
+    const double to = lower.base.Under(blob) - lower.xHeight - blob.scanBox.top;
+    const double expected = from + 0.47 * (to - from);
+    int best = std::clamp(int(expected), 0, blob.Height());
+    double bestCost = blob.Width();
+    for (int row = std::max(0, int(from)); row < std::min(blob.Height(), int(to)); ++row) {
+        l_int32 ink = 0;
+        pixCountPixelsInRow(blob.pixels.get(), row, &ink, nullptr);
+        if (const double cost = ink + std::abs(row - expected); cost < bestCost) {
+            best = row;
+            bestCost = cost;
+        }
+    }
+    return best;
+}
+
+void ShareBetweenLines(const CBlob& blob, std::span<CScanLine* const> crossed)
+{
+    int top = 0;
+    for (size_t index = 0; index < crossed.size(); ++index) {
+        const bool isLast = index + 1 == crossed.size();
+        const int bottom = isLast ? blob.Height() : FindThinnestRow(blob, *crossed[index], *crossed[index + 1]);
+        if (bottom > top) {
+            Take(*crossed[index], CutBlob(blob, top, bottom));
+            top = bottom;
+        }
+    }
+}
+
+// Whether the blob has found its place, or has none whatever the lines still grow by.
+bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
+{
+    std::vector<CScanLine*> crossed;
+    CScanLine* nearest = nullptr;
+    double nearestDistance = 0;
+    for (CScanLine* line : lines) {
+        const double outside = DistanceFromEnds(blob, *line);
+        if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach)) {
+            continue;
+        }
+        const CElevation elevation(blob, *line);
+        if (elevation.BodyShare() > 0.6) {
+            crossed.push_back(line);
+        }
+        // Marks above a line are far more common than marks below one.
+        const double distance = std::abs(elevation.Middle() - 0.75) + outside / 10;
+        if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
+            nearest = line;
+            nearestDistance = distance;
+        }
+    }
+    std::ranges::stable_sort(crossed, {}, &CScanLine::row);
+    const bool spansLines = crossed.size() > 1 && crossed.back()->row - crossed.front()->row > crossed.front()->xHeight;
+    if (!spansLines) {
+        if (nearest != nullptr) {
+            Take(*nearest, blob);
+        }
+        return nearest != nullptr;
+    }
+    if (IsDropCapital(blob, crossed)) {
+        crossed.front()->dropCapital = blob;
+    } else if (crossed.size() <= 3 && CElevation(blob, *crossed.front()).high < AscentLimit
+               && CElevation(blob, *crossed.back()).low > -1) {
+        ShareBetweenLines(blob, crossed);
+    }
+    return true;
+}
+
+// Places blobs in their order, looking only at the lines that come near their rows.
+void PlaceAll(CBlobList& blobs, std::span<CScanLine* const> lines)
+{
+    std::vector<CScanLine*> near;
+    std::erase_if(blobs, [&](const CBlob* blob) {
+        near.clear();
+        std::ranges::copy_if(lines, std::back_inserter(near), [&](const CScanLine* line) {
+            return blob->box.bottom > line->row - 4 * line->xHeight && blob->box.top < line->row + 3 * line->xHeight;
+        });
+        return near.empty() || Place(*blob, near);
+    });
+}
+
+} // namespace
+
+void ShareInk(std::span<const CBlob> blobs, std::span<CScanLine* const> lines)
+{
+    CBlobList homeless;
+    for (const CBlob& blob : blobs) {
+        homeless.push_back(&blob);
+    }
+    // Lines grow mark by mark, as in "end . . ." and in an opening quote before a dash: first rightwards, then
+    // leftwards.
+    std::ranges::stable_sort(homeless, {}, [](const CBlob* blob) { return blob->scanBox.left; });
+    PlaceAll(homeless, lines);
+    std::ranges::reverse(homeless);
+    PlaceAll(homeless, lines);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,31 @@
+// Layout analysis: from the picture of a page to the blocks that the recognizer reads, and from their coordinates back
+// to the picture's.
+#pragma once
+
+#include "Layout/StraightBlock.h"
+
+namespace Kestrel {
+
+class CPageLayout {
+public:
+    // The picture has square pixels. A resolution that is absent or does not suit its letters is estimated from them.
+    CPageLayout(PIX* picture, std::optional<int> resolution);
+
+    // In reading order, complete but for their parameter sets. Each has an image, and coordinates, of its own.
+    std::vector<CPageBlock>& Blocks() { return blocks_; }
+    const std::vector<CPageBlock>& Blocks() const { return blocks_; }
+    // Of the picture.
+    int Resolution() const { return resolution_; }
+    CRect ToInput(size_t block, const CRect& rect) const;
+
+    // After recognition: empties the lines that neither look nor read like text.
+    void DropNoise();
+
+private:
+    std::vector<CStraightBlock> straightBlocks_;
+    std::vector<CPageBlock> blocks_;
+    CScanTransform transform_;
+    int resolution_ = 0;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,37 @@
+// Leptonica's image, owned the C++ way.
+#pragma once
+
+#include <leptonica/allheaders.h>
+
+#include <memory>
+#include <stdexcept>
+
+namespace Kestrel {
+
+using CPix = std::shared_ptr<PIX>;
+
+// Takes over the result of a Leptonica call; those answer null when they run out of memory.
+inline CPix Own(PIX* pix)
+{
+    if (pix == nullptr) {
+        throw std::runtime_error("the image is too large to be processed");
+    }
+    return { pix, [](PIX* owned) { pixDestroy(&owned); } };
+}
+
+inline int WidthOf(const CPix& pix)
+{
+    return pixGetWidth(pix.get());
+}
+inline int HeightOf(const CPix& pix)
+{
+    return pixGetHeight(pix.get());
+}
+
+// Adds the black of a bilevel image to another.
+inline void Paint(const CPix& target, const CPix& source, int left, int top)
+{
+    pixRasterop(target.get(), left, top, WidthOf(source), HeightOf(source), PIX_PAINT, source.get(), 0, 0);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,38 @@
+// The input picture made fit for layout analysis: bilevel, nearly level, and with letters large enough to be read.
+#pragma once
+
+#include "Layout/Blob.h"
+
+#include <optional>
+
+namespace Kestrel {
+
+// How a scan was made of the input picture: turned about its middle, and enlarged.
+struct CScanTransform {
+    CRect input;
+    CRect scan;
+    double angle = 0; // of the input's lines, clockwise
+    double scale = 1;
+
+    CRect ToInput(const CRect& rect) const;
+};
+
+struct CScan {
+    // The picture may have any depth.
+    explicit CScan(PIX* picture);
+
+    CRect rect;
+    CScanTransform transform;
+    std::vector<CBlob> blobs;
+    // With an even white background; null for a bilevel picture.
+    CPix gray;
+    // The skew that is left. Turning a picture blurs it, so a slight one is taken out letter by letter instead.
+    double slope = 0;
+    // None on a blank page.
+    std::optional<int> letterSize;
+
+private:
+    void Measure(const CPix& bilevel);
+};
+
+} // namespace Kestrel

@@ -1,0 +1,14 @@
+// Finds the text blocks of a scan and their lines.
+#pragma once
+
+#include "Layout/Scan.h"
+#include "Layout/ScanLine.h"
+
+namespace Kestrel {
+
+using CScanBlock = std::vector<CScanLine>;
+
+// In reading order.
+std::vector<CScanBlock> FindBlocks(const CScan& scan);
+
+} // namespace Kestrel

@@ -1,0 +1,153 @@
+#include "Layout/ScanLine.h"
+
+#include "Layout/Median.h"
+#include "Layout/TextChains.h"
+
+#include <cmath>
+#include <limits>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr double XHeightPerCapital = 0.68;
+
+// Letters of nearly one height.
+struct CHeightGroup {
+    double height = 0;
+    double support = 0;
+};
+
+CHeightGroup FindLargestGroup(std::span<const double> heights, double from, double to)
+{
+    CHeightGroup best;
+    for (const double center : heights) {
+        if (center < from || center > to) {
+            continue;
+        }
+        const double tolerance = std::max(2.0, 0.12 * center);
+        double support = 0;
+        double sum = 0;
+        for (const double height : heights) {
+            const double weight = std::max(0.0, 1 - std::pow((height - center) / tolerance, 2));
+            support += weight;
+            sum += weight * height;
+        }
+        if (support > best.support) {
+            best = { sum / support, support };
+        }
+    }
+    return best;
+}
+
+void MeasureXHeight(CScanLine& line, const CBlobList& letters)
+{
+    const double size = Median(letters, &CBlob::Height);
+    std::vector<double> heights;
+    for (const CBlob* letter : letters) {
+        const double base = line.base.Under(*letter);
+        if (letter->scanBox.bottom > base - 0.2 * size && base - letter->scanBox.top > 0.45 * size) {
+            heights.push_back(base - letter->scanBox.top);
+        }
+    }
+    const CHeightGroup usual = FindLargestGroup(heights, 0, std::numeric_limits<double>::max());
+    const CHeightGroup lower = FindLargestGroup(heights, 0.52 * usual.height, 0.82 * usual.height);
+    const auto higher = std::ranges::count_if(heights, [&](double height) { return height > 1.2 * usual.height; });
+    const bool isUsualTall = lower.support >= 0.15 * usual.support && lower.support > double(higher);
+    line.xHeight = heights.empty() ? size : isUsualTall ? lower.height : usual.height;
+    line.hasBothHeights = isUsualTall || (higher > 0 && higher >= 0.08 * usual.support);
+}
+
+CScanLine MeasureLine(const CChain& row, double pageSlope)
+{
+    CScanLine line{ .base = CBaseCurve(row.letters, pageSlope) };
+    MeasureXHeight(line, row.letters);
+    line.letterCount = row.Count();
+    line.isDoubtful = row.Count() < 5 || row.Alignment() < 0.7;
+    line.row = row.bodyBottom;
+    line.left = std::numeric_limits<int>::max();
+    for (const CBlob* letter : row.letters) {
+        line.left = std::min(line.left, letter->scanBox.left);
+        line.right = std::max(line.right, letter->scanBox.right);
+    }
+    return line;
+}
+
+// Quotes, commas, raised figures and broken letters start rows of their own inside a line.
+void MergeStrayRows(std::vector<CChain>& rows)
+{
+    std::ranges::stable_sort(rows, std::greater(), [](const CChain& row) { return row.Count() * row.BodyHeight(); });
+    std::vector<CChain> kept;
+    for (CChain& row : rows) {
+        const auto host = std::ranges::find_if(kept, [&](const CChain& line) {
+            const double height = line.BodyHeight();
+            const double shared =
+                Overlap(row.bodyTop, row.bodyBottom, line.bodyTop - 0.6 * height, line.bodyBottom + 0.4 * height);
+            const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row);
+            return shared > 0.5 * row.BodyHeight() && !isSmallPrint;
+        });
+        if (host == kept.end()) {
+            kept.push_back(std::move(row));
+        } else if (2 * Overlap(row.bodyTop, row.bodyBottom, host->bodyTop, host->bodyBottom) > host->BodyHeight()) {
+            host->letters.insert(host->letters.end(), row.letters.begin(), row.letters.end());
+            std::ranges::stable_sort(host->letters, {}, [](const CBlob* letter) { return letter->box.left; });
+        }
+    }
+    rows = std::move(kept);
+}
+
+bool IsNoise(const CChain& row, int letterSize)
+{
+    if (row.Count() >= 5) {
+        return row.Alignment() < 0.45;
+    }
+    const auto couldBeLetter = [&](const CBlob* letter) {
+        const bool isBlot = letter->Fill() > 0.72 && 2 * letter->Width() > letter->Height();
+        return letter->Height() >= 0.7 * letterSize && !isBlot;
+    };
+    return !IsEvidentText(row) && std::ranges::none_of(row.letters, couldBeLetter);
+}
+
+// A long line of one height is set in capitals. A short one may be a word like "same", if its neighbours say so.
+void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
+{
+    const auto isReliable = [](const CScanLine& line) { return line.hasBothHeights && line.letterCount >= 12; };
+    for (int index = 0; index < std::ssize(lines); ++index) {
+        CScanLine& line = lines[index];
+        if (isReliable(line)) {
+            continue;
+        }
+        double nearby = letterSize;
+        for (const int other : { index + 2, index - 2, index + 1, index - 1 }) {
+            nearby =
+                other >= 0 && other < std::ssize(lines) && isReliable(lines[other]) ? lines[other].xHeight : nearby;
+        }
+        const bool isLikeNeighbours = std::abs(line.xHeight - nearby) < 0.1 * nearby;
+        const bool followsText = index > 0 && line.row - lines[index - 1].row < 4.5 * nearby
+                                 && std::abs(line.left - lines[index - 1].left) < 5 * nearby;
+        if (isLikeNeighbours && (line.hasBothHeights || (followsText && line.letterCount < 12))) {
+            line.xHeight = nearby;
+        } else if (!line.hasBothHeights) {
+            line.xHeight *= XHeightPerCapital;
+        }
+    }
+}
+
+} // namespace
+
+std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize)
+{
+    std::vector<CChain> rows = LinkLetters(letters, std::numeric_limits<double>::infinity());
+    MergeStrayRows(rows);
+    std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
+    std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
+
+    std::vector<CScanLine> lines;
+    for (const CChain& row : rows) {
+        lines.push_back(MeasureLine(row, pageSlope));
+    }
+    SettleXHeights(lines, letterSize);
+    return lines;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,127 @@
+#include "Layout/StraightBlock.h"
+
+#include <cmath>
+#include <limits>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int Margin = 8;
+// In x-heights: the least room above and below a base line.
+constexpr double Ascent = 2.0;
+constexpr double Descent = 0.8;
+// How far the gray rim of a stroke reaches beyond its black.
+constexpr int GrayRim = 3;
+
+int Round(double value)
+{
+    return int(std::lround(value));
+}
+
+// Leptonica keeps its bytes in 32-bit words; this leaves the image fit only for reading bytes.
+CPixelRows ToBytes(const CPix& pix)
+{
+    pixEndianByteSwap(pix.get());
+    return { reinterpret_cast<const uint8_t*>(pixGetData(pix.get())), pixGetWpl(pix.get()) * sizeof(l_uint32) };
+}
+
+} // namespace
+
+CStraightBlock::CStraightBlock(const CScanBlock& lines, const CScan& scan, int resolution)
+{
+    int left = std::numeric_limits<int>::max();
+    int capitalWidth = 0;
+    for (const CScanLine& line : lines) {
+        for (const CBlob& blob : line.ink) {
+            left = std::min(left, blob.scanBox.left);
+        }
+        capitalWidth = std::max(capitalWidth, line.dropCapital ? line.dropCapital->Width() + Margin : 0);
+    }
+    for (const CScanLine& line : lines) {
+        AddLine(line, Margin + capitalWidth - left);
+    }
+
+    CRect extent(0, 0, 1, block_.lines.back().bottom);
+    for (const CPlacement& placement : placements_) {
+        extent |= placement.rect.Shifted(Margin, 1);
+    }
+    const CPix bilevel = Own(pixCreate(extent.right, extent.bottom, 1));
+    for (const CPlacement& placement : placements_) {
+        Paint(bilevel, placement.pixels, placement.rect.left, placement.rect.top);
+    }
+    image_ = std::make_unique<CPageImage>(extent.right, extent.bottom, resolution, ToBytes(bilevel));
+    if (scan.gray) {
+        image_->SetGray(ToBytes(PaintGray(scan.gray, extent)));
+    }
+    block_.image = image_.get();
+    block_.area = extent;
+}
+
+void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
+{
+    int ascent = Round(Ascent * line.xHeight);
+    int descent = Round(Descent * line.xHeight);
+    for (const CBlob& blob : line.ink) {
+        const int base = Round(line.base.Under(blob));
+        ascent = std::max(ascent, base - blob.scanBox.top + 2);
+        descent = std::max(descent, blob.scanBox.bottom - base + 2);
+    }
+    CBlockLine straight;
+    straight.top = block_.lines.empty() ? 0 : block_.lines.back().bottom;
+    straight.baseLine = straight.top + ascent;
+    straight.meanLine = straight.baseLine - std::max(1, Round(line.xHeight));
+    straight.bottom = straight.baseLine + descent;
+
+    for (const CBlob& blob : line.ink) {
+        Place(blob, shiftRight, straight.baseLine - Round(line.base.Under(blob)));
+    }
+    if (const std::optional<CBlob>& capital = line.dropCapital) {
+        Place(*capital, Margin - capital->scanBox.left, straight.top + 1 - capital->scanBox.top);
+        block_.dropCaps.push_back({ placements_.back().rect, int(block_.lines.size()) });
+    }
+    block_.lines.push_back(straight);
+    doubtfulLines_.push_back(line.isDoubtful);
+}
+
+void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)
+{
+    placements_.push_back({ blob.scanBox.Shifted(shiftRight, shiftDown), { -shiftRight, -shiftDown }, blob.pixels });
+}
+
+CPix CStraightBlock::PaintGray(const CPix& scanGray, const CRect& extent) const
+{
+    const CPix gray = Own(pixCreate(extent.right, extent.bottom, 8));
+    pixSetAll(gray.get());
+    for (const auto& [rect, toScan, pixels] : placements_) {
+        const CRect outer = rect.Inflated(GrayRim, GrayRim);
+        const CPix mask = Own(pixAddBorder(pixels.get(), GrayRim, 0));
+        pixDilateBrick(mask.get(), mask.get(), 2 * GrayRim + 1, 2 * GrayRim + 1);
+        const CPix letter = Own(pixCreate(outer.Width(), outer.Height(), 8));
+        pixSetAll(letter.get());
+        pixRasterop(letter.get(), 0, 0, outer.Width(), outer.Height(), PIX_SRC, scanGray.get(), outer.left + toScan.x,
+                    outer.top + toScan.y);
+        pixCombineMaskedGeneral(gray.get(), letter.get(), mask.get(), outer.left, outer.top);
+    }
+    return gray;
+}
+
+CRect CStraightBlock::ToScan(const CRect& rect) const
+{
+    CRect result;
+    for (const CPlacement& placement : placements_) {
+        result |= (placement.rect & rect).Shifted(placement.toScan.x, placement.toScan.y);
+    }
+    if (!result.IsEmpty()) {
+        return result;
+    }
+    // A space, or a base line: it moves as the nearest ink does.
+    const auto distance = [&](const CPlacement& placement) {
+        const CRect& ink = placement.rect;
+        return std::abs(ink.left - rect.left) + 8 * std::abs(ink.bottom - rect.bottom);
+    };
+    const CPoint toScan = std::ranges::min_element(placements_, {}, distance)->toScan;
+    return rect.Shifted(toScan.x, toScan.y);
+}
+
+} // namespace Kestrel

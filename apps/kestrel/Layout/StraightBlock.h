@@ -1,0 +1,38 @@
+// A text block set anew for the recognizer. Its letters are lifted off the scan and put on straight base lines, with
+// room between the lines; they move by whole pixels, so their shapes stay as they were.
+#pragma once
+
+#include "Layout/ScanBlocks.h"
+
+#include <Kestrel/PageBlock.h>
+
+namespace Kestrel {
+
+class CStraightBlock {
+public:
+    CStraightBlock(const CScanBlock& lines, const CScan& scan, int resolution);
+
+    // All but the parameter set. The image lives as long as this object.
+    const CPageBlock& Block() const { return block_; }
+    bool IsDoubtful(size_t line) const { return doubtfulLines_[line]; }
+    // The rectangle on the scan around the ink that lies in a rectangle of the block's image.
+    CRect ToScan(const CRect& rect) const;
+
+private:
+    struct CPlacement {
+        CRect rect; // in the block's image
+        CPoint toScan;
+        CPix pixels;
+    };
+
+    void AddLine(const CScanLine& line, int shiftRight);
+    void Place(const CBlob& blob, int shiftRight, int shiftDown);
+    CPix PaintGray(const CPix& scanGray, const CRect& extent) const;
+
+    std::vector<CPlacement> placements_;
+    std::vector<bool> doubtfulLines_;
+    std::unique_ptr<CPageImage> image_;
+    CPageBlock block_;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,181 @@
+#include "Layout/TextChains.h"
+
+#include "Layout/Median.h"
+
+namespace Kestrel {
+
+namespace {
+
+constexpr double WordGap = 1.0;      // in body heights
+constexpr int SmallPrintHeight = 12; // always taken for a letter, however large the rest of the page is set
+
+bool HasLetterShape(const CBlob& blob)
+{
+    return blob.Height() < 15 * blob.Width() && blob.Width() < 25 * blob.Height() && blob.Fill() > 0.07;
+}
+
+CBlobList SelectLetters(std::span<const CBlob> blobs, int minHeight)
+{
+    CBlobList letters;
+    for (const CBlob& blob : blobs) {
+        if (blob.Height() >= minHeight && HasLetterShape(blob)) {
+            letters.push_back(&blob);
+        }
+    }
+    return letters;
+}
+
+// A frame or the grid of a table: thin, and made of long straight strokes.
+bool IsRuling(const CBlob& blob, int letterSize)
+{
+    if (blob.Fill() > 0.15) {
+        return false;
+    }
+    const CPix strokes = Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1));
+    Paint(strokes, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 2 * letterSize)), 0, 0);
+    l_int32 straight = 0;
+    pixCountPixels(strokes.get(), &straight, nullptr);
+    return straight > 0.85 * blob.ink;
+}
+
+// The parts of the page that pictures and black borders take up, at a coarse resolution.
+class CPictureMask {
+public:
+    CPictureMask(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+    {
+        CPix pictures;
+        for (const CBlob& blob : blobs) {
+            const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+            if (longer > 12 * letterSize && shorter > 4 * letterSize && !IsRuling(blob, letterSize)) {
+                pictures = pictures ? pictures : Own(pixCreate(page.right + Cell, page.bottom + Cell, 1));
+                Paint(pictures, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+            }
+        }
+        if (pictures) {
+            const int reach = 6 * letterSize / Cell + 1;
+            const CPix coarse = Own(pixReduceRankBinaryCascade(pictures.get(), 1, 1, 1, 0));
+            const CPix closed = Own(pixCloseSafeBrick(nullptr, coarse.get(), reach, reach));
+            mask_ = Own(pixDilateBrick(nullptr, closed.get(), 3, 3));
+        }
+    }
+
+    bool Covers(const CChain& chain) const
+    {
+        const auto isCovered = [this](const CBlob* letter) {
+            const CRect& box = letter->scanBox;
+            l_uint32 value = 0;
+            pixGetPixel(mask_.get(), (box.left + box.right) / 2 / Cell, (box.top + box.bottom) / 2 / Cell, &value);
+            return value != 0;
+        };
+        return mask_ && 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
+    }
+
+private:
+    static constexpr int Cell = 8;
+    CPix mask_;
+};
+
+bool IsNearEdge(const CChain& chain, const CRect& page, int distance)
+{
+    return std::ranges::all_of(chain.letters, [&](const CBlob* letter) {
+        const CRect& box = letter->scanBox;
+        return std::min({ box.left, box.top, page.right - box.right, page.bottom - box.bottom }) < distance;
+    });
+}
+
+// The columns that the text is set in, and the rows that it spans.
+CRect FindTypeArea(std::span<const CChain> chains)
+{
+    for (const int minLetters : { 8, 0 }) {
+        CRect area;
+        for (const CChain& chain : chains) {
+            if (chain.Count() >= minLetters && IsEvidentText(chain)) {
+                area |= chain.box;
+            }
+        }
+        if (!area.IsEmpty()) {
+            return area;
+        }
+    }
+    return {};
+}
+
+bool IsBeside(const CChain& chain, const CChain& other, int distance)
+{
+    return Overlap(chain.box.left, chain.box.right, other.box.left, other.box.right) > -distance
+           && 2 * Overlap(chain.bodyTop, chain.bodyBottom, other.bodyTop, other.bodyBottom) > other.BodyHeight();
+}
+
+// A page number or the "1." of a list may stand well outside the type area, if it looks the part.
+bool IsLabel(const CChain& chain, int letterSize)
+{
+    return chain.BodyHeight() > 0.75 * letterSize && chain.BodyHeight() < 2 * letterSize
+           && (chain.Count() == 1 || chain.Alignment() > 0.6)
+           && std::ranges::any_of(chain.letters, [](const CBlob* letter) { return letter->Fill() < 0.62; });
+}
+
+} // namespace
+
+std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
+{
+    const std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap);
+    for (const bool needsEvidence : { true, false }) {
+        // Each letter votes once per row of its height, or a halftone's many dots would win.
+        std::vector<int> votes;
+        for (const CChain& chain : chains) {
+            if (!needsEvidence || IsEvidentText(chain)) {
+                const int rows = std::min(chain.BodyHeight(), 30) - MinLetterHeight + 1;
+                votes.insert(votes.end(), size_t(chain.Count()) * std::max(rows, 1), chain.BodyHeight());
+            }
+        }
+        if (!votes.empty()) {
+            return std::max(Median(votes), MinLetterHeight);
+        }
+    }
+    return std::nullopt;
+}
+
+bool IsEvidentText(const CChain& chain)
+{
+    return chain.Count() >= 3 && chain.Alignment() >= 0.6 && chain.box.Width() > 3 * chain.BodyHeight() / 2
+           && Median(chain.letters, &CBlob::Fill) < 0.8;
+}
+
+std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+{
+    const int minHeight = std::clamp(letterSize * 3 / 5, MinLetterHeight, std::max(SmallPrintHeight, letterSize / 3));
+    std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, minHeight), WordGap);
+
+    const CPictureMask pictures(blobs, page, letterSize);
+    std::erase_if(chains, [&](const CChain& chain) {
+        if (pictures.Covers(chain)) {
+            return chain.Count() < 8 || chain.Alignment() < 0.85 || !IsEvidentText(chain);
+        }
+        // Drop capitals and letters that touch the next line are given to their lines later.
+        const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
+        return isGiant && chain.Alignment() < 0.6;
+    });
+
+    const CRect typeArea = FindTypeArea(chains);
+    std::vector<CChain> text;
+    for (const CChain& chain : chains) {
+        const double inside = Overlap(chain.box.left, chain.box.right, typeArea.left, typeArea.right);
+        const auto continuesText = [&] {
+            return std::ranges::any_of(chains, [&](const CChain& other) {
+                return &other != &chain && IsBeside(chain, other, 3 * letterSize) && IsEvidentText(other);
+            });
+        };
+        if (IsEvidentText(chain) && (inside > 0 || !IsNearEdge(chain, page, 2 * letterSize))) {
+            text.push_back(chain);
+        } else if (IsNearEdge(chain, page, letterSize)) {
+            if (inside > -letterSize && continuesText()) {
+                text.push_back(chain);
+            }
+        } else if (inside > 0 || IsLabel(chain, letterSize) || continuesText()) {
+            text.push_back(chain);
+        }
+    }
+    return text;
+}
+
+} // namespace Kestrel

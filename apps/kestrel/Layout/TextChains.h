@@ -1,0 +1,19 @@
+// Tells the text of a page from its pictures, borders, rules and dirt.
+#pragma once
+
+#include "Layout/Chain.h"
+
+#include <optional>
+
+namespace Kestrel {
+
+// The usual height of the page's letters, a little above the x-height of its body text. None on a page without any.
+std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs);
+
+// Whether the chain is text beyond reasonable doubt. Shorter ones count only in the company of such chains.
+bool IsEvidentText(const CChain& chain);
+
+// The words and runs of words of the page.
+std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize);
+
+} // namespace Kestrel
