@@ -6,7 +6,7 @@
 #include "Images/Cell/MetricImage.h"
 #include "Images/Cell/StretchedImage.h"
 #include "Images/Raster/RasterImage.h"
-#include "Platform/Vsk/Object.h"
+#include <Kestrel/Object.h>
 
 #include <forward_list>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Images/Cell/MetricImage.h"
-#include "Platform/Vsk/Flags.h"
+#include <Kestrel/Flags.h>
 
 #include <array>
 

@@ -1,8 +1,8 @@
 // The gray and colour forms of a page or a line, which the binarizer reads.
 #pragma once
 
-#include "Platform/Vsk/Errors.h"
-#include "Platform/Vsk/Rect.h"
+#include <Kestrel/Errors.h>
+#include <Kestrel/Rect.h>
 
 #include <algorithm>
 #include <cstdint>

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "Images/Rle/RLERows.h"
-#include "Platform/Vsk/Errors.h"
 #include "Platform/Vsk/Rational.h"
-#include "Platform/Vsk/Rect.h"
+#include <Kestrel/Errors.h>
+#include <Kestrel/Rect.h>
 
 #include <utility>
 
@@ -41,7 +41,7 @@ public:
         if (data_)
             ++data_->references;
     }
-    CRLEImage(CRLEImage&& other) noexcept : data_(std::exchange(other.data_, nullptr)) { }
+    CRLEImage(CRLEImage&& other) noexcept : data_(std::exchange(other.data_, nullptr)) {}
     CRLEImage& operator=(CRLEImage other) noexcept
     {
         std::swap(data_, other.data_);
@@ -173,7 +173,7 @@ CRLEImage SubtractRLEImages(const CRLEImage& first, const CRLEImage& second);
 // Collects an image row by row when the number of runs is not known beforehand.
 class CRLEImageBuilder {
 public:
-    explicit CRLEImageBuilder(int width) : width_(width) { }
+    explicit CRLEImageBuilder(int width) : width_(width) {}
 
     // Runs come in the order of their starts. An empty one is ignored, and one that touches the last joins it.
     void AddRun(int start, int end)
