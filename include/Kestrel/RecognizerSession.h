@@ -68,6 +68,8 @@ struct CCharacterAnswer {
 
 class IRecognizerSession : public Vsk::IObject {
 public:
+    static constexpr std::string_view ClassName = "TypographicRecognizerSession";
+
     // Equal parameters get the same id. Each call needs its ReleaseParams.
     virtual int RegisterParams(const CRecognizerParams& params) = 0;
     // Returns whether references remain. With `keep`, what was built for the set stays until the next page.
@@ -93,7 +95,7 @@ void InitializeModule();
 // Frees what the library holds. No session may be open.
 void TerminateModule();
 
-// Initializes the module and creates the class "TypographicRecognizerSession". While a session lives, this returns it.
+// Initializes the module and creates the session. While a session lives, this returns it.
 Vsk::CPtr<IRecognizerSession> OpenSession();
 
 } // namespace Kestrel

@@ -85,6 +85,14 @@ void CMappedFile::Unmapper::operator()(const uint8_t* data) const
 
 void SaveFile(const std::string& path, std::span<const uint8_t> bytes)
 {
+    struct stat status {};
+    if (stat(path.c_str(), &status) == 0 && !S_ISREG(status.st_mode)) {
+        // A device or a pipe is written to, never replaced.
+        CDescriptor device(open(path.c_str(), O_WRONLY | O_CLOEXEC));
+        CheckCall(device.Get() >= 0 && WriteAll(device.Get(), bytes) && device.Close(), path);
+        return;
+    }
+
     std::string temporary;
     CDescriptor file(CreateBeside(path, temporary));
     if (WriteAll(file.Get(), bytes) && fsync(file.Get()) == 0 && file.Close()

@@ -3,6 +3,8 @@
 
 #include "Platform/Vsk/Archive.h"
 
+#include <Kestrel/SaveFile.h>
+
 #include <memory>
 
 namespace Vsk {
@@ -26,8 +28,5 @@ private:
     std::string path_;
     std::unique_ptr<const uint8_t, Unmapper> data_{ nullptr, Unmapper{ 0 } };
 };
-
-// Writes beside the target, flushes and renames: whatever happens, the path holds the old file or the new one.
-void SaveFile(const std::string& path, std::span<const uint8_t> bytes);
 
 } // namespace Vsk

@@ -1,0 +1,153 @@
+#include "Batch.h"
+
+#include "Input/ImageFile.h"
+#include "Layout/PageLayout.h"
+#include "Output/Document.h"
+#include "Progress.h"
+
+#include <Kestrel/Utf8.h>
+
+#include <filesystem>
+#include <set>
+#include <sstream>
+
+namespace Kestrel {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::vector<std::u16string> ReadWords(const std::string& path)
+{
+    constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
+    const std::string bytes = ReadFile(path);
+    std::istringstream text(bytes.substr(bytes.starts_with(ByteOrderMark) ? ByteOrderMark.size() : 0));
+    std::vector<std::u16string> words;
+    for (std::string word; text >> word;)
+        words.push_back(Vsk::FromUtf8(word));
+    return words;
+}
+
+class CBatch {
+public:
+    explicit CBatch(const COptions& options)
+        : options_(options), progress_(options.images.size()),
+          writer_(options.format == OutputFormat::Hocr ? CreateHocrWriter() : CreateTextWriter())
+    {
+    }
+
+    ExitCode Run()
+    {
+        if (Attempt({}, [&] { OpenSessionAndRegister(); }) && Attempt(options_.wordsFile, [&] { AddUserWords(); })) {
+            Attempt({}, [&] { IsOutputAFolder() ? WriteEach() : WriteAllInOne(); });
+            Attempt({}, [&] { session_->SaveUserPatterns(); });
+        }
+        if (CProgress::IsInterrupted())
+            return ExitCode::Interrupted;
+        return progress_.HasErrors() ? ExitCode::SomeFailed : ExitCode::AllRead;
+    }
+
+private:
+    // Reports a failure, under the name of its subject if there is one.
+    template <class Action>
+    bool Attempt(const std::string& subject, Action action)
+    {
+        try {
+            if (!CProgress::IsInterrupted())
+                action();
+            return !CProgress::IsInterrupted();
+        } catch (const std::exception& error) {
+            const bool isOutOfMemory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
+            progress_.ReportError((subject.empty() ? "" : subject + ": ") + (isOutOfMemory ? "not enough memory" : error.what()));
+            return false;
+        }
+    }
+
+    void OpenSessionAndRegister()
+    {
+        session_ = OpenSession();
+        paramsId_ = session_->RegisterParams(options_.params);
+    }
+
+    void AddUserWords()
+    {
+        if (!options_.wordsFile.empty())
+            session_->AddUserWords(paramsId_, ReadWords(options_.wordsFile));
+    }
+
+    bool IsOutputAFolder() const
+    {
+        const fs::path output = options_.output;
+        if (output.empty())
+            return false;
+        const bool looksLikeFolder = !output.has_filename() || (options_.images.size() > 1 && !output.has_extension());
+        return fs::exists(output) ? fs::is_directory(output) : looksLikeFolder;
+    }
+
+    void WriteAllInOne()
+    {
+        CDocument document(*writer_, options_.output);
+        for (const std::string& image : options_.images)
+            ReadImage(image, document);
+        if (!CProgress::IsInterrupted())
+            document.Finish();
+    }
+
+    void WriteEach()
+    {
+        std::error_code error;
+        if (fs::create_directories(options_.output, error); error)
+            throw std::system_error(error, options_.output);
+
+        std::set<std::string> taken;
+        for (const std::string& image : options_.images) {
+            // Images of one name from different folders must not overwrite each other's text.
+            const std::string stem = image == "-" ? "stdin" : fs::path(image).stem().string();
+            std::string name = stem;
+            for (int number = 2; !taken.insert(name).second; ++number)
+                name = stem + '-' + std::to_string(number);
+
+            CDocument document(*writer_, fs::path(options_.output) / (name + writer_->FileExtension()));
+            if (ReadImage(image, document))
+                Attempt({}, [&] { document.Finish(); });
+        }
+    }
+
+    bool ReadImage(const std::string& image, CDocument& document)
+    {
+        progress_.StartImage(image);
+        return Attempt(image, [&] {
+            CImageFile file(image);
+            while (const auto page = CProgress::IsInterrupted() ? std::nullopt : file.ReadNextPage())
+                ReadPage(image, *page, document);
+        });
+    }
+
+    void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
+    {
+        CPageLayout layout = AnalyzeLayout(page.pix.get(), page.resolution);
+        for (CPageBlock& block : layout.blocks)
+            block.paramsId = paramsId_;
+        if (session_->RecognizePage(layout.blocks, &progress_).Has(PageFlag::Stopped))
+            return;
+
+        progress_.ClearStatus();
+        document.AddPage({ image, page.fileSize, page.resolution.value_or(layout.image->GetResolution()), layout.blocks,
+                           [&](const CRect& rect) { return page.ToFile(layout.ToInput(rect)); } });
+    }
+
+    const COptions& options_;
+    CProgress progress_;
+    std::unique_ptr<IDocumentWriter> writer_;
+    Vsk::CPtr<IRecognizerSession> session_;
+    int paramsId_ = 0;
+};
+
+} // namespace
+
+ExitCode RunBatch(const COptions& options)
+{
+    setMsgSeverity(L_SEVERITY_NONE);
+    return CBatch(options).Run();
+}
+
+} // namespace Kestrel

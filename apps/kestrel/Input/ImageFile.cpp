@@ -1,0 +1,142 @@
+#include "Input/ImageFile.h"
+
+#include <Kestrel/PageImage.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <system_error>
+#include <unistd.h>
+
+namespace Kestrel {
+namespace {
+
+constexpr size_t SignatureSize = 12;
+constexpr int MinResolution = 73; // programs write 72 when they do not know
+constexpr int MaxResolution = 2400;
+constexpr int MaxPixelAspect = 4;
+
+// The decoders print their complaints, but an error must be one line of ours.
+class CMutedErrors {
+public:
+    CMutedErrors() : saved_(dup(STDERR_FILENO))
+    {
+        const int sink = open("/dev/null", O_WRONLY);
+        dup2(sink, STDERR_FILENO);
+        close(sink);
+    }
+    CMutedErrors(const CMutedErrors&) = delete;
+    ~CMutedErrors()
+    {
+        dup2(saved_, STDERR_FILENO);
+        close(saved_);
+    }
+
+private:
+    int saved_;
+};
+
+const l_uint8* DataOf(const std::string& bytes)
+{
+    return reinterpret_cast<const l_uint8*>(bytes.data());
+}
+
+CPix ToPlainDepth(CPix pix)
+{
+    if (pixGetColormap(pix.get()))
+        pix = Own(pixRemoveColormap(pix.get(), REMOVE_CMAP_BASED_ON_SRC));
+    if (pixGetSpp(pix.get()) == 4)
+        pix = Own(pixRemoveAlpha(pix.get()));
+    const int depth = pixGetDepth(pix.get());
+    if (depth == 24)
+        return Own(pixConvert24To32(pix.get()));
+    return depth == 1 || depth == 8 || depth == 32 ? std::move(pix) : Own(pixConvertTo8(pix.get(), false));
+}
+
+CScannedPage ToScannedPage(CPix pix)
+{
+    const CPoint size { pixGetWidth(pix.get()), pixGetHeight(pix.get()) };
+    const int across = pixGetXRes(pix.get());
+    const int down = pixGetYRes(pix.get());
+    const auto [coarse, fine] = std::minmax(across, down);
+    const bool isBelievable = fine >= MinResolution && fine <= MaxResolution && fine <= MaxPixelAspect * coarse;
+    CheckPageGeometry(size.x, size.y, MinResolution);
+
+    CScannedPage page { ToPlainDepth(std::move(pix)), isBelievable ? std::optional(fine) : std::nullopt, size };
+    // A fax has fewer rows than columns in an inch.
+    if (isBelievable && 10 * coarse < 9 * fine) {
+        const CPoint square { size.x * fine / across, size.y * fine / down };
+        CheckPageGeometry(square.x, square.y, fine);
+        page.pix = Own(pixScaleToSize(page.pix.get(), square.x, square.y));
+    }
+    return page;
+}
+
+} // namespace
+
+CRect CScannedPage::ToFile(const CRect& rect) const
+{
+    const int width = pixGetWidth(pix.get());
+    const int height = pixGetHeight(pix.get());
+    const CRect scaled(rect.left * fileSize.x / width, rect.top * fileSize.y / height,
+                       (rect.right * fileSize.x + width - 1) / width, (rect.bottom * fileSize.y + height - 1) / height);
+    return scaled & CRect(0, 0, fileSize.x, fileSize.y);
+}
+
+std::string ReadFile(const std::string& path)
+{
+    const auto closeUnlessInput = [](FILE* file) { file == stdin || std::fclose(file); };
+    const std::unique_ptr<FILE, decltype(closeUnlessInput)> file(path == "-" ? stdin : std::fopen(path.c_str(), "rb"));
+    std::string bytes;
+    char buffer[64 * 1024];
+    while (const size_t count = file ? std::fread(buffer, 1, sizeof(buffer), file.get()) : 0)
+        bytes.append(buffer, count);
+    if (!file || std::ferror(file.get()))
+        throw std::runtime_error(std::generic_category().message(errno));
+    return bytes;
+}
+
+CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
+{
+    if (bytes_.empty())
+        throw std::runtime_error("the file is empty");
+
+    const CMutedErrors muted;
+    l_int32 format = IFF_UNKNOWN;
+    if (bytes_.size() >= SignatureSize)
+        findFileFormatBuffer(DataOf(bytes_), &format);
+    if (format == IFF_UNKNOWN)
+        throw std::runtime_error("not a TIFF, PNG, JPEG or PNM image");
+    isTiff_ = L_FORMAT_IS_TIFF(format);
+
+    // Before decoding, which would first allocate all the pixels.
+    l_int32 width = 0;
+    l_int32 height = 0;
+    if (pixReadHeaderMem(DataOf(bytes_), bytes_.size(), nullptr, &width, &height, nullptr, nullptr, nullptr) == 0)
+        CheckPageGeometry(width, height, MinResolution);
+}
+
+std::optional<CScannedPage> CImageFile::ReadNextPage()
+{
+    if (isAtEnd_)
+        return std::nullopt;
+    CPix pix = DecodeNextPage();
+    if (!pix)
+        throw std::runtime_error("the image is damaged or cut short");
+    return ToScannedPage(std::move(pix));
+}
+
+CPix CImageFile::DecodeNextPage()
+{
+    const CMutedErrors muted;
+    if (!isTiff_) {
+        isAtEnd_ = true;
+        return CPix(pixReadMem(DataOf(bytes_), bytes_.size()));
+    }
+    const bool isNew = seenOffsets_.insert(tiffOffset_).second;
+    CPix pix(isNew ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &tiffOffset_) : nullptr);
+    isAtEnd_ = tiffOffset_ == 0;
+    return pix;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,47 @@
+// The pages of an image file, brought into the few forms that the layout analysis takes.
+#pragma once
+
+#include "Pix.h"
+
+#include <Kestrel/Rect.h>
+
+#include <optional>
+#include <set>
+#include <string>
+
+namespace Kestrel {
+
+struct CScannedPage {
+    // 1, 8 or 32 bits deep, without a colour map, with square pixels.
+    CPix pix;
+    // Absent when the file has none, or an absurd one.
+    std::optional<int> resolution;
+    // In the file, where the pixels may not be square.
+    CPoint fileSize;
+
+    CRect ToFile(const CRect& rect) const;
+};
+
+// The whole of a file, or of standard input for "-". Like all below, it throws with a message that leaves the name of
+// the file to the caller.
+std::string ReadFile(const std::string& path);
+
+class CImageFile {
+public:
+    explicit CImageFile(const std::string& path);
+
+    // Nothing after the last page.
+    std::optional<CScannedPage> ReadNextPage();
+
+private:
+    CPix DecodeNextPage();
+
+    std::string bytes_;
+    bool isTiff_ = false;
+    bool isAtEnd_ = false;
+    size_t tiffOffset_ = 0;
+    // A damaged file may chain its pages in a ring.
+    std::set<size_t> seenOffsets_;
+};
+
+} // namespace Kestrel

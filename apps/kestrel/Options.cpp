@@ -1,0 +1,110 @@
+#include "Options.h"
+
+#include <Kestrel/RecognizerInfo.h>
+#include <Kestrel/Settings.h>
+
+#include <CLI/CLI.hpp>
+
+#include <cstdio>
+
+namespace Kestrel {
+namespace {
+
+const std::map<std::string, TextStyle> TextStyles = {
+    { "normal", TextStyle::Normal }, { "typewriter", TextStyle::Typewriter }, { "matrix", TextStyle::Matrix },
+    { "index", TextStyle::Index },   { "ocr-a", TextStyle::OcrA },            { "ocr-b", TextStyle::OcrB },
+    { "e13b", TextStyle::E13B },     { "cmc7", TextStyle::Cmc7 },             { "gothic", TextStyle::Gothic },
+};
+
+void ApplySetting(const std::string& assignment)
+{
+    const size_t equals = assignment.find('=');
+    if (equals == std::string::npos)
+        throw std::invalid_argument("--set needs Key=Value, not \"" + assignment + '"');
+    Vsk::SetSetting(assignment.substr(0, equals), assignment.substr(equals + 1));
+}
+
+void PrintLanguages()
+{
+    for (const CLanguageInfo& language : ListLanguages())
+        std::printf("%-24s %-8s %s\n", language.name.c_str(), language.code.c_str(), language.hasDictionary ? "dictionary" : "");
+}
+
+void PrintSettings()
+{
+    for (const Vsk::CSettingInfo& setting : Vsk::ListSettings())
+        std::printf("%s=%s\n", setting.name.c_str(), setting.value.c_str());
+}
+
+struct Arguments {
+    COptions options;
+    std::string languages = "English";
+    std::string type = "normal";
+    std::string format = "text";
+    std::vector<std::string> settings;
+    bool isFast = false;
+    bool listsLanguages = false;
+    bool listsSettings = false;
+};
+
+void Declare(CLI::App& app, Arguments& arguments)
+{
+    COptions& options = arguments.options;
+    app.add_option("IMAGE", options.images, "TIFF, PNG, JPEG or PNM files; - for standard input");
+    app.add_option("-l,--languages", arguments.languages, "Names or ISO codes, with commas between them")->capture_default_str();
+    app.add_option("--type", arguments.type, "The kind of print")->check(CLI::IsMember(TextStyles))->capture_default_str();
+    app.add_option("--format", arguments.format, "What to write")->check(CLI::IsMember({ "text", "hocr" }))->capture_default_str();
+    app.add_option("-o,--output", options.output, "A file, or a folder that gets one file for each image");
+    app.add_option("--words", options.wordsFile, "A UTF-8 file of further known words");
+    app.add_option("--user-patterns", options.params.userPatternsFile, "A file that keeps the learned letter shapes between runs");
+    app.add_option("--set", arguments.settings, "Change a setting: Key=Value")->allow_extra_args(false);
+    app.add_flag("--fast", arguments.isFast, "Read faster and less well");
+    app.add_flag("--list-languages", arguments.listsLanguages, "List the languages");
+    app.add_flag("--list-settings", arguments.listsSettings, "List the settings");
+}
+
+COptions Complete(Arguments arguments)
+{
+    COptions& options = arguments.options;
+    if (options.images.empty())
+        throw std::invalid_argument("name an image to read; see --help");
+    options.format = arguments.format == "hocr" ? OutputFormat::Hocr : OutputFormat::Text;
+
+    CRecognizerParams& params = options.params;
+    params.textLanguage = CTextLanguage::FromNames(arguments.languages);
+    params.textStyle = TextStyles.at(arguments.type);
+    params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
+    params.flags.Set(ParamsFlag::WordVariants, options.format == OutputFormat::Hocr);
+    params.flags.Set(ParamsFlag::TrainUserPatterns, !params.userPatternsFile.empty());
+    return std::move(options);
+}
+
+} // namespace
+
+std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* argv)
+{
+    CLI::App app("Reads the text of scanned pages.", "kestrel");
+    Arguments arguments;
+    Declare(app, arguments);
+    try {
+        app.parse(argc, argv);
+        if (arguments.isFast)
+            Vsk::SetSetting("UseFastMode", "2");
+        std::ranges::for_each(arguments.settings, ApplySetting);
+        if (arguments.listsLanguages)
+            PrintLanguages();
+        if (arguments.listsSettings)
+            PrintSettings();
+        if (arguments.listsLanguages || arguments.listsSettings)
+            return ExitCode::AllRead;
+        return Complete(std::move(arguments));
+    } catch (const CLI::Success& request) {
+        app.exit(request);
+        return ExitCode::AllRead;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "kestrel: %s\n", error.what());
+        return ExitCode::WrongUsage;
+    }
+}
+
+} // namespace Kestrel

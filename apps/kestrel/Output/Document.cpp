@@ -1,0 +1,34 @@
+#include "Output/Document.h"
+
+#include <Kestrel/SaveFile.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <system_error>
+
+namespace Kestrel {
+
+void CDocument::AddPage(const CRecognizedPage& page)
+{
+    Append((pageCount_ == 0 ? writer_.Opening() : "") + writer_.Page(page, pageCount_));
+    ++pageCount_;
+}
+
+void CDocument::Finish()
+{
+    if (pageCount_ == 0)
+        return;
+    Append(writer_.Closing());
+    if (!path_.empty())
+        Vsk::SaveFile(path_, { reinterpret_cast<const uint8_t*>(text_.data()), text_.size() });
+}
+
+void CDocument::Append(const std::string& text)
+{
+    if (!path_.empty())
+        text_ += text;
+    else if (std::fwrite(text.data(), 1, text.size(), stdout) != text.size() || std::fflush(stdout) != 0)
+        throw std::system_error(errno, std::generic_category(), "standard output");
+}
+
+} // namespace Kestrel

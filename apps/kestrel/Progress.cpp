@@ -1,0 +1,64 @@
+#include "Progress.h"
+
+#include <csignal>
+#include <cstdio>
+#include <unistd.h>
+
+namespace Kestrel {
+namespace {
+
+constexpr const char* EraseLine = "\r\033[K";
+
+volatile std::sig_atomic_t isInterrupted = false;
+
+std::string OnOneLine(std::string text)
+{
+    std::ranges::replace_if(text, [](unsigned char character) { return character < ' '; }, ' ');
+    return text;
+}
+
+} // namespace
+
+CProgress::CProgress(size_t imageCount) : imageCount_(imageCount), showsStatus_(imageCount > 1 && isatty(STDERR_FILENO))
+{
+    struct sigaction action {};
+    action.sa_handler = [](int) { isInterrupted = true; };
+    action.sa_flags = SA_RESETHAND;
+    sigaction(SIGINT, &action, nullptr);
+    sigaction(SIGTERM, &action, nullptr);
+}
+
+void CProgress::StartImage(const std::string& name)
+{
+    ++imageNumber_;
+    imageName_ = OnOneLine(name);
+}
+
+void CProgress::ClearStatus()
+{
+    if (std::exchange(isStatusVisible_, false))
+        std::fputs(EraseLine, stderr);
+}
+
+void CProgress::ReportError(const std::string& message)
+{
+    ClearStatus();
+    std::fprintf(stderr, "kestrel: %s\n", OnOneLine(message).c_str());
+    hasErrors_ = true;
+}
+
+bool CProgress::IsInterrupted()
+{
+    return isInterrupted;
+}
+
+bool CProgress::OnProgress(RecognitionStage, int percent, int, const CRect&)
+{
+    if (showsStatus_) {
+        std::fprintf(stderr, "%s[%zu/%zu] %s %d%%", EraseLine, imageNumber_, imageCount_, imageName_.c_str(), percent);
+        isStatusVisible_ = true;
+    }
+    return !IsInterrupted();
+}
+
+} // namespace Kestrel
