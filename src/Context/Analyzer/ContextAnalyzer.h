@@ -69,7 +69,6 @@ public:
     LanguageId MainLanguage() const { return mainLanguage_; }
     bool IsDetectionMode() const { return isDetectionMode_; }
     bool IsRightToLeft() const { return isRightToLeft_; }
-    bool IsDetectionLanguage(const CBaseLanguage& language) const;
 
     // Also true of the primary language of an active dialect.
     bool IsLanguageActive(LanguageId id) const;

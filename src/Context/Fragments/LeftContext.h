@@ -4,7 +4,7 @@
 #pragma once
 
 #include "Context/Geometry/HeightHistogram.h"
-#include "Lines/Graph/LineFragment.h"
+#include "Lines/Graph/FragmentOwner.h"
 #include "Platform/Vsk/Rational.h"
 
 #include <array>
@@ -29,12 +29,6 @@ struct CWordContext {
     bool isSure = false;
     // The heights carried over from earlier lines have held for every word of this line.
     bool isCarriedHeightTrusted = false;
-};
-
-// How often a kind of hypothesis won and lost.
-struct CHypothesisRecord {
-    int wins = 0;
-    int losses = 0;
 };
 
 struct CRunningMean {
@@ -69,7 +63,6 @@ public:
     int italicAttempts = 0;
     int stepsSinceSlant = 0;
     int passCount = 0;
-    CHypothesisRecord superThin;
     CHypothesisRecord extendedContrast;
     CHypothesisRecord fax;
     std::array<CHypothesisRecord, FilterModeCount> filters;

@@ -10,7 +10,7 @@ namespace Kestrel {
 
 class CCharacterPairSet {
 public:
-    // Pairs of symbol names.
+    // Each row pairs every symbol of its first list of names with every symbol of its second.
     CCharacterPairSet(std::initializer_list<std::pair<std::string_view, std::string_view>> names);
 
     // Over every combination of a character of `firsts` with one of `seconds`.

@@ -41,6 +41,10 @@ int LetterCost(int quality, const CImageRecognizer& cell);
 int ConfirmedLengthWeight(int letterCount);
 // Moves a model's own length weight `percent` of the way to the confirmed one.
 int BlendLengthWeight(int modelWeight, int letterCount, int percent);
+// Whether the grapheme really is the character, not just a damaged form of it.
+bool IsProperTranslation(const CTranslationTable& table, GridId grapheme, char16_t c, bool isSmallCaps);
+// Whether it is not, but is the same letter with another accent or with none.
+bool IsTranslationOfOtherAccent(const CTranslationTable& table, GridId grapheme, char16_t c, bool isSmallCaps);
 
 // A word found by the dictionary segmentation of scripts that are written without spaces.
 struct CWordReading {
@@ -64,7 +68,7 @@ enum class ReadingFlag : std::uint32_t {
     AllFirstVariants = 0x4, // every letter is its cell's best recognition variant
     NearDoubtfulCut = 0x8,
     HasStrokeGrapheme = 0x10, // a letter is known only as two or three stems
-    PunctuationNearSpace = 0x20,
+    PunctuationCutFromLetter = 0x20,
     AlternateCase = 0x40,  // read as small capitals
     OldStyleDigits = 0x80, // digits as tall as small letters
 
@@ -113,7 +117,7 @@ public:
         LanguageId language = 0;
         Vsk::CFlags<LetterFlag> flags;
 
-        const CRecVariant& Chosen() const { return cell->Result()[variantIndex]; }
+        const CRecVariant& Chosen() const { return cell->result[variantIndex]; }
         int Quality() const { return Chosen().quality; }
         ScriptPosition Position() const { return Chosen().GetScriptPosition(); }
 
@@ -121,9 +125,15 @@ public:
         // The only alternative; it is an error if there are several.
         char16_t Character() const;
         bool Offers(char16_t c) const { return alternatives.find(c) != std::u16string::npos; }
-        bool Offers(const Vsk::CUnicodeSet& set) const;
+        bool Offers(const Vsk::CUnicodeSet& set) const
+        {
+            return std::ranges::any_of(alternatives, [&](char16_t c) { return set.Has(c); });
+        }
         bool IsOnly(char16_t c) const { return alternatives.find_first_not_of(c) == std::u16string::npos; }
-        bool IsConfinedTo(const Vsk::CUnicodeSet& set) const;
+        bool IsConfinedTo(const Vsk::CUnicodeSet& set) const
+        {
+            return std::ranges::all_of(alternatives, [&](char16_t c) { return set.Has(c); });
+        }
         // Both may leave the letter without alternatives.
         void RestrictTo(const Vsk::CUnicodeSet& set);
         void Remove(const Vsk::CUnicodeSet& set);
@@ -176,6 +186,10 @@ public:
     std::span<CLetter> Word() { return Letters(wordStart, wordEnd); }
     std::span<const CLetter> Leading() const { return Letters(0, wordStart); }
     std::span<const CLetter> Trailing() const { return Letters(wordEnd, LetterCount()); }
+    Unicode::SymbolPosition PositionInWord(int index) const
+    {
+        return Unicode::MakeSymbolPosition(index == wordStart, index == wordEnd - 1);
+    }
     // The first letter after `index` that lies on another cell, or LetterCount().
     int NextGroup(int index) const;
     // False for the second and later letters of a ligature.
@@ -207,5 +221,35 @@ public:
 
 using CLetter = CContextVariant::CLetter;
 using CVariantList = std::list<CContextVariant>;
+
+// `what` is a character or a set of them.
+template <class What>
+bool AnyOffers(std::span<const CLetter> letters, const What& what)
+{
+    return std::ranges::any_of(letters, [&](const CLetter& letter) { return letter.Offers(what); });
+}
+
+template <class What>
+bool AllOffer(std::span<const CLetter> letters, const What& what)
+{
+    return std::ranges::all_of(letters, [&](const CLetter& letter) { return letter.Offers(what); });
+}
+
+inline bool AllConfinedTo(std::span<const CLetter> letters, const Vsk::CUnicodeSet& set)
+{
+    return std::ranges::all_of(letters, [&](const CLetter& letter) { return letter.IsConfinedTo(set); });
+}
+
+// The sum of `value` over the letters, a ligature counting once.
+template <class Value>
+int SumOverCells(std::span<const CLetter> letters, Value value)
+{
+    int sum = 0;
+    for (size_t i = 0; i < letters.size(); ++i) {
+        if (i == 0 || letters[i].cell != letters[i - 1].cell)
+            sum += value(letters[i]);
+    }
+    return sum;
+}
 
 } // namespace Kestrel

@@ -1,7 +1,7 @@
 // The characters of each letter case, and of combinations of them.
 #pragma once
 
-#include <Kestrel/UnicodeSet.h>
+#include "Platform/Languages/Unicode.h"
 
 namespace Kestrel {
 
@@ -17,5 +17,6 @@ enum class CaseMask {
 };
 
 const Vsk::CUnicodeSet& LetterCaseSet(CaseMask mask);
+const Vsk::CUnicodeSet& LetterCaseSet(Unicode::SymbolCase letterCase);
 
 } // namespace Kestrel
