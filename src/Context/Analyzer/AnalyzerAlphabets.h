@@ -5,6 +5,7 @@
 #include "Graphemes/LanguageIdSet.h"
 #include "Graphemes/Translations/TranslationTable.h"
 
+#include <map>
 #include <memory>
 
 namespace Kestrel {
@@ -44,6 +45,11 @@ struct CAnalyzerAlphabets {
     CGridSet GraphemesFor(const Vsk::CUnicodeSet& subset, bool isAlphabetExact) const;
     // Like `translations`, but with the characters outside the alphabets.
     std::unique_ptr<CTranslationTable> CreateRelaxedTranslations(const CLanguageIdSet& languages) const;
+    // Where the character may sit, whichever grapheme really is it.
+    const CGeometryList& GeometriesOf(char16_t c, bool isSmallCaps) const;
+
+private:
+    mutable std::map<std::pair<char16_t, bool>, CGeometryList> characterGeometries_;
 };
 
 } // namespace Kestrel

@@ -49,6 +49,8 @@ struct CLetterShapes {
     CRunningMean wordAspect;
     // Of the last digit one with a flag and no serifs; 0 when the font's ones look different.
     double digitOneAspect = 0;
+
+    bool IsTooNarrowForOne(double aspect) const { return 5 * aspect < 3 * digitOneAspect; }
 };
 
 class CLeftContext : public CFragmentOwner {
@@ -89,8 +91,6 @@ public:
     int plainRun = 0;
     // 0 to 5: how many of the recent words a dictionary held.
     int dictionaryLevel = 0;
-    int arcIndexSum = 0;
-    int startCutSum = 0;
     bool isSmallCaps = false;
     bool followsSentenceEnd = true;
     CLetterShapes shapes;

@@ -5,11 +5,20 @@
 #include <Kestrel/TextType.h>
 
 #include <optional>
+#include <span>
 #include <vector>
 
 namespace Kestrel {
 
 class CContextFragment;
+
+struct CHeightSample {
+    int height = 0;
+    int weight = 0;
+};
+
+// The heights of small letters that the letters of the word's best reading imply.
+std::vector<CHeightSample> SampleHeights(const CContextFragment& word);
 
 class CHeightHistogram {
 public:
@@ -28,8 +37,7 @@ public:
         TextTypes textType;
     };
 
-    void Add(int height, int weight);
-    void AddWord(const CContextFragment& word);
+    void Add(std::span<const CHeightSample> samples);
     void Clear();
     // Fades what was collected by how much the new line differs from the last.
     void CarryTo(const CLineLook& line, WritingSystem writingSystem);

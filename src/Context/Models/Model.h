@@ -61,6 +61,7 @@ public:
     CModel& operator=(const CModel&) = delete;
 
     bool Is(ModelClass modelClass) const { return classes_.Has(modelClass); }
+    bool IsAny(Vsk::CFlags<ModelClass> classes) const { return classes_.HasAny(classes); }
     CContextAnalyzer& Analyzer() const { return analyzer_; }
     // Models are numbered in the order in which their analyzer made them.
     int SerialNumber() const { return serialNumber_; }

@@ -121,6 +121,15 @@ public:
         int Quality() const { return Chosen().quality; }
         ScriptPosition Position() const { return Chosen().GetScriptPosition(); }
 
+        // Width over height.
+        double Aspect() const { return static_cast<double>(cell->Box().Width()) / std::max(cell->Box().Height(), 1); }
+        // The grapheme stands for several characters.
+        bool IsLigature() const;
+        // A digit one with a flag and no foot, which no stick of the same font can be taken for.
+        bool IsFlaggedOne() const { return cell->Has(CellFlag::HelveticaOne) && grapheme == "1"_grid; }
+        // The case that the user pattern which read the cell is known to have.
+        Unicode::SymbolCase CachedCase() const;
+
         bool IsAmbiguous() const { return alternatives.size() > 1; }
         // The only alternative; it is an error if there are several.
         char16_t Character() const;
@@ -176,6 +185,9 @@ public:
     // A dictionary word in just the form in which the dictionary holds it.
     bool IsRegularWord() const { return IsDictionaryWord() && !Has(ReadingFlag::IrregularWord); }
     bool IsSmallCaps() const { return Has(ReadingFlag::AlternateCase); }
+
+    // The model has this language and no other; a dialect counts as its language.
+    bool IsInLanguage(LanguageId id) const;
 
     int LetterCount() const { return static_cast<int>(letters.size()); }
     int WordLength() const { return wordEnd - wordStart; }

@@ -32,6 +32,13 @@ public:
         return { sets_[first], sets_[first + 1], sets_[first + 2] };
     }
 
+    CPhaseSets& operator|=(const CPhaseSets& other)
+    {
+        for (size_t i = 0; i < sets_.size(); ++i)
+            sets_[i] |= other.sets_[i];
+        return *this;
+    }
+
     auto begin() { return sets_.begin(); }
     auto end() { return sets_.end(); }
     auto begin() const { return sets_.begin(); }
