@@ -16,7 +16,7 @@ enum class Connectivity {
 };
 
 struct CConnectedArea {
-    Vsk::CRect rect{};
+    CRect rect{};
     int runs = 0;
     int pixels = 0;
     // The columns that its runs share with the runs above them.

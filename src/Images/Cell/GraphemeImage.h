@@ -14,7 +14,7 @@ struct CGraphemeImage {
     explicit CGraphemeImage(const CMetricImage& cell, GraphemeImageMode imageMode = GraphemeImageMode::Letter);
 
     // From the coordinates of `image` to those of the cell's own image.
-    [[nodiscard]] Vsk::CRect MapRect(Vsk::CRect rect) const;
+    [[nodiscard]] CRect MapRect(CRect rect) const;
 
     CRLEImage image;
     CRLEImage transposedImage;

@@ -6,17 +6,22 @@
 
 namespace Kestrel {
 
+struct CFrameSize {
+    int width = 0;
+    int height = 0;
+};
+
 class IImageInspector {
 public:
     virtual const CRLEImage& GetImage(const CRecognizerImage& cell) const = 0;
     virtual const CRLEImage& GetTransposedImage(const CRecognizerImage& cell) const = 0;
     // The frame that the image sits in.
-    virtual Vsk::CSize GetImageSize(const CRecognizerImage& cell) const = 0;
+    virtual CFrameSize GetImageSize(const CRecognizerImage& cell) const = 0;
     // From the coordinates of the image to those of the cell's own image.
-    virtual Vsk::CRect MapRect(const CRecognizerImage& cell, const Vsk::CRect& rect) const = 0;
+    virtual CRect MapRect(const CRecognizerImage& cell, const CRect& rect) const = 0;
 
     // The image is centred in its frame.
-    Vsk::CPoint GetImageOffset(const CRecognizerImage& cell) const;
+    CPoint GetImageOffset(const CRecognizerImage& cell) const;
     const CRLEImage& GetOriginalImage(const CRecognizerImage& cell) const { return cell.GetImage(); }
 
 protected:

@@ -39,12 +39,12 @@ public:
 
     CMetricImage() = default;
     // Trims the image to its ink, of which it must have some, and measures it. `imageRect` is in line coordinates.
-    CMetricImage(CRLEImage cellImage, const Vsk::CRect& imageRect, int rowsToBaseLine, int letterHeight,
+    CMetricImage(CRLEImage cellImage, const CRect& imageRect, int rowsToBaseLine, int letterHeight,
                  const CMetricImageOptions& options = {});
 
     bool IsEmpty() const { return image.IsNull(); }
-    int Width() const { return rect.right - rect.left; }
-    int Height() const { return rect.bottom - rect.top; }
+    int Width() const { return rect.Width(); }
+    int Height() const { return rect.Height(); }
     // In line coordinates.
     int BaseLine() const { return rect.top + baseLineOffset; }
     // Black pixels per row.
@@ -66,7 +66,7 @@ public:
 
     CRLEImage image;
     // In line coordinates: row 0 is the top row of the line image.
-    Vsk::CRect rect{};
+    CRect rect{};
     // Rows from the top of the image down to the base line.
     int baseLineOffset = 0;
     // The height of the line's small letters.
@@ -103,7 +103,7 @@ private:
 CMetricImage CreateMetricImageAtOrigin(const CRLEImage& image, int baseLineOffset, int lineHeight, int scaleFactor = 1,
                                        bool isVerticalLine = false);
 // An image that is its own line: it stands on the base line and fills the line height.
-CMetricImage CreateStandaloneMetricImage(const CRLEImage& image, const Vsk::CRect& rect, bool isVerticalLine = false);
+CMetricImage CreateStandaloneMetricImage(const CRLEImage& image, const CRect& rect, bool isVerticalLine = false);
 // See CRLEImage::Shear; rows move by their number in line coordinates, so the cells of a line stay aligned.
 CMetricImage ShearMetricImage(const CMetricImage& source, int numerator, int denominator,
                               std::vector<int>* rowShifts = nullptr);

@@ -5,6 +5,7 @@
 #include "Images/Cell/GraphemeImage.h"
 #include "Images/Cell/MetricImage.h"
 #include "Images/Cell/StretchedImage.h"
+#include "Images/Geometry/ImageRect.h"
 #include "Images/Raster/RasterImage.h"
 #include <Kestrel/Object.h>
 
@@ -32,7 +33,13 @@ public:
     const CMetricImage& GetMetricImage() const { return metricImage_; }
     const CRLEImage& GetImage() const { return metricImage_.image; }
     // In line coordinates, right and bottom exclusive.
-    const Vsk::CRect& Rect() const { return metricImage_.rect; }
+    const CRect& Rect() const { return metricImage_.rect; }
+    // The same with all four sides included; undefined for an empty cell.
+    CImageRect GetImageRect() const;
+    // One pixel larger all round: where the contours run.
+    CImageRect GetContourRect() const;
+    bool IsPointOutsideImage(CImagePoint point) const { return !GetContourRect().Contains(point); }
+    CImagePoint ToLocalCoordinates(CImagePoint point) const { return { point.x - Rect().left, point.y - Rect().top }; }
     // Neither changes when the cell is edited.
     int BaseLine() const { return baseLine_; }
     int LineHeight() const { return lineHeight_; }
@@ -72,6 +79,8 @@ public:
     // Whether a shear moves rows sideways or columns up and down.
     bool ShearsRows() const { return shearsRows_; }
     void SetShearsRows(bool shearsRows) { shearsRows_ = shearsRows; }
+    // Where the shears so far have moved a point.
+    CImagePoint ShearPoint(CImagePoint point) const;
 
     // Editing. Every edit drops the derived forms. It needs a writable cell with a known line height.
 
@@ -79,13 +88,13 @@ public:
     void MakeReadOnly() { isReadOnly_ = true; }
     // Replaces the content by an image that lies at `rect`. An empty rectangle or an image without black empties the
     // cell.
-    void SetImage(const Vsk::CRect& rect, CRLEImage image);
+    void SetImage(const CRect& rect, CRLEImage image);
     // The content with white margins that make it cover `rect` as well: the canvas for an edit that ends in SetImage.
     struct CCanvas {
-        Vsk::CRect rect;
+        CRect rect;
         CRLEImage image;
     };
-    CCanvas ExpandToRect(const Vsk::CRect& rect) const;
+    CCanvas ExpandToRect(const CRect& rect) const;
 
 private:
     struct CSlotBase {

@@ -50,7 +50,7 @@ public:
     std::span<Pixel> MutableRow(int y) { return MutablePixels().subspan(Offset(y), width_); }
 
     // The rectangle must lie inside the image.
-    [[nodiscard]] CPixelImage Crop(const Vsk::CRect& rect) const
+    [[nodiscard]] CPixelImage Crop(const CRect& rect) const
     {
         VSK_ASSERT(rect.left >= 0 && rect.top >= 0 && rect.right <= width_ && rect.bottom <= height_);
         CPixelImage part(rect.right - rect.left, rect.bottom - rect.top, resolution_);

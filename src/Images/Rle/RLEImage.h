@@ -10,6 +10,12 @@
 
 namespace Kestrel {
 
+inline constexpr Vsk::CError ERR_KS_IMAGE_TOO_LARGE{ "ERR_KS_IMAGE_TOO_LARGE",
+                                                     "an image of %0 pixels is too large: no side may exceed 32766" };
+
+// Refuses a side beyond MaxRLEImageSide.
+void CheckRLEImageSize(int width, int height);
+
 // Columns and rows that an operation removed at the left and at the top.
 struct CTrimOffset {
     int left = 0;
@@ -31,7 +37,6 @@ class CRLEImage {
 public:
     CRLEImage() = default;
     // Room for `capacity` cells, which the caller must fill through MutableRuns(). See also CRLEImageBuilder.
-    // Throws when a side exceeds MaxRLEImageSide.
     CRLEImage(int width, int height, int capacity);
     static CRLEImage Blank(int width, int height);
     static CRLEImage FromCells(int width, int height, std::span<const CRLERun> cells);
@@ -59,7 +64,7 @@ public:
 
     int Width() const { return Data().width; }
     int Height() const { return Data().height; }
-    Vsk::CRect Rect() const { return Vsk::CRect(0, 0, Width(), Height()); }
+    CRect Rect() const { return CRect(0, 0, Width(), Height()); }
     int Capacity() const { return Data().capacity; }
 
     // The first cell of row 0. A terminator precedes it, so the cell before any row's first run ends at -1.
@@ -85,10 +90,10 @@ public:
     int GetRunCount() const { return GetDataLength() - Height(); }
     int GetTotalBlackPixelCount() const;
     // The rectangle must lie inside the image.
-    int GetBlackPixelCount(const Vsk::CRect& rect) const;
+    int GetBlackPixelCount(const CRect& rect) const;
     CRunCount CountShortRuns(int maxLength) const;
     // All zeros for an image without black.
-    Vsk::CRect GetBlackBounds() const;
+    CRect GetBlackBounds() const;
     // Of the run columns alone. Image bases store this value.
     std::uint32_t CalculateHash() const;
     CPerimeter CalculatePerimeter() const;
@@ -99,7 +104,7 @@ public:
     // Geometry
 
     // The rectangle must lie inside the image; an empty one gives the null image.
-    [[nodiscard]] CRLEImage Crop(const Vsk::CRect& rect) const;
+    [[nodiscard]] CRLEImage Crop(const CRect& rect) const;
     // Adds white margins.
     [[nodiscard]] CRLEImage Pad(int left, int top, int right, int bottom) const;
     [[nodiscard]] CRLEImage Transpose() const;

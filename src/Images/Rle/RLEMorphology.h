@@ -16,7 +16,7 @@ CRLEImage DilateSquare(const CRLEImage& image, int distance);
 // Drops the pixels that have no black pixel directly above or below.
 CRLEImage KeepVerticallySupported(const CRLEImage& image);
 // `inside` within the rectangle and `outside` elsewhere. Both images have the same size.
-CRLEImage PasteRect(const CRLEImage& inside, const CRLEImage& outside, const Vsk::CRect& rect);
-CRLEImage ClearOutsideRect(const CRLEImage& image, const Vsk::CRect& rect);
+CRLEImage PasteRect(const CRLEImage& inside, const CRLEImage& outside, const CRect& rect);
+CRLEImage ClearOutsideRect(const CRLEImage& image, const CRect& rect);
 
 } // namespace Kestrel

@@ -34,6 +34,8 @@ public:
     void RemoveHighest(int count);
 
 private:
+    void RemoveFromEnd(int count, int& end, int inwards);
+
     std::vector<int> counters_;
     int firstValue_ = 0;
     int minimum_ = INT_MAX;
