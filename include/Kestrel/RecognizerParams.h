@@ -34,7 +34,8 @@ enum class ParamsFlag : uint32_t {
     // No word continues on the next line.
     NoHyphenation = 0x40,
     FastMode = 0x80,
-    OneWordPerLine = 0x100,
+    // Reads with the user patterns alone, without the built-in ones.
+    UserPatternsOnly = 0x100,
     NoHyphenationAcrossBlocks = 0x200,
     // Normal text may hold passages in these kinds of print.
     DetectMatrix = 0x400,

@@ -18,8 +18,8 @@ struct HeightRange {
     int low;
     int high;
 };
-constexpr HeightRange EuropeanHeights { 14, 60 };
-constexpr HeightRange CjkHeights { 25, 120 };
+constexpr HeightRange EuropeanHeights{ 14, 60 };
+constexpr HeightRange CjkHeights{ 25, 120 };
 
 void CheckLine(const CBlockLine& line, const CRect& area)
 {
@@ -129,7 +129,7 @@ void CBlockLayoutOptimizer::AddBlock(int hostIndex)
     }
 
     const bool endsRun = params.flags.HasAny({ ParamsFlag::NoHyphenation, ParamsFlag::NoHyphenationAcrossBlocks })
-        || &block == &hostBlocks_.back() || !CanJoinBlocks(block, hostBlocks_[hostIndex + 1]);
+                         || &block == &hostBlocks_.back() || !CanJoinBlocks(block, hostBlocks_[hostIndex + 1]);
     if (endsRun && !lines_.empty())
         lines_.back().isJoined = false;
 }
@@ -139,7 +139,7 @@ bool CBlockLayoutOptimizer::CanJoinBlocks(const CPageBlock& first, const CPageBl
     const auto traitsOf = [this](const CPageBlock& block) {
         const CRecognizerParams& params = session_.GetParams(block.paramsId);
         return std::tuple(params.textStyle, params.markedCellCount, &session_.GetContextAnalyzer(block.paramsId),
-                          params.userPatternsFile, params.flags.Has(ParamsFlag::OneWordPerLine), block.kind);
+                          params.userPatternsFile, params.flags.Has(ParamsFlag::UserPatternsOnly), block.kind);
     };
     return traitsOf(first) == traitsOf(second);
 }
@@ -186,7 +186,8 @@ void CBlockLayoutOptimizer::WriteLineDump() const
         }
         for (const CBlockDropCap& dropCap : block.dropCaps) {
             const CRect rect = dropCap.area.GetRect();
-            WriteDumpWord(index, dropCap.line, Vsk::Format("DropCap:%d,%d,%d,%d", rect.left, rect.top, rect.right, rect.bottom), rect);
+            WriteDumpWord(index, dropCap.line,
+                          Vsk::Format("DropCap:%d,%d,%d,%d", rect.left, rect.top, rect.right, rect.bottom), rect);
         }
         block.text.state = CBlockText::State::Done;
     }
@@ -201,7 +202,7 @@ void CBlockLayoutOptimizer::WriteDumpWord(int block, int line, const std::string
     word.coreLength = 1;
     word.label = Vsk::FromUtf8("Line " + std::to_string(lineNumber));
 
-    CTextCharacter record { .rect = rect, .flags = CharacterFlag::NotBold, .quality = PerfectQuality };
+    CTextCharacter record{ .rect = rect, .flags = CharacterFlag::NotBold, .quality = PerfectQuality };
     record.language = Languages::GetUserDefaultLanguage();
     record.userPatternValue = PerfectQuality;
     record.grayProfile.fill({ 0, 1, 1 });

@@ -41,6 +41,8 @@ struct CCacheRasterLayout {
 
     int GetWidth() const { return raster.width + 2 * borderX; }
     int GetHeight() const { return raster.height + 2 * borderY; }
+    // With the raster at the size at which the cell is compared, and the borders in proportion.
+    CCacheRasterLayout FitTo(const CCellMeasures& cell) const;
 
     bool operator==(const CCacheRasterLayout&) const = default;
 };
@@ -48,7 +50,9 @@ struct CCacheRasterLayout {
 class CCachePattern {
 public:
     // A weight is stored in a signed byte.
-    static constexpr int WeightLimit = 126;
+    static constexpr int WeightLimit = 127;
+    // Of the bordered raster; it keeps the sum of a row within 16 bits.
+    static constexpr int MaxSide = 256;
 
     explicit CCachePattern(const CMetricImage& cell);
     // From the weights of the bordered raster, row by row, each within ±maxWeight. A raster that is not of the size at

@@ -1,0 +1,46 @@
+// A cell prepared once for comparison with many patterns of the user-pattern cache.
+#pragma once
+
+#include "Patterns/Cache/CachePattern.h"
+
+#include <optional>
+
+namespace Kestrel {
+
+struct CCacheMatch {
+    // 0 for a perfect match, 2000 for the opposite, plus what a wrong height on the line costs.
+    int distance = 0;
+    // Where the cell fits best: the column in the bordered raster, and the row below the border.
+    CPoint offset;
+};
+
+class CCacheCompareCode {
+public:
+    explicit CCacheCompareCode(const CMetricImage& cell);
+
+    // What the difference in size adds to the distance; nothing when the two are too unlike to be compared at all.
+    std::optional<int> GetSizePenalty(const CCachePattern& pattern) const;
+    // Only for a pattern that has a size penalty.
+    CCacheMatch Match(const CCachePattern& pattern) const;
+    // The sum of the pattern's weights under the black pixels of the cell at this place in the bordered raster.
+    int Evaluate(const CCachePattern& pattern, CPoint place) const;
+
+private:
+    struct CRun {
+        std::uint8_t row;
+        std::uint8_t start;
+        std::uint8_t end;
+    };
+
+    CCellMeasures cell_;
+    CCellMeasures raster_;
+    std::vector<CRun> runs_;
+
+    struct CPlacement {
+        CPoint place;
+        int score;
+    };
+    CPlacement FindPlacement(const CCachePattern& pattern) const;
+};
+
+} // namespace Kestrel

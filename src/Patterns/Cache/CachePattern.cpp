@@ -1,0 +1,177 @@
+#include "Patterns/Cache/CachePattern.h"
+
+#include "Images/Raster/GreyBitmap.h"
+#include "Images/Rle/StrokeThickness.h"
+#include "Platform/Vsk/Setup.h"
+
+namespace Kestrel {
+
+namespace {
+
+// A pixel of a thin stroke says more about the letter than one of a thick stroke, whose edge the scanner moves.
+const Vsk::CTaskOption<double> ThicknessThreshold("ThicknessThreshold", 2.7);
+const Vsk::CTaskOption<int> MainWeightNarrow("MainWeightNarrow", 4);
+const Vsk::CTaskOption<int> SmoothWeightNarrow("SmoothWeightNarrow", 5);
+const Vsk::CTaskOption<int> MainWeightThick("MainWeightThick", 2);
+const Vsk::CTaskOption<int> SmoothWeightThick("SmoothWeightThick", 5);
+
+constexpr int MaxRasterWidth = 80;
+constexpr int MaxRasterHeight = 40;
+
+int GetScale(int size)
+{
+    constexpr int NominalSize = 20;
+    constexpr int MinSize = 7;
+    return NominalSize * 65536 / std::max(MinSize, size);
+}
+
+// A pixel weighs +main in the cell and -main beside it; `smooth` is added deep inside and taken off far outside.
+std::vector<std::int8_t> WeighPixels(const CRLEImage& bordered, int main, int smooth)
+{
+    const int width = bordered.Width();
+    std::vector<std::uint8_t> isBlack(width * bordered.Height());
+    for (const CRLERow& row : bordered.Rows()) {
+        for (const CRLERun run : row)
+            std::fill_n(&isBlack[row.y * width + run.start], run.Length(), 1);
+    }
+    std::vector<std::int8_t> weights(isBlack.size(), static_cast<std::int8_t>(-main - smooth));
+    // The border is wide and white, so the first and last rows need no look and the row ends do no harm.
+    for (size_t pixel = width; pixel + width < isBlack.size(); ++pixel) {
+        const int neighbours =
+            isBlack[pixel - 1] + isBlack[pixel + 1] + isBlack[pixel - width] + isBlack[pixel + width];
+        const int weight =
+            isBlack[pixel] ? main + (neighbours == 4 ? smooth : 0) : -main - (neighbours == 0 ? smooth : 0);
+        weights[pixel] = static_cast<std::int8_t>(weight);
+    }
+    return weights;
+}
+
+CGreyBitmap WeightsToGrey(std::span<const std::int8_t> weights, const CCacheRasterLayout& layout, int maxWeight)
+{
+    CGreyBitmap grey(layout.GetWidth(), layout.GetHeight(), maxWeight);
+    std::ranges::transform(weights, grey.Cells().begin(),
+                           [maxWeight](int weight) { return static_cast<std::int16_t>((weight + maxWeight) / 2); });
+    return grey;
+}
+
+std::vector<std::int8_t> GreyToWeights(const CGreyBitmap& grey)
+{
+    std::vector<std::int8_t> weights(grey.Cells().size());
+    std::ranges::transform(grey.Cells(), weights.begin(),
+                           [&](int level) { return static_cast<std::int8_t>(2 * level - grey.FullScale()); });
+    return weights;
+}
+
+} // namespace
+
+CCellMeasures CCellMeasures::FitToRaster() const
+{
+    return { std::min(width, MaxRasterWidth), std::min(height, MaxRasterHeight),
+             height > MaxRasterHeight ? baseLine * MaxRasterHeight / height : baseLine };
+}
+
+int CCellMeasures::GetHorizontalScale() const
+{
+    return GetScale(std::max(width, height / 3));
+}
+
+int CCellMeasures::GetVerticalScale() const
+{
+    return GetScale(height);
+}
+
+CRLEImage ScaleToCacheRaster(const CMetricImage& cell)
+{
+    CRLEImage image = cell.image;
+    if (image.Height() > MaxRasterHeight)
+        image.ScaleHeight(MaxRasterHeight);
+    if (image.Width() > MaxRasterWidth)
+        image.ScaleWidth(MaxRasterWidth);
+    return image;
+}
+
+CCacheRasterLayout CCacheRasterLayout::FitTo(const CCellMeasures& cell) const
+{
+    const CCellMeasures fitted = cell.FitToRaster();
+    if (fitted.width == raster.width && fitted.height == raster.height)
+        return *this;
+    return { fitted, std::max(1, Vsk::RoundDivide(borderX * fitted.width, raster.width)),
+             std::max(1, Vsk::RoundDivide(borderY * fitted.height, raster.height)) };
+}
+
+CCachePattern::CCachePattern(const CMetricImage& cell) : cell_(CCellMeasures::Of(cell))
+{
+    const CCellMeasures raster = cell_.FitToRaster();
+    layout_ = { raster, std::max(4, raster.width / 4), std::max(3, raster.height / 5) };
+    const CRLEImage bordered =
+        ScaleToCacheRaster(cell).Pad(layout_.borderX, layout_.borderY, layout_.borderX, layout_.borderY);
+
+    const bool isThick = EstimateStrokeThickness(bordered).thickness > ThicknessThreshold.Get();
+    const int main = (isThick ? MainWeightThick : MainWeightNarrow).Get();
+    const int smooth = (isThick ? SmoothWeightThick : SmoothWeightNarrow).Get();
+    VSK_ASSERT(main > 0 && smooth >= 0 && smooth <= WeightLimit - main);
+    maxWeight_ = main + smooth;
+    SetWeights(WeighPixels(bordered, main, smooth));
+}
+
+CCachePattern::CCachePattern(const CCellMeasures& cell, const CCacheRasterLayout& layout, int maxWeight,
+                             std::vector<std::int8_t> weights)
+    : cell_(cell), layout_(layout.FitTo(cell)), maxWeight_(maxWeight)
+{
+    VSK_ASSERT(maxWeight > 0 && maxWeight <= WeightLimit
+               && std::max(layout_.GetWidth(), layout_.GetHeight()) <= MaxSide);
+    VSK_ASSERT(std::ssize(weights) == std::int64_t{ layout.GetWidth() } * layout.GetHeight());
+    if (layout_ != layout)
+        weights =
+            GreyToWeights(WeightsToGrey(weights, layout, maxWeight).Resize(layout_.GetWidth(), layout_.GetHeight()));
+    SetWeights(weights);
+}
+
+void CCachePattern::SetWeights(std::span<const std::int8_t> weights)
+{
+    const int width = layout_.GetWidth();
+    rowSums_.resize(GetRowStride() * layout_.GetHeight());
+    for (int y = 0; y < layout_.GetHeight(); ++y) {
+        std::int16_t* const sums = &rowSums_[y * GetRowStride()];
+        for (int x = 0; x < width; ++x) {
+            const int weight = weights[y * width + x];
+            sums[x + 1] = static_cast<std::int16_t>(sums[x] + weight);
+            bestScore_ += std::max(weight, 0);
+            worstScore_ += std::min(weight, 0);
+        }
+    }
+}
+
+std::vector<std::int8_t> CCachePattern::GetWeights() const
+{
+    std::vector<std::int8_t> weights;
+    weights.reserve(rowSums_.size());
+    for (size_t entry = 0; entry < rowSums_.size(); ++entry) {
+        if (entry % GetRowStride() != 0)
+            weights.push_back(static_cast<std::int8_t>(rowSums_[entry] - rowSums_[entry - 1]));
+    }
+    return weights;
+}
+
+CGrayImage CCachePattern::Draw(int width, int height) const
+{
+    VSK_ASSERT(width > 0 && height > 0);
+    // The raster stretched back to the proportions of the cell.
+    const Vsk::rational tallness(std::int64_t{ layout_.GetHeight() } * cell_.height * layout_.raster.width,
+                                 std::int64_t{ layout_.GetWidth() } * cell_.width * layout_.raster.height);
+    const bool fillsWidth = tallness * width < height;
+    const CGreyBitmap picture =
+        WeightsToGrey(GetWeights(), layout_, maxWeight_)
+            .WithFullScale(UINT8_MAX)
+            .Resize(fillsWidth ? width : (height / tallness).Ceil(), fillsWidth ? (tallness * width).Ceil() : height);
+
+    CGrayImage canvas(width, height, 0);
+    for (int y = 0; y < picture.Height(); ++y) {
+        const auto row = canvas.MutableRow((height - picture.Height()) / 2 + y).subspan((width - picture.Width()) / 2);
+        for (int x = 0; x < picture.Width(); ++x)
+            row[x] = static_cast<std::uint8_t>(picture.At(x, y));
+    }
+    return canvas;
+}
+
+} // namespace Kestrel
