@@ -1,0 +1,129 @@
+#include "Rendering/Typeface.h"
+
+#include "Rendering/FreeTypeLibrary.h"
+#include "Rendering/InkImage.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include <map>
+#include <string_view>
+
+namespace Kestrel {
+namespace {
+
+using CFontPaths = std::map<std::string, std::string>; // by file name
+
+CFontPaths ListInstalledFonts()
+{
+    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfigAndFonts(), FcConfigDestroy);
+    const FcFontSet* fonts = config ? FcConfigGetFonts(config.get(), FcSetSystem) : nullptr;
+    CFontPaths paths;
+    for (int i = 0; fonts != nullptr && i < fonts->nfont; ++i) {
+        FcChar8* file = nullptr;
+        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch)
+            continue;
+        const std::string path = reinterpret_cast<const char*>(file);
+        std::string& chosen = paths[path.substr(path.rfind('/') + 1)];
+        chosen = std::max(chosen, path); // of two files with one name, always the same
+    }
+    return paths;
+}
+
+std::shared_ptr<FT_FaceRec_> OpenFace(const std::string& fileName)
+{
+    static const CFontPaths paths = ListInstalledFonts();
+    const auto found = paths.find(fileName);
+    if (found == paths.end())
+        throw std::runtime_error(fileName + ": the font is not installed");
+    FT_Face face = nullptr;
+    if (FT_New_Face(GetFreeTypeLibrary().get(), found->second.c_str(), 0, &face) != 0)
+        throw std::runtime_error(found->second + ": not a font that FreeType reads");
+    return { face, [library = GetFreeTypeLibrary()](FT_Face open) { FT_Done_Face(open); } };
+}
+
+// Alternative forms have no character codes; fonts name them after the regular glyph, each foundry in its own way.
+std::vector<const char*> GetNameSuffixes(GlyphForm form)
+{
+    switch (form) {
+    case GlyphForm::OldStyleFigure:
+        return { ".oldstyle", ".osf", ".onum", "oldstyle", ".taboldstyle", ".tosf", ".old", ".os" };
+    case GlyphForm::LiningFigure:
+        return { ".lining", ".lf", ".lnum", ".tf" };
+    case GlyphForm::SmallCapital:
+        return { ".sc", ".smcp" };
+    case GlyphForm::Regular:
+        break;
+    }
+    return {};
+}
+
+// The mean x of the ink in the row at the given height.
+float GetInkCentre(const CInkImage& image, int row)
+{
+    float ink = 0;
+    float moment = 0;
+    for (int x = 0; x < image.Width(); ++x) {
+        ink += image.At(x, row);
+        moment += image.At(x, row) * x;
+    }
+    return ink > 0 ? moment / ink : 0;
+}
+
+} // namespace
+
+CTypeface::CTypeface(const std::string& fileName) : face_(OpenFace(fileName)), unitsPerEm_(face_->units_per_EM)
+{
+    // The flat-topped letters; the lowest of them is the one without overshoot or a raised serif.
+    float lowest = unitsPerEm_;
+    for (const char32_t letter : std::u32string_view(U"xvw")) {
+        if (const auto glyph = FindGlyph(letter))
+            lowest = std::min(lowest, glyph->GetBox().top);
+    }
+    xHeight_ = lowest < unitsPerEm_ ? lowest : unitsPerEm_ / 2;
+}
+
+unsigned CTypeface::FindGlyphIndex(char32_t character, GlyphForm form) const
+{
+    const unsigned regular = FT_Get_Char_Index(face_.get(), character);
+    if (regular == 0 || form == GlyphForm::Regular)
+        return regular;
+    char name[64] = {};
+    FT_Get_Glyph_Name(face_.get(), regular, name, sizeof(name));
+    for (const char* suffix : GetNameSuffixes(form)) {
+        if (const unsigned index = FT_Get_Name_Index(face_.get(), (std::string(name) + suffix).c_str()))
+            return index;
+    }
+    return 0;
+}
+
+std::optional<COutline> CTypeface::FindGlyph(char32_t character, GlyphForm form) const
+{
+    const unsigned index = FindGlyphIndex(character, form);
+    if (index == 0 || FT_Load_Glyph(face_.get(), index, FT_LOAD_NO_SCALE) != 0)
+        return std::nullopt;
+    const FT_Outline& source = face_->glyph->outline;
+    COutline outline;
+    for (const FT_Vector& point : std::span(source.points, source.n_points))
+        outline.points.push_back({ point.x / xHeight_, point.y / xHeight_ });
+    outline.pointKinds.assign(source.tags, source.tags + source.n_points);
+    outline.contourEnds.assign(source.contours, source.contours + source.n_contours);
+    outline.advance = face_->glyph->advance.x / xHeight_;
+    return outline;
+}
+
+float CTypeface::GetSlant() const
+{
+    constexpr int Unit = 100;
+    constexpr int BaseLine = 2 * Unit;
+    constexpr int LowRow = BaseLine - Unit / 2;
+    constexpr int HighRow = BaseLine - Unit * 11 / 10;
+    auto stem = FindGlyph(U'l');
+    if (!stem)
+        return 0;
+    stem->Scale(Unit, Unit);
+    CInkImage image(3 * Unit, 3 * Unit);
+    image.Draw(*stem, { Unit, BaseLine });
+    return (GetInkCentre(image, HighRow) - GetInkCentre(image, LowRow)) / (LowRow - HighRow);
+}
+
+} // namespace Kestrel

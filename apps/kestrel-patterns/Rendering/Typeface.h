@@ -1,0 +1,36 @@
+// An installed font as a source of glyph outlines. Outlines are measured in x-heights, the unit in which the
+// recognizers measure a line.
+#pragma once
+
+#include "Rendering/Outline.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+struct FT_FaceRec_;
+
+namespace Kestrel {
+
+enum class GlyphForm { Regular, OldStyleFigure, LiningFigure, SmallCapital };
+
+class CTypeface {
+public:
+    // Finds the font among the installed ones by its file name, such as "LiberationSerif-Regular.ttf".
+    // Throws when there is none.
+    explicit CTypeface(const std::string& fileName);
+
+    std::optional<COutline> FindGlyph(char32_t character, GlyphForm form = GlyphForm::Regular) const;
+    float GetXHeightPerEm() const { return xHeight_ / unitsPerEm_; }
+    // How far the stems lean to the right for each unit of height, measured on the letters themselves.
+    float GetSlant() const;
+
+private:
+    std::shared_ptr<FT_FaceRec_> face_;
+    float unitsPerEm_ = 1;
+    float xHeight_ = 1; // in font units
+
+    unsigned FindGlyphIndex(char32_t character, GlyphForm form) const;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,118 @@
+// The file of the raster store. See docs/formats.md.
+
+#include "Patterns/Raster/RasterPatterns.h"
+
+namespace Kestrel {
+namespace {
+
+enum HeaderWord { MagicWord, VersionWord, PatternCountWord, GeometryCountWord, SectionsWord, RevisionWord = 6 };
+enum class Section : uint32_t { Differences = 0x1, NormalizedWeights = 0x10 };
+using Sections = Vsk::CFlags<Section>;
+
+bool IsKnownVersion(RasterFileVersion version, int revision)
+{
+    switch (version) {
+    case RasterFileVersion::ShortIds:
+        return revision <= 1;
+    case RasterFileVersion::NoKinds:
+        return revision == 0;
+    case RasterFileVersion::Current:
+        return revision <= 0;
+    }
+    return false;
+}
+
+CRasterShape ReadShape(Vsk::CArchive& archive, RasterFileVersion version)
+{
+    CRasterShape shape{ archive.Read<int32_t>(), archive.Read<int32_t>(), archive.Read<StretchFlag>(),
+                        archive.Read<uint32_t>() };
+    if (version != RasterFileVersion::ShortIds)
+        shape.distanceLimit = archive.Read<int32_t>();
+    RequireVersion(archive, std::min(shape.rows, shape.columns) >= 1
+                                && std::max(shape.rows, shape.columns) <= CRasterShape::MaxSide);
+    archive.Require(shape.distanceLimit > 0 && shape.distanceLimit <= MaxDistance);
+    return shape;
+}
+
+void WriteShape(Vsk::CArchive& archive, const CRasterShape& shape)
+{
+    archive.Write<int32_t>(shape.rows);
+    archive.Write<int32_t>(shape.columns);
+    archive.Write<uint32_t>(shape.stretching.ToWord());
+    archive.Write<uint32_t>(shape.thresholdRows);
+    archive.Write<int32_t>(shape.distanceLimit);
+}
+
+CPatId ReadId(Vsk::CArchive& archive, RasterFileVersion version)
+{
+    if (version == RasterFileVersion::ShortIds)
+        return CCompactPatId::Read(archive).ToPatId();
+    CPatId id{ archive.Read<int32_t>(), archive.Read<int16_t>(), archive.Read<int16_t>() };
+    if (version == RasterFileVersion::NoKinds)
+        id.kind = 0;
+    archive.Require(id.IsValid());
+    return id;
+}
+
+// The versions differ only in the id that starts a record.
+CRasterPatternTable ReadTable(Vsk::CArchive& archive, RasterFileVersion version, int count, const CPatList* filter)
+{
+    constexpr int IdSize = 8;
+    const CRasterShape shape = ReadShape(archive, version);
+    const int bodySize = shape.GetRecordSize() - IdSize;
+    Vsk::CArchive records;
+    GridId previous = UnknownGrid;
+    for (int i = 0; i < count; ++i) {
+        const CPatId id = ReadId(archive, version);
+        archive.Require(id.grid >= previous);
+        previous = id.grid;
+        const std::span<const uint8_t> body = archive.ReadBytes(bodySize);
+        if (Admits(filter, id)) {
+            id.Write(records);
+            records.WriteBytes(body);
+        }
+    }
+    return { shape, { records.Bytes().begin(), records.Bytes().end() } };
+}
+
+} // namespace
+
+void CRasterPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
+{
+    const std::vector<int32_t> header = archive.ReadArray<int32_t>(StandardHeaderWords);
+    archive.Require(header[MagicWord] == StandardPatternsMagic && header[PatternCountWord] >= 0
+                    && header[GeometryCountWord] >= 0);
+    const auto version = static_cast<RasterFileVersion>(header[VersionWord]);
+    RequireVersion(archive, IsKnownVersion(version, header[RevisionWord]));
+    const Sections sections = Sections::FromWord(header[SectionsWord]);
+
+    CRasterData data{ ReadTable(archive, version, header[PatternCountWord], filter) };
+    data.geometry = CGeometryTable::Read(archive, header[GeometryCountWord], GeometryMeasureCount);
+    if (sections.Has(Section::Differences)) {
+        data.differences = CRasterDiffPatterns::Read(archive, version);
+        data.differences.Keep(filter);
+    }
+    data.confidence = CConfidenceCurve::Read(archive);
+    if (sections.Has(Section::NormalizedWeights))
+        data.normalizedWeights = CNormalizedWeights::Read(archive);
+    data_ = std::move(data);
+}
+
+void CRasterPatterns::Save(Vsk::CArchive& archive) const
+{
+    const Sections sections =
+        Sections(Section::NormalizedWeights).Set(Section::Differences, !data_.differences.IsEmpty());
+    WriteHeader(archive, StandardHeaderWords,
+                { StandardPatternsMagic, static_cast<int32_t>(RasterFileVersion::Current), data_.table.GetCount(),
+                  data_.geometry.GetRecordCount(), static_cast<int32_t>(sections.ToWord()) });
+    WriteShape(archive, data_.table.Shape());
+    archive.WriteBytes(data_.table.Bytes());
+    data_.geometry.Write(archive, GeometryMeasureCount);
+    if (sections.Has(Section::Differences))
+        data_.differences.Write(archive);
+    data_.confidence.Write(archive);
+    data_.normalizedWeights.Write(archive);
+    WriteStandardBanner(archive);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,84 @@
+#include "Patterns/Stores/CellGeometry.h"
+
+#include "Images/Cell/GraphemeImage.h"
+#include "Platform/Vsk/Archive.h"
+
+namespace Kestrel {
+
+int CMeasureRange::GetSquaredExcess(int value) const
+{
+    constexpr int64_t MaxExcess = 2000;
+    const auto excess = std::clamp<int64_t>(std::max(int64_t{ low } - value, int64_t{ value } - high), 0, MaxExcess);
+    return static_cast<int>(excess * excess);
+}
+
+CCellGeometry::CCellGeometry(const CMetricImage& cell)
+    : CCellGeometry(cell.image.Width(), cell.image.Height(), cell.baseLineOffset, cell.lineHeight)
+{
+}
+
+CCellGeometry::CCellGeometry(const CGraphemeImage& cell)
+    : CCellGeometry(cell.image.Width(), cell.image.Height(), cell.baseLineOffset, cell.lineHeight)
+{
+}
+
+CCellGeometry::CCellGeometry(int width, int height, int baseLineOffset, int lineHeight)
+{
+    const auto percent = [unit = std::max(lineHeight, 1)](int pixels) { return pixels * 100 / unit; };
+    at(CellHeight) = percent(height);
+    at(MiddleAboveBase) = percent((2 * baseLineOffset - height) / 2);
+    at(TopAboveBase) = percent(baseLineOffset);
+    at(BottomBelowBase) = percent(height - baseLineOffset);
+    at(CellWidth) = percent(width);
+    at(CellAspect) = width * 100 / height;
+}
+
+CGeometryRanges GetScriptRanges(ScriptPosition position)
+{
+    VSK_ASSERT(position != ScriptPosition::Normal);
+    if (position == ScriptPosition::Superscript)
+        return { { { 33, 100 }, { .low = 75 }, { .low = 100 }, { .high = -50 }, {}, {} } };
+    return { { { 33, 100 }, { -33, 33 }, { .high = 50 }, { .low = 20 }, {}, {} } };
+}
+
+void CGeometryTable::Set(GridId grid, const CGeometryRanges& ranges)
+{
+    VSK_ASSERT(grid >= 0 && grid < GridIdLimit);
+    ranges_.GetOrCreate(grid) = ranges;
+    isEmpty_ = false;
+}
+
+int CGeometryTable::GetRecordCount() const
+{
+    int count = 0;
+    for (const GridId grid : ranges_.Keys())
+        count = grid + 1;
+    return count;
+}
+
+CGeometryTable CGeometryTable::Read(Vsk::CArchive& archive, int recordCount, int measureCount)
+{
+    archive.Require(recordCount <= GridIdLimit);
+    CGeometryTable table;
+    for (GridId grid = 0; grid < recordCount; ++grid) {
+        CGeometryRanges ranges;
+        for (CMeasureRange& range : std::span(ranges).first(measureCount))
+            range = { archive.Read<int32_t>(), archive.Read<int32_t>() };
+        if (ranges != CGeometryRanges{} && IsValidGrid(grid))
+            table.Set(grid, ranges);
+    }
+    return table;
+}
+
+void CGeometryTable::Write(Vsk::CArchive& archive, int measureCount) const
+{
+    const int recordCount = GetRecordCount();
+    for (GridId grid = 0; grid < recordCount; ++grid) {
+        for (const CMeasureRange& range : std::span(ranges_[grid]).first(measureCount)) {
+            archive.Write<int32_t>(range.low);
+            archive.Write<int32_t>(range.high);
+        }
+    }
+}
+
+} // namespace Kestrel

@@ -1,0 +1,37 @@
+#include "Patterns/Stores/PatternsManager.h"
+
+#include "Platform/Vsk/Files.h"
+
+namespace Kestrel {
+
+void CPatternsManager::Save(const CPatterns& store) const
+{
+    Vsk::CArchive archive;
+    store.Save(archive);
+    Vsk::SaveFile(GetPath(store), archive.Bytes());
+}
+
+std::shared_ptr<CPatterns> CPatternsManager::Share(PatternsKind kind, std::string_view dataName, const CPatList* filter,
+                                                   CreateFunction create)
+{
+    const std::optional<std::string_view> name = MapPatternsDataName(kind, dataName);
+    VSK_ASSERT(name);
+    for (const std::shared_ptr<CPatterns>& store : stores_) {
+        if (store->GetKind() == kind && store->Name() == *name)
+            return store;
+    }
+
+    std::shared_ptr<CPatterns> store = create(std::string(*name));
+    const Vsk::CMappedFile file(GetPath(*store));
+    Vsk::CArchive archive = file.Archive();
+    store->Initialize(*this, filter);
+    store->Load(archive, filter);
+    return stores_.emplace_back(std::move(store));
+}
+
+std::string CPatternsManager::GetPath(const CPatterns& store) const
+{
+    return folder_ + '/' + GetPatternsFileName(store.GetKind(), store.Name());
+}
+
+} // namespace Kestrel

@@ -1,0 +1,53 @@
+#include "Patterns/Stores/StandardPatternsFile.h"
+
+#include "Platform/Vsk/Strings.h"
+
+namespace Kestrel {
+namespace {
+
+constexpr const char* ProductName = "Corvane Lumora";
+constexpr const char* BuildVersion = "9.0.5.67";
+
+} // namespace
+
+CConfidenceCurve CConfidenceCurve::Read(Vsk::CArchive& archive)
+{
+    std::vector<CCurvePoint> points(archive.ReadCount(2 * sizeof(int32_t)));
+    archive.Require(points.size() >= 2);
+    int previous = -1;
+    for (CCurvePoint& point : points) {
+        point = { archive.Read<int32_t>(), archive.Read<int32_t>() };
+        archive.Require(point.x > previous && point.y >= INT16_MIN && point.y <= MaxConfidence);
+        previous = point.x;
+    }
+    return CConfidenceCurve(std::move(points));
+}
+
+void CConfidenceCurve::Write(Vsk::CArchive& archive) const
+{
+    archive.Write<int32_t>(static_cast<int32_t>(points_.size()));
+    for (const CCurvePoint& point : points_) {
+        archive.Write<int32_t>(point.x);
+        archive.Write<int32_t>(point.y);
+    }
+}
+
+void WriteHeader(Vsk::CArchive& archive, int wordCount, std::initializer_list<int32_t> words)
+{
+    std::vector<int32_t> header = words;
+    header.resize(wordCount);
+    archive.WriteArray<int32_t>(header);
+}
+
+void RequireVersion(const Vsk::CArchive& archive, bool isKnown)
+{
+    Vsk::Check(isKnown, Vsk::ERR_BAD_ARCHIVE_VERSION, archive.Name());
+}
+
+void WriteStandardBanner(Vsk::CArchive& archive)
+{
+    archive.WriteString(Vsk::Format("\r\n\r\nStandard patterns file. Do not edit!\r\n%s build version %s\r\n",
+                                    ProductName, BuildVersion));
+}
+
+} // namespace Kestrel

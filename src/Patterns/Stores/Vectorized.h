@@ -1,0 +1,9 @@
+// Marks an integer loop that is worth compiling twice: for any processor, and for those with 256-bit vectors. The
+// program picks one when it starts; both give the same results.
+#pragma once
+
+#if defined(__x86_64__) && defined(__GLIBC__) && !defined(__clang__) && !defined(KESTREL_SANITIZED)
+#define KESTREL_VECTORIZED [[gnu::target_clones("avx2", "default")]]
+#else
+#define KESTREL_VECTORIZED
+#endif
