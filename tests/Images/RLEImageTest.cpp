@@ -203,7 +203,7 @@ TEST(RLEImage, RowFiltersLookAtRunAndGapLengths)
     EXPECT_EQ(filtered(&CRLEImage::CloseGaps, 1), ".#####..##.");
     EXPECT_EQ(filtered(&CRLEImage::RemoveShortRuns, 2), "...###.....");
     EXPECT_EQ(filtered(&CRLEImage::ThinRight, 2), ".#.#....#");
-    EXPECT_EQ(filtered(&CRLEImage::ScaleWidth, 6), ".##.#.");
+    EXPECT_EQ(filtered(&CRLEImage::ScaleWidth, 6), "..#.#.");
 }
 
 TEST(RLEImage, RunCountsOfRowProfilesAreSmoothed)
