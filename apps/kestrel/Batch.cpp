@@ -124,15 +124,16 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout = AnalyzeLayout(page.pix.get(), page.resolution);
-        for (CPageBlock& block : layout.blocks)
+        CPageLayout layout(page.pix.get(), page.resolution);
+        for (CPageBlock& block : layout.Blocks())
             block.paramsId = paramsId_;
-        if (session_->RecognizePage(layout.blocks, &progress_).Has(PageFlag::Stopped))
+        if (session_->RecognizePage(layout.Blocks(), &progress_).Has(PageFlag::Stopped))
             return;
 
+        layout.DropNoise();
         progress_.ClearStatus();
-        document.AddPage({ image, page.fileSize, page.resolution.value_or(layout.image->GetResolution()), layout.blocks,
-                           [&](const CRect& rect) { return page.ToFile(layout.ToInput(rect)); } });
+        document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
+                           [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
     }
 
     const COptions& options_;

@@ -2,7 +2,7 @@
 // Coordinates and lengths are in pixels of the page image.
 #pragma once
 
-#include <Kestrel/Flags.h>
+#include <Kestrel/Character.h>
 #include <Kestrel/RecognizerParams.h>
 #include <Kestrel/Rect.h>
 
@@ -22,21 +22,20 @@ enum class CharacterFlag : uint32_t {
     Subscript = 0x8,
     Superscript = 0x10,
     SmallCaps = 0x20,
-    // Cut apart from a neighbour that it touched.
-    Cut = 0x40,
-    RightToLeft = 0x80,
+    DropCapital = 0x40,
+    // Numbers and the like are the same in all languages, so they get the main one.
+    LanguageAssumed = 0x80,
     Bold = 0x100,
     NotBold = 0x200,
     SlightItalic = 0x400,
     Suspicious = 0x2000,
-    Corrected = 0x4000,
+    // The hyphen of a word that goes on in the next line.
+    Hyphenation = 0x4000,
     Cjk = 0x40000,
-    Reliable = 0x80000,
-    Unreliable = 0x100000,
+    // Of a dictionary word that is long enough to tell its language.
+    LanguageConfirmed = 0x80000,
 };
 using CCharacterFlags = Vsk::CFlags<CharacterFlag>;
-
-enum class CharacterPosition { Normal, Subscript, Superscript, Either };
 
 // One way to read the picture of a character. A ligature gives several letters.
 struct CCharacterVariant {
@@ -45,9 +44,9 @@ struct CCharacterVariant {
     int quality = 0;
     // 0 to 100.
     int confidence = 0;
-    // 0 to 100: how surely the letter has serifs.
-    std::optional<int> serifProbability;
-    CharacterPosition position = CharacterPosition::Normal;
+    // 0 to 100: the attribute that the raster patterns keep for the shape.
+    std::optional<int> attribute;
+    ScriptPosition position = ScriptPosition::Normal;
 };
 
 // The character as it would look when binarized at one gray level.
@@ -64,6 +63,7 @@ struct CMeanColor {
 };
 
 struct CTextCharacter {
+    // U+FFFD for what could not be read, and U+00AD for the hyphen at which a word is broken.
     char16_t character = 0;
     CRect rect;
     CCharacterFlags flags;
@@ -75,12 +75,12 @@ struct CTextCharacter {
 
     uint16_t language = 0;
     int grapheme = -1;
-    std::optional<int> serifProbability;
+    std::optional<int> attribute;
     int drawingManner = 0;
     // Characters of one page that look alike share a user pattern; the value tells how well this one fits it.
     std::optional<int> userPatternId;
     int userPatternValue = 0;
-    // Where the top and the bottom of the letter belong on the line, and its classes of width and of position.
+    // Where these belong on the line: its top, the top of its body, its bottom and the bottom of its body.
     std::array<uint8_t, 4> geometryClasses {};
 
     std::array<CGrayStep, 16> grayProfile {};
@@ -90,18 +90,20 @@ struct CTextCharacter {
 };
 
 enum class TextWordFlag : uint32_t {
-    // More words of the same reading follow.
+    // Its second half begins the next line.
     HasSequel = 0x1,
     // The word goes on in the next one, without a space; or it may.
     Continued = 0x2,
     MayBeContinued = 0x4,
     FixedPitch = 0x8,
     InDictionary = 0x10,
-    Natural = 0x20,
-    Hyphenated = 0x40,
-    KeepsHyphen = 0x80,
-    Capitals = 0x100,
-    StartsCompound = 0x800,
+    RightToLeft = 0x20,
+    // It is the last of its line, and ends in the end of a sentence or in a comma.
+    EndsLineWithSentence = 0x40,
+    EndsLineWithComma = 0x80,
+    OldStyleDigits = 0x100,
+    // The dictionary has marked it, as a proper name for instance.
+    MarkedInDictionary = 0x800,
     // A row of dots or dashes.
     Leader = 0x1000,
 };
@@ -137,7 +139,7 @@ struct CRecognizerTextWordVariant {
     std::u16string dictionaryName;
     // The number of letters without the punctuation around them.
     int coreLength = 0;
-    // What the letters, the word model and the geometry add to the reading; higher is better.
+    // What the letters, the length of the word and the rules of its model add to the reading; higher is better.
     std::array<int, 3> scores {};
     // 1 to 4; 4 is the most reliable.
     int substitutionClass = 0;
@@ -146,12 +148,14 @@ struct CRecognizerTextWordVariant {
     int height = 0;
     bool isHeightReliable = false;
     double strokeWidth = 1;
-    double pitch = 0;
+    // How much the strokes were thickened to be read.
+    double strokeOffset = 0;
     // How much the word was widened to be read.
     double scale = 1;
     // Set only by the setting "LinesExtractionOnly".
     std::u16string label;
 
+    // As it is printed, so with a plain hyphen at a line break.
     std::u16string Text() const;
     CRect Rect() const;
 };

@@ -41,6 +41,7 @@ enum class ParamsFlag : uint32_t {
     DetectMatrix = 0x400,
     DetectOcrA = 0x800,
     DetectGothic = 0x1000,
+    // The letter shapes that are learned while reading are kept in the user patterns file, which need not exist yet.
     TrainUserPatterns = 0x10000,
     FastestMode = 0x40000,
     // Return all the alternatives of each character, and of each word, not only the chosen one.
@@ -56,10 +57,16 @@ using CParamsFlags = Vsk::CFlags<ParamsFlag>;
 
 // Each switches one stage off or cuts it short. The fast modes stand for sets of these.
 enum class ProcessingFlag : uint32_t {
+    SingleReading = 0x1,
     NoMachineGuidance = 0x2,
+    NoLetterShapeStatistics = 0x4,
+    ShortSearch = 0x8,
     NoSecondStage = 0x10,
     ShortItalicSearch = 0x20,
     NoStructuralPatterns = 0x40,
+    StructuralDifferencesOnly = 0x80,
+    TrustCache = 0x200,
+    StrictCuts = 0x400,
     NoGrayImage = 0x800,
     NoRebinarization = 0x1000,
     NoWeightHypotheses = 0x2000,
@@ -67,6 +74,13 @@ enum class ProcessingFlag : uint32_t {
     FewerSecondReadings = 0x8000,
     NoStretchHypotheses = 0x10000,
     NoMultiFragmentHypothesis = 0x20000,
+    NoMixedWordDictionary = 0x40000,
+    NoTrigrams = 0x80000,
+    NoHeightStatistics = 0x100000,
+    BestPathOnly = 0x200000,
+    RestrictOmnifont = 0x400000,
+    RepeatCuts = 0x800000,
+    NoItalicDetection = 0x1000000,
     NoUserPatternCache = 0x8000000,
 };
 using CProcessingFlags = Vsk::CFlags<ProcessingFlag>;

@@ -32,7 +32,6 @@ enum class Tip {
     LanguageNotDetected,
     UserPatternsUntrained, // the text is the file
     UserPatternsOfOtherResolution, // the text is the file
-    TextLayerFailed,
 };
 
 class IRecognizerCallback {
@@ -45,10 +44,8 @@ protected:
     ~IRecognizerCallback() = default;
 };
 
-enum class PageFlag : uint32_t { Stopped = 0x1, TrainingEnded = 0x2 };
+enum class PageFlag : uint32_t { Stopped = 0x1 };
 using CPageFlags = Vsk::CFlags<PageFlag>;
-
-enum class CharacterRequest : uint32_t { Bold = 0x1, Italic = 0x2, Underlined = 0x4, StruckOut = 0x8, LowContrast = 0x10 };
 
 // One character to read: a part of an image, and the line that it stands on.
 struct CCharacterCell {
@@ -56,14 +53,7 @@ struct CCharacterCell {
     CRect rect;
     int baseLine = 0;
     int xHeight = 0;
-    Vsk::CFlags<CharacterRequest> flags;
-};
-
-struct CCharacterAnswer {
-    // IRecognizerInfo::GetGraphemeTexts tells how it is written.
-    int grapheme = 0;
-    int quality = 0;
-    int drawingManner = 0;
+    CharacterRequestFlags flags;
 };
 
 class IRecognizerSession : public Vsk::IObject {

@@ -3,7 +3,7 @@
 
 #include "Graphemes/Graphemes.h"
 #include "Platform/Languages/Unicode.h"
-#include <Kestrel/Flags.h>
+#include <Kestrel/Character.h>
 
 namespace Kestrel {
 
@@ -46,8 +46,6 @@ inline constexpr VariantFlags KindCarryingFlags{ VariantFlag::Cjk,           Var
                                                  VariantFlag::CjkFontRaster, VariantFlag::SimpleScript,
                                                  VariantFlag::GeneralRaster, VariantFlag::SimpleScriptRaster };
 inline constexpr VariantFlags PercentCarryingFlags = KindCarryingFlags | VariantFlag::PercentPairs;
-
-enum class ScriptPosition : std::uint8_t { Normal, Subscript, Superscript };
 
 // The style of a user pattern's label. Bold and NotBold never come together.
 enum class LabelStyle : std::uint16_t { Bold = 0x1, NotBold = 0x2, Italic = 0x4 };

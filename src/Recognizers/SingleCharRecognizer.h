@@ -5,24 +5,9 @@
 #include "Images/Rle/RLEImage.h"
 #include "Recognizers/Accents/AccentsRecognizer.h"
 
-namespace Kestrel {
+#include <Kestrel/Character.h>
 
-// The values are those of the host's request word.
-enum class CharacterRequestFlag : std::uint32_t {
-    Bold = 0x1,
-    Italic = 0x2,
-    Underline = 0x4,
-    SecondUnderline = 0x8,
-    LowContrast = 0x10,
-    // Adds the structural checks of suspicious cells.
-    Careful = 0x200,
-    // Adds the contour patterns and every structural check.
-    Thorough = 0x400,
-    MayBeSubscript = 0x10000,
-    MayBeSuperscript = 0x20000,
-    CheckMerge = 0x40000,
-};
-using CharacterRequestFlags = Vsk::CFlags<CharacterRequestFlag>;
+namespace Kestrel {
 
 struct CCharacterTask {
     // Empty for a blank image.
@@ -30,14 +15,6 @@ struct CCharacterTask {
     TextTypes textType{};
     RecognizerModes mode{};
     CellContexts context{};
-};
-
-struct CCharacterAnswer {
-    GridId grid = NoGrid;
-    int confidence = 0;
-    ScriptPosition position = ScriptPosition::Normal;
-    bool isMergeRejected = false;
-    int drawingManner = 0;
 };
 
 // The base line is a row of the image, and the line height that of the small letters. `styleTextType` is what

@@ -120,21 +120,21 @@ std::optional<CScannedPage> CImageFile::ReadNextPage()
 {
     if (isAtEnd_)
         return std::nullopt;
-    CPix pix = DecodeNextPage();
+    PIX* const pix = DecodeNextPage();
     if (!pix)
         throw std::runtime_error("the image is damaged or cut short");
-    return ToScannedPage(std::move(pix));
+    return ToScannedPage(Own(pix));
 }
 
-CPix CImageFile::DecodeNextPage()
+PIX* CImageFile::DecodeNextPage()
 {
     const CMutedErrors muted;
     if (!isTiff_) {
         isAtEnd_ = true;
-        return CPix(pixReadMem(DataOf(bytes_), bytes_.size()));
+        return pixReadMem(DataOf(bytes_), bytes_.size());
     }
     const bool isNew = seenOffsets_.insert(tiffOffset_).second;
-    CPix pix(isNew ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &tiffOffset_) : nullptr);
+    PIX* const pix = isNew ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &tiffOffset_) : nullptr;
     isAtEnd_ = tiffOffset_ == 0;
     return pix;
 }

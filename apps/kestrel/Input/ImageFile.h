@@ -1,7 +1,7 @@
 // The pages of an image file, brought into the few forms that the layout analysis takes.
 #pragma once
 
-#include "Pix.h"
+#include "Layout/Pix.h"
 
 #include <Kestrel/Rect.h>
 
@@ -34,7 +34,8 @@ public:
     std::optional<CScannedPage> ReadNextPage();
 
 private:
-    CPix DecodeNextPage();
+    // Null when it fails.
+    PIX* DecodeNextPage();
 
     std::string bytes_;
     bool isTiff_ = false;

@@ -78,8 +78,8 @@ public:
         Open("div", "ocr_page", "page");
         out_ << "bbox 0 0 " << page.size.x << ' ' << page.size.y << "; ppageno " << index << "; scan_res "
              << page.resolution << ' ' << page.resolution << "; image " << Quote(Vsk::FromUtf8(page.imageName)) << "\">\n";
-        for (const CPageBlock& block : page.blocks)
-            WriteBlock(block);
+        for (; blockIndex_ < page.blocks.size(); ++blockIndex_)
+            WriteBlock(page.blocks[blockIndex_]);
         out_ << "</div>\n";
     }
 
@@ -95,7 +95,7 @@ private:
 
     void Open(std::string_view tag, std::string_view type, std::string_view idPrefix, const CRect& rect)
     {
-        const CRect box = page_.toFile(rect);
+        const CRect box = page_.toFile(blockIndex_, rect);
         Open(tag, type, idPrefix);
         out_ << "bbox " << box.left << ' ' << box.top << ' ' << box.right << ' ' << box.bottom;
     }
@@ -123,8 +123,8 @@ private:
         if (bounds.IsEmpty())
             return;
 
-        const auto baseAt = [&](int x) { return page_.toFile({ x, geometry.baseLine - 1, x + 1, geometry.baseLine }).bottom; };
-        const CRect box = page_.toFile(bounds);
+        const auto baseAt = [&](int x) { return page_.toFile(blockIndex_, { x, geometry.baseLine - 1, x + 1, geometry.baseLine }).bottom; };
+        const CRect box = page_.toFile(blockIndex_, bounds);
         const int rise = baseAt(bounds.right - 1) - baseAt(bounds.left);
         Open("span", "ocr_line", "line", bounds);
         out_ << "; baseline " << std::fixed << static_cast<double>(rise) / std::max(box.Width(), 1) << ' '
@@ -170,6 +170,7 @@ private:
 
     const CRecognizedPage& page_;
     const int number_;
+    size_t blockIndex_ = 0;
     int elementCount_ = 0;
     std::ostringstream out_;
 };

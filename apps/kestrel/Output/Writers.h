@@ -14,8 +14,8 @@ struct CRecognizedPage {
     CPoint size;
     int resolution = 0;
     std::span<const CPageBlock> blocks;
-    // From the coordinates of the blocks to those of the image file.
-    std::function<CRect(const CRect&)> toFile;
+    // From the coordinates of a block to those of the image file.
+    std::function<CRect(size_t block, const CRect&)> toFile;
 };
 
 class IDocumentWriter {

@@ -167,8 +167,6 @@ std::list<CRecognizerTextWord>& CBlockLayoutOptimizer::ResultWords(int lineNumbe
     const int block = Line(lineNumber - 1).block;
     const size_t index = lineNumber - 1 - FirstLine(block);
     std::vector<CRecognizerTextLine>& lines = Block(block).text.lines;
-    // The writer holds on to the lists, so they must not move.
-    lines.reserve(Block(block).lines.size());
     lines.resize(std::max(lines.size(), index + 1));
     return lines[index].words;
 }

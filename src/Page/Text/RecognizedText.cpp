@@ -1,12 +1,14 @@
 #include <Kestrel/RecognizedText.h>
 
+#include "Platform/Languages/Unicode.h"
+
 namespace Kestrel {
 
 std::u16string CRecognizerTextWordVariant::Text() const
 {
     std::u16string text;
     for (const CTextCharacter& character : characters)
-        text += character.character;
+        text += character.character == Unicode::CarrySymbol ? u'-' : character.character;
     return text;
 }
 
