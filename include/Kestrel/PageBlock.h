@@ -57,6 +57,10 @@ struct CBlockObject {
 struct CBlockDropCap {
     CRegion area;
     int line = 0;
+    // White on a black panel.
+    bool isInverted = false;
+    // The letter may fill only a small part of the area.
+    bool hasWideMargins = false;
 };
 
 enum class BlockFlag : uint32_t { LowContrast = 0x2, Vertical = 0x4, GrayInFastMode = 0x8 };

@@ -25,23 +25,12 @@ struct CDropCapital {
     int threshold = 0;
 };
 
-// What the search needs from the page driver.
-class IDropCapitalReader {
-public:
-    // Fills one of the three images of the capital with the rectangle around the region.
-    virtual void ReadImage(const CPageBlock& block, const CRegion& region, CDropCapital& capital) = 0;
-    virtual bool IsLineCoveredBySeparator(const CPageBlock& block, int line) = 0;
-
-protected:
-    ~IDropCapitalReader() = default;
-};
-
 // The drop capitals of a page. The page driver makes it current for the fragments of its lines.
 class CDropCapFinder {
 public:
     // Reads the initials that the host has marked, with the parameters that are current. To be called once for each
     // block that has lines, in order.
-    void FindDropCaps(const CPageBlock& block, IDropCapitalReader& reader);
+    void FindDropCaps(const CPageBlock& block);
 
     // What must be left out of the block's image.
     CRegion GetBlockRegion(const CPageBlock& block) const;

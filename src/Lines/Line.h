@@ -10,6 +10,7 @@
 #include "Lines/Spaces/SpaceThresholds.h"
 #include "Lines/TopLevelLineImage.h"
 
+#include <climits>
 #include <span>
 
 namespace Kestrel {

@@ -19,6 +19,12 @@ CRecognizerImage::CRecognizerImage(CMetricImage metricImage, CRLEImage stretched
     stretchedImages_.push_front({ key, std::move(stretchedImage) });
 }
 
+CRecognizerImage::CRecognizerImage(CMetricImage metricImage, GraphemeImageMode mode)
+    : CRecognizerImage(std::move(metricImage))
+{
+    graphemeImage_ = CGraphemeImage(metricImage_, mode);
+}
+
 CRecognizerImage::CRecognizerImage(int baseLine, int lineHeight) : baseLine_(baseLine), lineHeight_(lineHeight) {}
 
 Vsk::CPtr<CRecognizerImage> CRecognizerImage::Clone() const

@@ -22,6 +22,8 @@ public:
     explicit CRecognizerImage(CMetricImage metricImage);
     // For a caller that has stretched the cell already.
     CRecognizerImage(CMetricImage metricImage, CRLEImage stretchedImage, const CStretchKey& key);
+    // Its grapheme image is made in the given mode.
+    CRecognizerImage(CMetricImage metricImage, GraphemeImageMode mode);
     // An empty cell.
     CRecognizerImage(int baseLine, int lineHeight);
 

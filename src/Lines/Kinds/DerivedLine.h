@@ -1,5 +1,5 @@
 // A line that reads one piece of another line anew. It is too short to be measured well, so it takes over the base
-// lines of its source, and its spaces do not divide it.
+// lines and the space thresholds of its source, and its spaces do not divide it.
 #pragma once
 
 #include "Lines/Kinds/TypesetLine.h"

@@ -17,6 +17,8 @@ protected:
     bool FindSpaces() override;
 
 private:
+    static CLineParams GetShearedParams(const CFragmentImageInfo& source, int leftShift);
+
     Vsk::rational slant_;
 };
 

@@ -1,0 +1,180 @@
+#include "Lines/DropCapitals.h"
+
+#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Images/Reading/ImageReader.h"
+#include "Lines/SeparatorCover.h"
+#include "Patterns/Omnifont/OmnifontPatterns.h"
+#include "Patterns/Raster/RasterPatterns.h"
+#include "Recognizers/CellRequest.h"
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int MinClassifierConfidence = 30;
+constexpr int MinLetterQuality = 40;
+constexpr int MinOtherQuality = 43;
+
+// None unless the area holds one piece of ink that fills most of it.
+std::optional<CDropCapital> PrepareCandidate(const IPageImageSource& source, const CBlockDropCap& dropCap)
+{
+    const CRect area = dropCap.area.GetRect();
+    CRLEImage image = std::get<CRLEImage>(ReadWholeImage(source, dropCap.area, ImageMode::RunLength));
+    if (dropCap.isInverted) {
+        image = image.Invert();
+    }
+    const CTrimOffset offset = image.TrimMargins();
+    if (!image) {
+        return std::nullopt;
+    }
+    const bool fillsArea =
+        area.Width() - image.Width() <= image.Width() / 2 && area.Height() - image.Height() <= image.Height() / 2;
+    if (!fillsArea && !dropCap.hasWideMargins) {
+        return std::nullopt;
+    }
+    for (const CRLERow& row : image.Rows()) {
+        if (row.empty()) {
+            return std::nullopt;
+        }
+    }
+    return CDropCapital{ .image = image, .rect = image.Rect().Shifted(area.left + offset.left, area.top + offset.top) };
+}
+
+// An initial has no line to stand on, so the classifiers judge its shape alone.
+CRecResult RecognizeWith(const CRecognizerStores& stores, const CRecognizerImage& cell)
+{
+    CRecResult result;
+    stores.raster->Recognize(result, cell, ScriptPosition::Normal, false);
+    const CRect& rect = cell.Rect();
+    if (rect.Width() < 3 * rect.Height() && rect.Height() < 3 * rect.Width()) {
+        stores.omnifont->RecognizeFeatures(result, cell, ScriptPosition::Normal, false);
+        result.RemoveGraphemes("| 1 l I l1 [ ] ! !1 l2 i, vav nunf ar_l"_grids);
+    }
+    result.MergeAndPrune(MinVariantConfidence);
+    result.KeepGraphemes(CurrentParams().alphabet);
+
+    const CRasterCompareCode code = stores.raster->MakeCompareCode(cell);
+    for (int index = result.GetCount() - 1; index >= 0; --index) {
+        CRecVariant& variant = result[index];
+        if (!variant.Has(VariantFlag::Raster)) {
+            stores.raster->CompleteRasterAnswer(variant, cell, code);
+        }
+        if (std::max(variant.raster.confidence, variant.omnifont.confidence) < MinClassifierConfidence) {
+            result.RemoveAt(index);
+        }
+    }
+    return result;
+}
+
+CRecResult RecognizeCandidate(const CDropCapital& capital)
+{
+    const CRecognizerImage cell(CreateStandaloneMetricImage(capital.image, capital.rect),
+                                GraphemeImageMode::DropCapital);
+
+    const CRecognizerStores normal = CRecognizerStores::ForTextType({});
+    const CRecognizerStores bold = CRecognizerStores::ForTextType(TextType::Bold);
+    CRecResult result = RecognizeWith(normal, cell);
+    const CRecResult boldResult = RecognizeWith(bold, cell);
+    const bool isBold = !boldResult.empty() && (result.empty() || boldResult.front().quality > result.front().quality);
+    result.insert(result.end(), boldResult.begin(), boldResult.end());
+    result.MergeAndPrune(MinVariantConfidence);
+    (isBold ? bold : normal).omnifont->CompleteAnswers(result, cell);
+    return result;
+}
+
+bool IsConfidentCapital(const CCompactRecResult& result)
+{
+    if (result.empty()) {
+        return false;
+    }
+    const bool isLetter = std::ranges::any_of(GetGlobalTranslationTable().GetTranslations(result.front().grid),
+                                              [](const CTranslation& translation) {
+                                                  return translation.IsProper() && translation.ServesCase(false)
+                                                         && translation.LiesIn(LettersSets::Letters());
+                                              });
+    return result.front().quality >= (isLetter ? MinLetterQuality : MinOtherQuality);
+}
+
+// The capital with the margin beside it, down to the bottom of the last line that it stands beside.
+void AddCapitalArea(const CPageBlock& block, const CBlockDropCap& dropCap, CRegion& region)
+{
+    const CRect capital = dropCap.area.GetRect();
+    int bottom = capital.bottom;
+    for (const CBlockLine& line : std::span(block.lines).subspan(dropCap.line)) {
+        if (line.top + line.bottom > 2 * capital.bottom) {
+            break;
+        }
+        bottom = std::max(bottom, line.bottom);
+    }
+    const bool isAtRight = capital.left + capital.right > block.area.GetRect().left + block.area.GetRect().right;
+    for (const CRect& rect : dropCap.area.GetRectangles()) {
+        region.AddRect(
+            { isAtRight ? rect.left : 0, rect.top, isAtRight ? block.image->GetWidth() : rect.right, bottom });
+    }
+}
+
+} // namespace
+
+void CDropCapFinder::FindDropCaps(const CPageBlock& block)
+{
+    const int firstLine = std::exchange(lineCount_, lineCount_ + static_cast<int>(block.lines.size()));
+    if (CurrentParams().Has(ParamsFlag::UserPatternsOnly)) {
+        return;
+    }
+    for (const CBlockDropCap& dropCap : block.dropCaps) {
+        const CBlockLine& line = block.lines.at(dropCap.line);
+        if (dropCap.area.IsEmpty() || IsLineCoveredBySeparator(block, dropCap.line)) {
+            continue;
+        }
+        std::optional<CDropCapital> capital = PrepareCandidate(*block.image, dropCap);
+        if (!capital) {
+            continue;
+        }
+        capital->lineIndex = firstLine + dropCap.line;
+        RecognizeCandidate(*capital).CopyTo(capital->result);
+        // A large black panel must stay out of the lines even if its letter cannot be read.
+        const bool isPanel = dropCap.isInverted && dropCap.area.GetRect().Height() >= 4 * (line.bottom - line.top);
+        if (IsConfidentCapital(capital->result) || isPanel) {
+            capitals_.push_back(std::move(*capital));
+            AddCapitalArea(block, dropCap, regions_[&block]);
+        }
+    }
+}
+
+CRegion CDropCapFinder::GetBlockRegion(const CPageBlock& block) const
+{
+    const auto region = regions_.find(&block);
+    return region != regions_.end() ? region->second : CRegion();
+}
+
+bool CDropCapFinder::HasDropCapOnLine(int lineIndex) const
+{
+    return std::ranges::count(capitals_, lineIndex, &CDropCapital::lineIndex) > 0;
+}
+
+std::vector<int> CDropCapFinder::GetLineDropCapitals(const CLineParams& line) const
+{
+    std::vector<int> indices;
+    for (int index = 0; index < std::ssize(capitals_); ++index) {
+        if (capitals_[index].lineIndex == line.lineNumber - 1) {
+            indices.push_back(index);
+        }
+    }
+    std::ranges::stable_sort(indices, {}, [&](int index) { return capitals_[index].rect.left; });
+    return indices;
+}
+
+CMetricImage CDropCapFinder::GetImageForLine(int index, const CLineParams& line) const
+{
+    const CDropCapital& capital = capitals_.at(index);
+    const int shift = line.scaleShift;
+    const auto scale = [&](int value) { return shift >= 0 ? value * (1 << shift) : value / (1 << -shift); };
+    const CRLEImage image = capital.image.ScaleByPowerOfTwo(shift);
+    const CRect rect = image.Rect().Shifted(scale(capital.rect.left) - line.left, scale(capital.rect.top) - line.top);
+    CMetricImage cell = CreateStandaloneMetricImage(image, rect, line.flags.Has(LineFlag::VerticalCjk));
+    cell.scaleFactor = std::max(1, line.scale.Floor());
+    return cell;
+}
+
+} // namespace Kestrel

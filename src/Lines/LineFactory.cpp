@@ -1,0 +1,76 @@
+#include "Lines/LineFactory.h"
+
+#include "Lines/Kinds/TypesetLine.h"
+#include "Platform/Vsk/Current.h"
+
+namespace Kestrel {
+
+namespace {
+
+enum class OnFailure { TryNextKind, UseTypesetLine, Fail };
+
+struct CKindRule {
+    TextType type;
+    std::string_view name;
+    bool hasFixedPitch;
+    OnFailure onFailure;
+};
+
+// In order of precedence.
+constexpr CKindRule KindRules[] = {
+    { TextType::Markup, "marked-up", true, OnFailure::TryNextKind },
+    { TextType::CjkItalic, "CJK", false, OnFailure::Fail },
+    { TextType::Index, "index", false, OnFailure::Fail },
+    { TextType::Printer, "dot-matrix", true, OnFailure::UseTypesetLine },
+    { TextType::Typewriter, "typewritten", true, OnFailure::UseTypesetLine },
+    { TextType::OcrA, "OCR-A", true, OnFailure::UseTypesetLine },
+    { TextType::E13B, "E-13B", false, OnFailure::Fail },
+    { TextType::Cmc7, "CMC-7", true, OnFailure::UseTypesetLine },
+};
+
+// Null when the line is not of the kind.
+Vsk::CPtr<CLine> TryKind(const CKindRule& rule, CLineParams params, const CRLEImage& image,
+                         const Vsk::CPtr<CTopLevelLineImage>& topLevelImage)
+{
+    const CLineKinds* kinds = Vsk::FindCurrent<CLineKinds>();
+    const LineConstructor construct = kinds ? kinds->Find(rule.type) : nullptr;
+    Vsk::Check(construct != nullptr, ERR_KS_UNSUPPORTED_LINE_KIND, rule.name);
+    if (rule.hasFixedPitch) {
+        params.textType.Set(TextType::FixedPitch);
+    }
+    const Vsk::CPtr<CLine> line = construct(image, params, topLevelImage);
+    return line->Initialize() ? line : nullptr;
+}
+
+} // namespace
+
+LineConstructor CLineKinds::Find(TextType type) const
+{
+    const auto kind = std::ranges::find(kinds_, type, [](const auto& entry) { return entry.first; });
+    return kind != kinds_.end() ? kind->second : nullptr;
+}
+
+Vsk::CPtr<CLine> CreateLine(const CLineParams& params, const CRLEImage& image,
+                            const Vsk::CPtr<CTopLevelLineImage>& topLevelImage)
+{
+    for (const CKindRule& rule : KindRules) {
+        if (!params.textType.Has(rule.type)) {
+            continue;
+        }
+        if (Vsk::CPtr<CLine> line = TryKind(rule, params, image, topLevelImage)) {
+            return line;
+        }
+        VSK_ASSERT(rule.onFailure != OnFailure::Fail);
+        if (rule.onFailure == OnFailure::UseTypesetLine) {
+            break;
+        }
+    }
+    CLineParams typeset = params;
+    typeset.textType.Clear(TextType::FixedPitch);
+    const Vsk::CPtr<CLine> line = ConstructLine<CTypesetLine>(image, typeset, topLevelImage);
+    const bool isInitialized = line->Initialize();
+    VSK_ASSERT(isInitialized);
+    return line;
+}
+
+} // namespace Kestrel

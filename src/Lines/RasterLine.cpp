@@ -1,0 +1,92 @@
+#include "Lines/RasterLine.h"
+
+#include "Graphemes/ActiveParams.h"
+#include "Lines/Measures/BoldDetector.h"
+#include "Lines/PieceBuilder.h"
+
+namespace Kestrel {
+
+bool CRasterLine::Initialize()
+{
+    VSK_ASSERT(!cutFinder_);
+    FindGaps();
+    MeasureStrokes();
+    FindCutsAndLeaders();
+    if (!FindSpaces()) {
+        return false;
+    }
+    RemoveCutsNearGaps();
+    areBaseLinesMeasured_ = AdjustBaseLine();
+    BuildPieces();
+    return true;
+}
+
+void CRasterLine::FindGaps()
+{
+    // Letters that stand in cells hardly overhang each other.
+    if (params_.textType.HasAny(FixedPitchTextTypes)) {
+        gapFinder_.SetAllowedOverlap(std::max(3, XHeight() / 8));
+    }
+    gapFinder_.FindGaps();
+    VSK_ASSERT(Gaps().front().start == 0 && Gaps().back().end == Image().Width());
+    gapFinder_.Gaps().front().SetKind(GapKind::Space);
+    gapFinder_.Gaps().back().SetKind(GapKind::Space);
+}
+
+void CRasterLine::MeasureStrokes()
+{
+    const bool isThinned = params_.strokeOffset < 0;
+    const CStrokeVerdict verdict = DetectBoldLine(*this);
+    if (!params_.textType.HasAny(SpecialTextTypes)) {
+        params_.textType.Set(TextType::Bold, verdict.isBold && allowsBold_ && !isThinned);
+    }
+    const int usualStroke = std::max(2, XHeight() / 10);
+    strokeWidth_ = verdict.strokeWidth.value_or(usualStroke);
+    const bool expectsFullStops = CurrentParams().alphabet.Intersects(". ,"_grids);
+    weights_ = CWeightProfile(Image().Height(), params_, isThinned ? usualStroke : strokeWidth_, expectsFullStops);
+}
+
+void CRasterLine::FindCutsAndLeaders()
+{
+    cutFinder_.emplace(Image(), XHeight(), params_.baseLine, params_.scale, CurrentParams().languages.arabic);
+    cutFinder_->FindCuts();
+    // A cut that took another's place may have come too near to the one before.
+    cutFinder_->MergeCuts();
+    cutFinder_->SmoothGroups();
+    if (!CurrentParams().Has(ParamsFlag::UserPatternsOnly)) {
+        leaders_ = FindLeaders(cutFinder_->RawProfiles(), params_.baseLine, XHeight());
+    }
+}
+
+bool CRasterLine::AdjustBaseLine()
+{
+    const auto lowLeader = std::ranges::find_if(leaders_, [](const CLeaderRecord& leader) {
+        return leader.kind == LeaderKind::Dots || leader.kind == LeaderKind::Underscores;
+    });
+    const std::optional<int> rightLimit =
+        lowLeader != leaders_.end() ? std::optional(lowLeader->rect.left) : std::nullopt;
+    baseLines_ = MeasureBaseLines(Image(), gapFinder_, { params_.baseLine, XHeight(), params_.textType }, rightLimit,
+                                  params_.flags.Has(LineFlag::WholeLine));
+    return true;
+}
+
+void CRasterLine::BuildPieces()
+{
+    for (int index = 1; index < LastGap(); ++index) {
+        CGap& gap = gapFinder_.Gaps()[index];
+        const auto forced = std::ranges::lower_bound(forcedBreaks_, gap.start);
+        if (forced != forcedBreaks_.end() && *forced <= gap.end) {
+            gap.SetKind(GapKind::Space);
+        }
+    }
+    const bool isDivided = CanSplitIntoPieces() || !forcedBreaks_.empty();
+    pieces_ = isDivided ? DivideIntoPieces(*this, leaders_, forcedBreaks_) : TakeAsOnePiece(*this);
+    forcedBreaks_.clear();
+
+    TrimNoisePieces(*this, pieces_);
+    if (params_.flags.Has(LineFlag::SinglePiece)) {
+        MergePieces(pieces_);
+    }
+}
+
+} // namespace Kestrel
