@@ -50,6 +50,7 @@ struct CStretch {
 
     bool IsSingle() const { return first == last; }
     bool IsPair() const { return last == first + 1; }
+    bool IsLigature() const { return IsSingle() && variant.NextGroup(first) > first + 1; }
     const CLetter& First() const { return variant.letters[first]; }
     const CLetter& Last() const { return variant.letters[last]; }
     std::span<const CLetter> Letters() const { return variant.Letters(first, last + 1); }
