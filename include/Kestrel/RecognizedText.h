@@ -135,8 +135,8 @@ struct CRecognizerTextWordVariant {
     CTextWordFlags flags;
     WordModelCode modelCode = WordModelCode::Emergency;
     uint16_t language = 0;
-    // Set when the word comes from another than the language's standard dictionary.
-    std::u16string dictionaryName;
+    // Of the recognition language whose model read the word, when there is just one.
+    std::u16string languageName;
     // The number of letters without the punctuation around them.
     int coreLength = 0;
     // What the letters, the length of the word and the rules of its model add to the reading; higher is better.

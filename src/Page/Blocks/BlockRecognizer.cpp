@@ -1,0 +1,230 @@
+#include "Page/Blocks/BlockRecognizer.h"
+
+#include "Graphemes/ActiveParams.h"
+
+namespace Kestrel {
+namespace {
+
+// Rules are a little wider than the host says.
+constexpr int SeparatorMargin = 2;
+constexpr int MaxObjectKind = 3;
+
+CRect Rows(int top, int bottom)
+{
+    return { CBlockLine::NoLeftLimit, top, CBlockLine::NoRightLimit, bottom };
+}
+
+bool HasRulesInLines(const CPageBlock& block)
+{
+    return block.kind == BlockKind::TableCell || block.kind == BlockKind::RuledText;
+}
+
+// The image keeps the first and the last row of the block, since the lines are counted from them.
+CRegion WithoutDropCaps(const CRegion& area, CRegion dropCaps)
+{
+    const CRect whole = area.GetRect();
+    CRegion image = area;
+    image.ExcludeRegion(dropCaps);
+    const CRect rest = image.GetRect();
+    if (rest.IsEmpty() || rest.top != whole.top)
+        dropCaps.SubtractRect({ whole.left, whole.top, whole.right, whole.top + 1 });
+    if (rest.IsEmpty() || rest.bottom != whole.bottom)
+        dropCaps.SubtractRect({ whole.left, whole.bottom - 1, whole.right, whole.bottom });
+    image = area;
+    image.ExcludeRegion(dropCaps);
+    return image;
+}
+
+CBlockLineInfo DescribeLine(const CBlockLine& line, const CRegion& area)
+{
+    const int height = line.bottom - line.top;
+    const CRect extent = area.GetRectWithin(line.Rect());
+    return { .baseLine = line.baseLine,
+             .meanLine = line.meanLine,
+             .bottom = line.bottom,
+             .top = line.top,
+             .leftLimit = line.leftLimit,
+             .rightLimit = line.rightLimit,
+             .lowerIntrusion = { 0, height, 0, height },
+             .extentLeft = extent.left,
+             .extentRight = extent.right,
+             .isBounded = line.isBounded,
+             .attachedValue = line.attachedValue };
+}
+
+// Empty when the rule lies outside the block.
+CRect GetHorizontalRule(const CBlockSeparator& separator, const CPageBlock& block)
+{
+    const CRect rule = separator.area.GetRectWithin(block.area.GetRect());
+    return rule.IsEmpty() ? rule : rule.Inflated(0, SeparatorMargin);
+}
+
+bool Covers(const CBlockSeparator& separator, const CPageBlock& block, const CBlockLine& line)
+{
+    const CRect rule = GetHorizontalRule(separator, block);
+    const int overlap = std::min(line.baseLine, rule.bottom) - std::max(line.meanLine, rule.top);
+    const int allowedOverlap = (block.kind == BlockKind::TableCell ? 1 : 2) * (line.XHeight() / 3);
+    const CRect band = block.area.GetRectWithin(Rows(line.meanLine, line.baseLine));
+    const CRect covered = rule & band;
+    return std::min(overlap, separator.thickness) > allowedOverlap && !covered.IsEmpty()
+        && covered.Width() >= band.Width() / 10;
+}
+
+void AddIntrusion(const CRect& rule, const CRect& bounds, CBlockLineInfo& line)
+{
+    const auto rowInLine = [&](int row) { return std::clamp(row, line.top, line.bottom) - line.top; };
+    const int reach = line.XHeight() / 2;
+    const CRect intrusion(rule.left - bounds.left <= reach ? bounds.left : rule.left, rowInLine(rule.top),
+                          bounds.right - rule.right <= reach ? bounds.right : rule.right, rowInLine(rule.bottom));
+    const int middle = (line.baseLine + line.meanLine) / 2;
+    if (line.top < rule.bottom && rule.bottom < middle)
+        line.upperIntrusion |= intrusion;
+    else if (middle < rule.top && rule.top < line.bottom)
+        line.lowerIntrusion |= intrusion;
+}
+
+void MoveOrigin(CPoint origin, CBlockLineInfo& line)
+{
+    for (int* row : { &line.baseLine, &line.meanLine, &line.bottom, &line.top })
+        *row -= origin.y;
+    if (line.leftLimit > CBlockLineInfo::NoLeftLimit)
+        line.leftLimit = std::max(line.leftLimit - origin.x, 0);
+    if (line.rightLimit < CBlockLineInfo::NoRightLimit)
+        line.rightLimit -= origin.x;
+    for (CLineSeparator& separator : line.verticalSeparators) {
+        separator.left -= origin.x;
+        separator.right -= origin.x;
+    }
+    line.upperIntrusion = line.upperIntrusion.Shifted(-origin.x, 0);
+    line.lowerIntrusion = line.lowerIntrusion.Shifted(-origin.x, 0);
+    line.extentLeft -= origin.x;
+    line.extentRight -= origin.x;
+}
+
+} // namespace
+
+CBlockRecognizer::CBlockRecognizer(const CPageBlock& block, const CRegion& dropCapRegion)
+    : block_(block), image_(WithoutDropCaps(block.area, dropCapRegion))
+{
+    VSK_ASSERT(!block.lines.empty());
+    for (const CBlockLine& line : block.lines)
+        lines_.push_back(DescribeLine(line, block.area));
+
+    AddObjects();
+    if (HasRulesInLines(block)) {
+        for (const CBlockSeparator& separator : block.horizontalSeparators)
+            AddHorizontalSeparator(separator);
+    }
+    for (const CBlockSeparator& separator : block.verticalSeparators) {
+        if (separator.style != CBlockSeparator::Style::Dotted || separator.thickness < 2)
+            AddVerticalSeparator(separator);
+    }
+    for (CBlockLineInfo& line : lines_)
+        PlaceVerticalSeparators(line);
+}
+
+void CBlockRecognizer::Run(const CLineExtractor::Receiver& receiver)
+{
+    for (CBlockLineInfo& line : lines_)
+        MoveOrigin(image_.GetRect().TopLeft(), line);
+    const CActiveParams& active = CurrentParams();
+    const ImageMode mode = ChooseImageMode(*block_.image, active.params, block_.flags.Has(BlockFlag::GrayInFastMode));
+    CLineExtractor(active.blockTextType, lines_, receiver).Extract(*block_.image, image_, mode);
+}
+
+bool CBlockRecognizer::IsLineCoveredBySeparator(const CPageBlock& block, int line)
+{
+    return HasRulesInLines(block) && std::ranges::any_of(block.horizontalSeparators, [&](const CBlockSeparator& separator) {
+        return Covers(separator, block, block.lines.at(line));
+    });
+}
+
+void CBlockRecognizer::AddObjects()
+{
+    std::vector<CLineObject> candidates;
+    for (const CBlockObject& object : block_.objects) {
+        if (object.isInverted != block_.image->GetCapabilities().Has(ImageCapability::Inverted))
+            continue;
+        VSK_ASSERT(object.kind >= 0 && object.kind <= MaxObjectKind);
+        for (const CRect& rect : object.area.GetRectangles())
+            candidates.push_back({ rect, object.kind, object.firstValue, object.secondValue });
+    }
+    std::ranges::stable_sort(candidates, {}, [](const CLineObject& object) { return object.rect.top; });
+
+    for (size_t i = 0; i < lines_.size(); ++i) {
+        const CRect line = block_.area.GetRectWithin(block_.lines[i].Rect());
+        for (CLineObject object : candidates) {
+            if (object.rect.top >= line.bottom)
+                break;
+            object.rect = (object.rect & line).Shifted(-line.left, -line.top);
+            if (!object.rect.IsEmpty())
+                lines_[i].objects.push_back(object);
+        }
+    }
+}
+
+void CBlockRecognizer::AddHorizontalSeparator(const CBlockSeparator& separator)
+{
+    const CRect rule = GetHorizontalRule(separator, block_);
+    if (rule.IsEmpty())
+        return;
+    for (size_t i = 0; i < lines_.size(); ++i) {
+        if (Covers(separator, block_, block_.lines[i]))
+            lines_[i].hasEmptyImage = true;
+        else
+            AddIntrusion(rule, block_.area.GetRect(), lines_[i]);
+    }
+}
+
+void CBlockRecognizer::AddVerticalSeparator(const CBlockSeparator& separator)
+{
+    if (!HasRulesInLines(block_))
+        AddOverhangs(separator);
+
+    for (CBlockLineInfo& line : lines_) {
+        const CRect crossing = separator.area.GetRectWithin(Rows(line.top, line.bottom));
+        const CRect rule = crossing.Inflated(SeparatorMargin, 0);
+        if (!crossing.IsEmpty() && crossing.top <= line.baseLine && crossing.bottom >= line.meanLine
+            && rule.Intersects(block_.area.GetRect()))
+            line.verticalSeparators.push_back({ rule.left, rule.right, separator.thickness, IsConfined(separator, line) });
+    }
+}
+
+// A rule that crosses the border of the block is read whole, so that it can be told from a letter.
+void CBlockRecognizer::AddOverhangs(const CBlockSeparator& separator)
+{
+    const CRect page(0, 0, block_.image->GetWidth(), block_.image->GetHeight());
+    for (const CRect& area : block_.area.GetRectangles()) {
+        for (const CRect& rule : separator.area.GetRectangles()) {
+            const int top = std::max(area.top, rule.top);
+            const int bottom = std::min(area.bottom, rule.bottom);
+            if (rule.left < area.left && area.left <= rule.right)
+                image_.AddRect(CRect(rule.left, top, area.left, bottom) & page);
+            else if (rule.left < area.right && area.right <= rule.right)
+                image_.AddRect(CRect(area.right, top, rule.right, bottom) & page);
+        }
+    }
+}
+
+bool CBlockRecognizer::IsConfined(const CBlockSeparator& separator, const CBlockLineInfo& line) const
+{
+    const CRect rule = separator.area.GetRect();
+    const auto runsOutOf = [&](const CRect& area) {
+        return area.left < rule.left && rule.right < area.right && (rule.top == area.top || rule.bottom == area.bottom);
+    };
+    return line.top <= rule.top && rule.bottom <= line.bottom && block_.kind != BlockKind::TableCell
+        && std::ranges::none_of(block_.area.GetRectangles(), runsOutOf);
+}
+
+void CBlockRecognizer::PlaceVerticalSeparators(CBlockLineInfo& line) const
+{
+    const CRect band = block_.area.GetRectWithin(Rows(line.meanLine, line.baseLine));
+    for (CLineSeparator& separator : line.verticalSeparators) {
+        if (separator.left - band.left < separator.thickness && separator.right > band.left)
+            separator.position = CLineSeparator::Position::LeftEnd;
+        else if (band.right - separator.right < separator.thickness && separator.left < band.right)
+            separator.position = CLineSeparator::Position::RightEnd;
+    }
+}
+
+} // namespace Kestrel

@@ -1,0 +1,237 @@
+#include "Page/PageRecognizer.h"
+
+#include "Context/Analyzer/ContextAnalyzer.h"
+#include "Page/Blocks/BlockRecognizer.h"
+#include "Page/LineBuilder.h"
+#include "Page/RecognitionMode.h"
+#include "Page/Scaling.h"
+#include "Platform/Vsk/Setup.h"
+
+namespace Kestrel {
+namespace {
+
+const Vsk::CCacheSetup<bool> LinesExtractionOnly("Kestrel\\Control", "LinesExtractionOnly", false);
+
+// Carries the host's wish to stop out through its own image source.
+class CTerminateSignal : public std::exception {};
+
+class CDropCapitalReader final : public IDropCapitalReader {
+public:
+    void ReadImage(const CPageBlock& block, const CRegion& region, CDropCapital& capital) override
+    {
+        CImageBand image = ReadWholeImage(*block.image, region, ChooseImageMode(*block.image, CurrentParams().params));
+        if (auto* color = std::get_if<CColorImage>(&image))
+            capital.colorImage = *color;
+        else if (auto* gray = std::get_if<CGrayImage>(&image))
+            capital.grayImage = *gray;
+        else
+            capital.image = std::get<CRLEImage>(image);
+    }
+
+    bool IsLineCoveredBySeparator(const CPageBlock& block, int line) override
+    {
+        return CBlockRecognizer::IsLineCoveredBySeparator(block, line);
+    }
+};
+
+CRect GetPageRect(const CTopLevelLineImage& image)
+{
+    const CLineImageInfo& info = image.LineInfo();
+    const CRect rect(info.extentLeft, info.top, info.extentRight, info.bottom);
+    return ScaleByShift(rect.Shifted(info.blockLeft + info.leftLimit, info.blockTop), image.IsUpscaled() ? -1 : 0);
+}
+
+} // namespace
+
+CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback)
+    : session_(session), callback_(callback), layout_(session, blocks), tips_(layout_, callback), writer_(layout_),
+      recognizer_(writer_), blockLanguages_(layout_.BlockCount())
+{
+}
+
+bool CPageRecognizer::Recognize()
+{
+    if (LinesExtractionOnly.Get()) {
+        layout_.WriteLineDump();
+        return true;
+    }
+    if (layout_.BlockCount() == 0)
+        return true;
+
+    tips_.CheckPage(session_);
+    FindDropCaps();
+    if (!DetectLanguages() || !RecognizeBlocks())
+        return false;
+    recognizer_.RunSecondStage();
+    return !isStopped_;
+}
+
+void CPageRecognizer::FindDropCaps()
+{
+    CDropCapitalReader reader;
+    for (int block = 0; block < layout_.BlockCount(); ++block) {
+        SetupBlock(block);
+        dropCaps_.FindDropCaps(layout_.Block(block), reader);
+    }
+}
+
+bool CPageRecognizer::DetectLanguages()
+{
+    for (int block = 0; block < layout_.BlockCount(); ++block) {
+        blockLanguages_[block] = CPageLanguageRecognizer::GetBlockLanguages(layout_.Params(block));
+        if (blockLanguages_[block].status != DetectionStatus::Confident)
+            linesToDetect_ += layout_.Block(block).lines.size();
+    }
+    if (linesToDetect_ == 0)
+        return true;
+
+    const RecognizerFlags mode = recognizer_.Flags();
+    recognizer_.SaveState();
+    isDetectingLanguages_ = true;
+    CLanguageIdSet confirmed;
+    CLanguageIdSet found;
+    for (int block = 0; block < layout_.BlockCount() && !isStopped_; ++block) {
+        CBlockLanguages& record = blockLanguages_[block];
+        if (record.status == DetectionStatus::Confident)
+            continue;
+        record = DetectBlockLanguages(block, confirmed);
+        found |= record.languages;
+        if (record.status == DetectionStatus::Confident)
+            confirmed |= record.languages;
+    }
+    DistributeLanguages(confirmed, found, blockLanguages_);
+
+    isDetectingLanguages_ = false;
+    lastLineWithContent_ = -1;
+    recognizer_.SetFlags(mode);
+    recognizer_.RestoreState();
+    tips_.CheckDetectedLanguages(blockLanguages_);
+    return !isStopped_;
+}
+
+// Reads the block quickly, with nothing learned from it, and then takes its text away again.
+CBlockLanguages CPageRecognizer::DetectBlockLanguages(int block, const CLanguageIdSet& confirmed)
+{
+    SetupBlock(block);
+    lastLineWithContent_ = 0;
+    recognizer_.StartBlock(layout_.FirstLine(block));
+    recognizer_.SetFlags(recognizer_.Flags() | LanguageTrialFlags);
+    session_.UseScratchCaches(true);
+    session_.SetupLanguages(confirmed, true);
+    session_.KeepWordVariants();
+
+    ReadBlock(block);
+    recognizer_.RecognizeFragments();
+    session_.UseScratchCaches(false);
+
+    const CBlockText text = std::exchange(layout_.Block(block).text, {});
+    return isStopped_ ? CBlockLanguages() : CPageLanguageRecognizer(Analyzer().TextLanguage()).Evaluate(text);
+}
+
+bool CPageRecognizer::RecognizeBlocks()
+{
+    for (int block = 0; block < layout_.BlockCount() && !isStopped_; ++block) {
+        const bool wasRightToLeft = Analyzer().IsRightToLeft();
+        SetupBlock(block);
+        if (Analyzer().IsRightToLeft() != wasRightToLeft)
+            recognizer_.RecognizeFragments();
+        ReadBlock(block);
+        // The last line waits for the next block only when a word may go on there, which needs equal parameters.
+        const int lastLine = layout_.FirstLine(block) + layout_.Block(block).lines.size() - 1;
+        if (!layout_.Line(lastLine).isJoined || isStopped_)
+            recognizer_.RecognizeFragments();
+    }
+    return !isStopped_;
+}
+
+void CPageRecognizer::ReadBlock(int index)
+{
+    CPageBlock& block = layout_.Block(index);
+    block.text = { {}, CBlockText::State::BeingRecognized, layout_.Params(index).textStyle };
+    int lineIndex = layout_.FirstLine(index);
+    try {
+        CBlockRecognizer(block, dropCaps_.GetBlockRegion(block)).Run([&](const Vsk::CPtr<CTopLevelLineImage>& image) {
+            OnLineExtracted(image, lineIndex++);
+        });
+        block.text.state = CBlockText::State::Done;
+    } catch (const CTerminateSignal&) {
+        isStopped_ = true;
+    }
+}
+
+void CPageRecognizer::OnLineExtracted(const Vsk::CPtr<CTopLevelLineImage>& image, int lineIndex)
+{
+    const CLineLayoutRecord& record = layout_.Line(lineIndex);
+    const Vsk::CPtr<CLine> line = BuildLine(image, layout_, lineIndex, lastLineWithContent_);
+    if (!line->Pieces().empty())
+        lastLineWithContent_ = line->Params().lineNumber;
+    const bool isAccepted = recognizer_.Recognize(line, { .isEndOfBlock = !record.isJoined, .joinsPrevious = true, .joinsNext = true });
+    VSK_ASSERT(isAccepted);
+
+    linesDetected_ += isDetectingLanguages_;
+    const auto stage = isDetectingLanguages_ ? RecognitionStage::LanguageDetection : RecognitionStage::Recognition;
+    if (!ReportProgress(stage, record.block, GetPageRect(*image)))
+        throw CTerminateSignal();
+}
+
+bool CPageRecognizer::ReportProgress(RecognitionStage stage, int block, const CRect& line)
+{
+    if (!callback_)
+        return true;
+    const int lineCount = layout_.LineCount();
+    const int work = 100 * linesDetected_ + (isDetectingLanguages_ ? 0 : recognizer_.GetProgress(lineCount) * lineCount);
+    return callback_->OnProgress(stage, work / (linesToDetect_ + lineCount), layout_.HostIndex(block), line);
+}
+
+CContextAnalyzer& CPageRecognizer::Analyzer()
+{
+    return Vsk::Current<CContextAnalyzer>();
+}
+
+void CPageRecognizer::ActivateBlockLanguages(int block)
+{
+    ActivateLanguages(blockLanguages_.at(block).languages);
+}
+
+void CPageRecognizer::ActivateLanguages(const CLanguageIdSet& languages)
+{
+    session_.SetupLanguages(languages, isDetectingLanguages_);
+}
+
+bool CPageRecognizer::KeepsAlternatives() const
+{
+    return CurrentParams().keepsWordVariants;
+}
+
+void CPageRecognizer::OnLineRecognition(const CLine& line)
+{
+    tips_.CheckFilteredLine(line);
+}
+
+void CPageRecognizer::OnHypothesis(const CNormalHypothesis& reading)
+{
+    tips_.CheckLine(reading, isDetectingLanguages_);
+}
+
+void CPageRecognizer::PrepareSecondStage()
+{
+    session_.ClearMorphologyWords();
+}
+
+void CPageRecognizer::SetupBlock(int index)
+{
+    const CPageBlock& block = layout_.Block(index);
+    session_.SetupBlock(block, blockLanguages_[index].languages);
+    const bool hasGrayImage = block.image->GetCapabilities().Has(ImageCapability::Gray);
+    recognizer_.SetFlags(GetRecognitionMode(recognizer_.Flags(), CurrentParams(), hasGrayImage));
+}
+
+bool CPageRecognizer::ReportSecondStageProgress(const CLine& line)
+{
+    const CLineParams& params = line.Params();
+    const CRect rect = line.Image().Rect().Shifted(params.left, params.top);
+    isStopped_ = !ReportProgress(RecognitionStage::SecondStage, params.block, ScaleByShift(rect, -params.scaleShift));
+    return !isStopped_;
+}
+
+} // namespace Kestrel
