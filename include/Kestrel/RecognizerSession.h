@@ -82,7 +82,7 @@ public:
 
 // Registers the library's classes and prepares its tables. Calling it again does nothing.
 void InitializeModule();
-// Frees what the library holds. No session may be open.
+// Takes the classes away again. No session may be open.
 void TerminateModule();
 
 // Initializes the module and creates the session. While a session lives, this returns it.

@@ -41,7 +41,7 @@ RecognizerFlags GetRecognitionMode(RecognizerFlags current, const CActiveParams&
     addIf(isBalanced && hasGrayImage && !active.Has(ProcessingFlag::NoGrayImage), BalancedGrayMode);
     addIf(active.params.IsFast(), FastMode);
     addIf(active.Has(ParamsFlag::FastestMode), FastestMode);
-    addIf(active.Has(ParamsFlag::NoItalic) || active.Has(ParamsFlag::OneWordPerLine), NoItalic);
+    addIf(active.Has(ParamsFlag::NoItalic) || active.Has(ParamsFlag::UserPatternsOnly), NoItalic);
     addIf(active.languages.cjk, CjkMode);
     for (const auto& [request, flag] : Switches)
         addIf(active.Has(request), flag);

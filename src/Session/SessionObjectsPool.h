@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace Kestrel {
@@ -74,6 +75,27 @@ private:
     };
 
     std::vector<Slot> slots_;
+};
+
+// Holds one reference to an entry, or none.
+template <class Entry>
+class CPoolReference {
+public:
+    CPoolReference() = default;
+    CPoolReference(CSessionObjectsPool<Entry>& pool, int acquiredId) : pool_(&pool), id_(acquiredId) {}
+    CPoolReference(CPoolReference&& other) noexcept : pool_(std::exchange(other.pool_, nullptr)), id_(other.id_) {}
+    ~CPoolReference()
+    {
+        if (pool_)
+            pool_->Release(id_, false);
+    }
+
+    explicit operator bool() const { return pool_ != nullptr; }
+    Entry* operator->() const { return &(*pool_)[id_]; }
+
+private:
+    CSessionObjectsPool<Entry>* pool_ = nullptr;
+    int id_ = 0;
 };
 
 } // namespace Kestrel

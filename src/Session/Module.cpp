@@ -1,0 +1,70 @@
+// Start-up and shut-down of the library. Its tables are built on first use, so all that starts here is the list of
+// classes that a host creates by name.
+
+#include "Session/HostServices.h"
+#include "Session/InitializerList.h"
+#include "Session/SessionGuard.h"
+
+namespace Kestrel {
+namespace {
+
+// While one instance lives, every creation gives that one.
+template <class Class>
+class CSharedInstance final : public Class {
+public:
+    CSharedInstance() { live_ = this; }
+    ~CSharedInstance() override { live_ = nullptr; }
+
+    static Vsk::CPtr<Vsk::IObject> Create() { return live_ ? live_ : new CSharedInstance; }
+    static bool IsAlive() { return live_ != nullptr; }
+
+private:
+    static inline CSharedInstance* live_ = nullptr;
+};
+
+template <class Class>
+Vsk::CPtr<Vsk::IObject> CreateInstance()
+{
+    return new Class;
+}
+
+template <class Interface, Vsk::CreateObjectFunction Create>
+CInitializerRecord ClassRegistration(int order)
+{
+    return { order, [] { Vsk::RegisterCreateObjectFunction(Interface::ClassName, Create); },
+             [] { Vsk::UnregisterCreateObjectFunction(Interface::ClassName); } };
+}
+
+CInitializerList& ModuleInitializers()
+{
+    static CInitializerList list = [] {
+        CInitializerList list;
+        list.AddInitializer(ClassRegistration<IRecognizerDrawingManners, CSharedInstance<CRecognizerDrawingMannersImpl>::Create>(1));
+        list.AddInitializer(ClassRegistration<IRecognizerInfo, CreateInstance<CRecognizerInfoImpl>>(2));
+        list.AddInitializer(ClassRegistration<IRecognizerSession, CSharedInstance<CRecognizerSessionGuard>::Create>(3));
+        list.AddInitializer(ClassRegistration<IRecognizerSetup, CreateInstance<CRecognizerSetupImpl>>(4));
+        return list;
+    }();
+    return list;
+}
+
+} // namespace
+
+void InitializeModule()
+{
+    ModuleInitializers().DoInitialization();
+}
+
+void TerminateModule()
+{
+    VSK_ASSERT(!CSharedInstance<CRecognizerSessionGuard>::IsAlive());
+    ModuleInitializers().DoDeinitialization();
+}
+
+Vsk::CPtr<IRecognizerSession> OpenSession()
+{
+    InitializeModule();
+    return Vsk::CreateObject<IRecognizerSession>(IRecognizerSession::ClassName);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,56 @@
+// The parameter sets that the host has registered, and the expensive things that they share: a context analyzer for
+// each text language and a user-pattern cache for each file.
+#pragma once
+
+#include "Context/Analyzer/ContextAnalyzer.h"
+#include "Session/SessionObjectsPool.h"
+#include "Session/UserPatternsEntry.h"
+
+namespace Kestrel {
+
+class CRecognizerParamsPool {
+public:
+    // When it throws, the pool is as it was.
+    int RegisterParams(const CRecognizerParams& params);
+    bool Release(int id, bool keep);
+    void DestroyUnused() { params_.DestroyUnused(); }
+    std::vector<int> CollectIds() const { return params_.CollectIds(); }
+
+    // These throw ERR_KS_UNKNOWN_PARAMS for an id that is not registered.
+    const CRecognizerParams& GetParams(int id) const { return Find(id).key; }
+    CContextAnalyzer& GetContextAnalyzer(int id) const { return Find(id).context->analyzer; }
+    // Null when the set has none.
+    CCache* GetCache(int id, bool isScratch) const;
+
+    void SaveUserPatterns() const;
+    void DropScratchCaches() const;
+    void PrepareCachesForPage() const;
+    void ClearMorphologyWords() const;
+    CGridSet GetAllGraphemes() const;
+
+private:
+    struct CContextEntry {
+        // The text language, and whether its languages are to be detected.
+        using Key = std::pair<CTextLanguage, bool>;
+        explicit CContextEntry(const Key& key) : key(key), analyzer(key.first, key.second) {}
+
+        const Key key;
+        CContextAnalyzer analyzer;
+    };
+
+    struct CParamsEntry {
+        CRecognizerParams key;
+        CPoolReference<CContextEntry> context;
+        CPoolReference<CCacheEntry> cache;
+    };
+
+    const CParamsEntry& Find(int id) const;
+    CPoolReference<CContextEntry> AcquireContext(const CRecognizerParams& params);
+    CPoolReference<CCacheEntry> AcquireCache(const CRecognizerParams& params);
+
+    CSessionObjectsPool<CContextEntry> contexts_;
+    CSessionObjectsPool<CCacheEntry> caches_;
+    CSessionObjectsPool<CParamsEntry> params_;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,198 @@
+#include "Session/RecognizerSession.h"
+
+#include "Images/Reading/ImageReader.h"
+#include "Page/PageRecognizer.h"
+#include "Platform/Morphology/CacheDictionary.h"
+#include "Platform/Vsk/Setup.h"
+#include "Recognizers/SingleCharRecognizer.h"
+
+namespace Kestrel {
+namespace {
+
+const Vsk::CTaskOption<int> UseFastMode("UseFastMode", 0);
+
+// By the value of "UseFastMode".
+constexpr CParamsFlags FastModes[] = { {}, ParamsFlag::BalancedMode, ParamsFlag::FastMode, ParamsFlag::FastestMode };
+
+constexpr std::pair<ParamsFlag, TextType> DetectedTextTypes[] = {
+    { ParamsFlag::DetectMatrix, TextType::Printer },
+    { ParamsFlag::DetectOcrA, TextType::OcrA },
+    { ParamsFlag::DetectGothic, TextType::Gothic },
+};
+
+void CheckParams(const CRecognizerParams& params)
+{
+    Vsk::Check(params.textStyle != TextStyle::Handprinted, ERR_CANT_LOAD_DLL, "KestrelHP.dll");
+    Vsk::Check(!params.textLanguage.languages.empty(), ERR_KS_BAD_PARAMS, "no language is given");
+    Vsk::Check(params.spaceWidthPercent.value_or(1) > 0, ERR_KS_BAD_PARAMS, "the width of a space is not positive");
+    Vsk::Check(UseFastMode.Get() >= 0 && UseFastMode.Get() < std::ssize(FastModes), ERR_KS_BAD_PARAMS, "UseFastMode must be 0 to 3");
+}
+
+BlockKind GetDefaultBlockKind(const CRecognizerParams& params)
+{
+    return params.textLanguage.blockKind == 0 ? BlockKind::Text : static_cast<BlockKind>(params.textLanguage.blockKind);
+}
+
+std::vector<TextTypes> GetTextTypesToPreload(const CRecognizerParams& params)
+{
+    if (params.textStyle != TextStyle::Normal)
+        return { GetTextStyleFlags(BlockKind::Text, false, params) };
+    std::vector<TextTypes> types { {}, TextType::Bold, TextType::Italic, TextType::Underline };
+    for (const auto& [flag, type] : DetectedTextTypes) {
+        if (params.flags.Has(flag))
+            types.push_back(type);
+    }
+    return types;
+}
+
+CCellEnvironment GetCellEnvironment(const CAnalyzerAlphabets& alphabets)
+{
+    return { alphabets.usableGraphemes, alphabets.baseLineGraphemes, alphabets.upperAccents, alphabets.lowerAccents,
+             alphabets.lettersWithUpperAccents, alphabets.lettersWithLowerAccents, alphabets.singleClassGraphemes };
+}
+
+} // namespace
+
+CRecognizerSession::CSelection::CSelection(CRecognizerSession& session, int paramsId)
+    : paramsId(paramsId), analyzer(session.pools_.GetContextAnalyzer(paramsId)), params(session.pools_.GetParams(paramsId)),
+      cells(GetCellEnvironment(analyzer.Alphabets())), currentPatterns(session.patterns_), currentLineKinds(session.lineKinds_)
+{
+}
+
+int CRecognizerSession::RegisterParams(CRecognizerParams params)
+{
+    CheckParams(params);
+    params.flags |= FastModes[UseFastMode.Get()];
+    return pools_.RegisterParams(params);
+}
+
+CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback)
+{
+    PurgeUnused();
+    if (std::ranges::any_of(pools_.CollectIds(), [this](int id) { return !GetParams(id).flags.Has(ParamsFlag::WordVariants); }))
+        pools_.PrepareCachesForPage();
+    return CPageRecognizer(*this, blocks, callback).Recognize() ? CPageFlags() : PageFlag::Stopped;
+}
+
+std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCharacterCell& cell, int paramsId)
+{
+    Vsk::Check(cell.image && !cell.rect.IsEmpty() && cell.xHeight > 0, ERR_KS_BAD_PAGE, "the cell has no image or no height");
+    PurgeUnused();
+    const CRecognizerParams& params = GetParams(paramsId);
+    const BlockKind kind = GetDefaultBlockKind(params);
+    SelectParams(paramsId, kind, {});
+
+    const CCharacterTask task = PrepareCharacterTask(std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
+                                                     cell.baseLine - cell.rect.top, cell.xHeight, cell.flags, GetTextStyleFlags(kind, false, params));
+    const CCellEnvironment& sets = selection_->cells;
+    const CAccentAlphabets accents { sets.upperAccents, sets.lowerAccents, sets.lettersWithUpperAccents, sets.lettersWithLowerAccents, sets.singleClassGraphemes };
+    return RecognizeCharacterTask(task, CRecognizerStores::ForTextType(task.textType), selection_->params.alphabet, accents, Vsk::FindCurrent<CCache>());
+}
+
+void CRecognizerSession::AddUserWords(int paramsId, std::span<const std::u16string> words)
+{
+    const CContextAnalyzer& analyzer = GetContextAnalyzer(paramsId);
+    for (const std::u16string& word : words)
+        analyzer.CacheDictionary().AddWord(word, Morphology::UserWords, analyzer.MainLanguage());
+}
+
+void CRecognizerSession::ClearUserWords(int paramsId)
+{
+    GetContextAnalyzer(paramsId).CacheDictionary().Clear(Morphology::AllWords);
+}
+
+void CRecognizerSession::PreloadPatterns()
+{
+    PurgeUnused();
+    for (const int id : pools_.CollectIds()) {
+        SelectParams(id, GetDefaultBlockKind(GetParams(id)), {});
+        for (const TextTypes type : GetTextTypesToPreload(GetParams(id)))
+            patterns_.PreloadPatterns(type);
+    }
+}
+
+void CRecognizerSession::Deselect()
+{
+    selection_.reset();
+    pools_.DropScratchCaches();
+}
+
+void CRecognizerSession::PurgeUnused()
+{
+    pools_.DestroyUnused();
+    patterns_.CleanUp(pools_.GetAllGraphemes());
+}
+
+void CRecognizerSession::SelectParams(int paramsId, BlockKind kind, const CLanguageIdSet& languages)
+{
+    if (!selection_ || selection_->paramsId != paramsId) {
+        selection_.emplace(*this, paramsId);
+        SelectCache(false);
+    }
+    CActiveParams& active = selection_->params;
+    active.blockKind = kind;
+    active.keepsWordVariants = active.Has(ParamsFlag::WordVariants);
+    active.keepsCharacterVariants = active.Has(ParamsFlag::CharacterVariants);
+    selection_->analyzer.SetRecognitionOptions(active.params, kind);
+    SetupLanguages(languages, false);
+    FollowAnalyzer();
+    if (kind == BlockKind::RuledText)
+        patterns_.WidenCommaGeometry();
+}
+
+void CRecognizerSession::SelectCache(bool isScratch)
+{
+    selection_->currentCache.reset();
+    if (CCache* const cache = pools_.GetCache(selection_->paramsId, isScratch))
+        selection_->currentCache.emplace(*cache);
+}
+
+void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages)
+{
+    SelectParams(block.paramsId, block.kind, languages);
+    CActiveParams& active = selection_->params;
+    active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::LowContrast), active.params);
+    active.blockTextType.Set(TextType::CjkItalic, active.languages.cjk);
+}
+
+void CRecognizerSession::SetupLanguages(const CLanguageIdSet& languages, bool isDetection)
+{
+    CContextAnalyzer& analyzer = selection_->analyzer;
+    const bool meansAll = languages.IsEmpty() && !isDetection;
+    const bool isChange = (meansAll ? analyzer.AllLanguages() : languages) != analyzer.ActiveLanguages()
+        || isDetection != analyzer.IsDetectionMode();
+    if (isChange && meansAll)
+        analyzer.UseAllLanguages();
+    else if (isChange)
+        analyzer.SetActiveLanguages(languages, isDetection);
+    if (isChange)
+        FollowAnalyzer();
+}
+
+void CRecognizerSession::FollowAnalyzer()
+{
+    const CContextAnalyzer& analyzer = selection_->analyzer;
+    selection_->params.alphabet = analyzer.ActiveGraphemes();
+    CCellEnvironment& cells = selection_->cells;
+    cells.isRightToLeft = analyzer.IsRightToLeft();
+    cells.readsSubscripts = analyzer.ReadsSubscripts();
+    cells.readsSuperscripts = analyzer.ReadsSuperscripts();
+    cells.usesOnlyUserPatterns = selection_->params.Has(ParamsFlag::UserPatternsOnly);
+    cells.hasDictionaries = analyzer.IsDictionaryEnabled();
+    cells.hasMachineGuidance = analyzer.IsMachineGuidanceEnabled();
+}
+
+void CRecognizerSession::KeepWordVariants()
+{
+    selection_->params.keepsWordVariants = true;
+    selection_->params.keepsCharacterVariants = false;
+}
+
+void CRecognizerSession::UseScratchCaches(bool isOn)
+{
+    SelectCache(isOn);
+    if (!isOn)
+        pools_.DropScratchCaches();
+}
+
+} // namespace Kestrel

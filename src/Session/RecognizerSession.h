@@ -1,0 +1,67 @@
+// The working session: keeps the host's parameter sets and the pattern stores, makes one set current for the layers
+// below, and carries out the operations. The host reaches it only through CRecognizerSessionGuard.
+#pragma once
+
+#include "Graphemes/ActiveParams.h"
+#include "Lines/Graph/CellEnvironment.h"
+#include "Lines/LineFactory.h"
+#include "Page/PageSession.h"
+#include "Patterns/RecognizerPatternsManager.h"
+#include "Session/RecognizerParamsPool.h"
+
+#include <Kestrel/RecognizerSession.h>
+
+namespace Kestrel {
+
+class CRecognizerSession final : private IPageSession {
+public:
+    int RegisterParams(CRecognizerParams params);
+    bool ReleaseParams(int paramsId, bool keep) { return pools_.Release(paramsId, keep); }
+    CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback);
+    std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId);
+    void AddUserWords(int paramsId, std::span<const std::u16string> words);
+    void ClearUserWords(int paramsId);
+    void SaveUserPatterns() { pools_.SaveUserPatterns(); }
+    void PreloadPatterns();
+
+    // Ends an operation, however it went: afterwards nothing of the session is current.
+    void Deselect();
+
+private:
+    // What the layers below reach of the parameter set that is being recognized with.
+    struct CSelection {
+        CSelection(CRecognizerSession& session, int paramsId);
+
+        const int paramsId;
+        CContextAnalyzer& analyzer;
+        CActiveParams params;
+        CCellEnvironment cells;
+        Vsk::CScopedCurrent<CActiveParams> currentParams { params };
+        Vsk::CScopedCurrent<CContextAnalyzer> currentAnalyzer { analyzer };
+        Vsk::CScopedCurrent<const CCellEnvironment> currentCells { cells };
+        Vsk::CScopedCurrent<CRecognizerPatternsManager> currentPatterns;
+        Vsk::CScopedCurrent<CLineKinds> currentLineKinds;
+        std::optional<Vsk::CScopedCurrent<CCache>> currentCache;
+    };
+
+    void PurgeUnused();
+    void SelectParams(int paramsId, BlockKind kind, const CLanguageIdSet& languages);
+    void SelectCache(bool isScratch);
+    void FollowAnalyzer();
+
+    const CRecognizerParams& GetParams(int paramsId) const override { return pools_.GetParams(paramsId); }
+    const CContextAnalyzer& GetContextAnalyzer(int paramsId) const override { return pools_.GetContextAnalyzer(paramsId); }
+    const CCache* GetCache(int paramsId) override { return pools_.GetCache(paramsId, false); }
+    void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) override;
+    void SetupLanguages(const CLanguageIdSet& languages, bool isDetection) override;
+    void KeepWordVariants() override;
+    void UseScratchCaches(bool isOn) override;
+    void ClearMorphologyWords() override { pools_.ClearMorphologyWords(); }
+
+    CRecognizerPatternsManager patterns_;
+    CLineKinds lineKinds_;
+    CRecognizerParamsPool pools_;
+    std::optional<CSelection> selection_;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,74 @@
+#include "Session/SessionGuard.h"
+
+#include "Platform/Vsk/ProcessorExceptions.h"
+
+namespace Kestrel {
+
+template <class Operation>
+void CRecognizerSessionGuard::Run(Operation operation)
+{
+    // A callback of the host must not call the session.
+    VSK_ASSERT(!isBusy_);
+    isBusy_ = true;
+    const auto leave = [this] {
+        session_.Deselect();
+        isBusy_ = false;
+    };
+    try {
+        Vsk::RunGuarded(operation);
+    } catch (...) {
+        leave();
+        throw;
+    }
+    leave();
+}
+
+int CRecognizerSessionGuard::RegisterParams(const CRecognizerParams& params)
+{
+    int id = 0;
+    Run([&] { id = session_.RegisterParams(params); });
+    return id;
+}
+
+bool CRecognizerSessionGuard::ReleaseParams(int paramsId, bool keep)
+{
+    bool isStillReferenced = false;
+    Run([&] { isStillReferenced = session_.ReleaseParams(paramsId, keep); });
+    return isStillReferenced;
+}
+
+CPageFlags CRecognizerSessionGuard::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback)
+{
+    CPageFlags flags;
+    Run([&] { flags = session_.RecognizePage(blocks, callback); });
+    return flags;
+}
+
+std::vector<CCharacterAnswer> CRecognizerSessionGuard::RecognizeCharacters(const CCharacterCell& cell, int paramsId)
+{
+    std::vector<CCharacterAnswer> answers;
+    Run([&] { answers = session_.RecognizeCharacters(cell, paramsId); });
+    return answers;
+}
+
+void CRecognizerSessionGuard::AddUserWords(int paramsId, std::span<const std::u16string> words)
+{
+    Run([&] { session_.AddUserWords(paramsId, words); });
+}
+
+void CRecognizerSessionGuard::ClearUserWords(int paramsId)
+{
+    Run([&] { session_.ClearUserWords(paramsId); });
+}
+
+void CRecognizerSessionGuard::SaveUserPatterns()
+{
+    Run([&] { session_.SaveUserPatterns(); });
+}
+
+void CRecognizerSessionGuard::PreloadPatterns()
+{
+    Run([&] { session_.PreloadPatterns(); });
+}
+
+} // namespace Kestrel

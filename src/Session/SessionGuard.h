@@ -1,0 +1,27 @@
+// What the host holds as its session. It wraps every operation of the working session in the same frame.
+#pragma once
+
+#include "Session/RecognizerSession.h"
+
+namespace Kestrel {
+
+class CRecognizerSessionGuard : public IRecognizerSession {
+public:
+    int RegisterParams(const CRecognizerParams& params) override;
+    bool ReleaseParams(int paramsId, bool keep) override;
+    CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback) override;
+    std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) override;
+    void AddUserWords(int paramsId, std::span<const std::u16string> words) override;
+    void ClearUserWords(int paramsId) override;
+    void SaveUserPatterns() override;
+    void PreloadPatterns() override;
+
+private:
+    template <class Operation>
+    void Run(Operation operation);
+
+    CRecognizerSession session_;
+    bool isBusy_ = false;
+};
+
+} // namespace Kestrel
