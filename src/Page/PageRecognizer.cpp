@@ -15,25 +15,6 @@ const Vsk::CCacheSetup<bool> LinesExtractionOnly("Kestrel\\Control", "LinesExtra
 // Carries the host's wish to stop out through its own image source.
 class CTerminateSignal : public std::exception {};
 
-class CDropCapitalReader final : public IDropCapitalReader {
-public:
-    void ReadImage(const CPageBlock& block, const CRegion& region, CDropCapital& capital) override
-    {
-        CImageBand image = ReadWholeImage(*block.image, region, ChooseImageMode(*block.image, CurrentParams().params));
-        if (auto* color = std::get_if<CColorImage>(&image))
-            capital.colorImage = *color;
-        else if (auto* gray = std::get_if<CGrayImage>(&image))
-            capital.grayImage = *gray;
-        else
-            capital.image = std::get<CRLEImage>(image);
-    }
-
-    bool IsLineCoveredBySeparator(const CPageBlock& block, int line) override
-    {
-        return CBlockRecognizer::IsLineCoveredBySeparator(block, line);
-    }
-};
-
 CRect GetPageRect(const CTopLevelLineImage& image)
 {
     const CLineImageInfo& info = image.LineInfo();
@@ -68,10 +49,9 @@ bool CPageRecognizer::Recognize()
 
 void CPageRecognizer::FindDropCaps()
 {
-    CDropCapitalReader reader;
     for (int block = 0; block < layout_.BlockCount(); ++block) {
         SetupBlock(block);
-        dropCaps_.FindDropCaps(layout_.Block(block), reader);
+        dropCaps_.FindDropCaps(layout_.Block(block));
     }
 }
 

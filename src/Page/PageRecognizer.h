@@ -7,6 +7,7 @@
 #include "Page/Languages/PageLanguageRecognizer.h"
 #include "Page/RecognizerTips.h"
 #include "Page/Text/TextWriter.h"
+#include "Platform/Vsk/Current.h"
 
 namespace Kestrel {
 

@@ -1,6 +1,7 @@
 #include "Page/RecognizerTips.h"
 
 #include "Context/Fragments/ContextFragment.h"
+#include "Lines/Graph/LineFragment.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/NamedGridSets.h"

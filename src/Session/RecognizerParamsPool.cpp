@@ -36,14 +36,14 @@ CPoolReference<CRecognizerParamsPool::CContextEntry> CRecognizerParamsPool::Acqu
     return { contexts_, contexts_.Acquire(key, [&] { return std::make_unique<CContextEntry>(key); }) };
 }
 
-CPoolReference<CCacheEntry> CRecognizerParamsPool::AcquireCache(const CRecognizerParams& params)
+CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRecognizerParams& params)
 {
     if (!UsesUserPatternCache(params))
         return {};
     const std::string& file = params.userPatternsFile;
     const std::string path = file.empty() ? file : std::filesystem::weakly_canonical(std::filesystem::absolute(file)).string();
     const bool mayBeNew = params.flags.Has(ParamsFlag::TrainUserPatterns);
-    return { caches_, caches_.Acquire(path, [&] { return std::make_unique<CCacheEntry>(path, mayBeNew); }) };
+    return { caches_, caches_.Acquire(path, [&] { return std::make_unique<CUserPatternsEntry>(path, mayBeNew); }) };
 }
 
 bool CRecognizerParamsPool::Release(int id, bool keep)

@@ -41,15 +41,15 @@ private:
     struct CParamsEntry {
         CRecognizerParams key;
         CPoolReference<CContextEntry> context;
-        CPoolReference<CCacheEntry> cache;
+        CPoolReference<CUserPatternsEntry> cache;
     };
 
     const CParamsEntry& Find(int id) const;
     CPoolReference<CContextEntry> AcquireContext(const CRecognizerParams& params);
-    CPoolReference<CCacheEntry> AcquireCache(const CRecognizerParams& params);
+    CPoolReference<CUserPatternsEntry> AcquireCache(const CRecognizerParams& params);
 
     CSessionObjectsPool<CContextEntry> contexts_;
-    CSessionObjectsPool<CCacheEntry> caches_;
+    CSessionObjectsPool<CUserPatternsEntry> caches_;
     CSessionObjectsPool<CParamsEntry> params_;
 };
 

@@ -1,6 +1,7 @@
 #include "Session/RecognizerSession.h"
 
 #include "Images/Reading/ImageReader.h"
+#include "Lines/Kinds/MagneticLines.h"
 #include "Page/PageRecognizer.h"
 #include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Vsk/Setup.h"
@@ -57,6 +58,12 @@ CRecognizerSession::CSelection::CSelection(CRecognizerSession& session, int para
     : paramsId(paramsId), analyzer(session.pools_.GetContextAnalyzer(paramsId)), params(session.pools_.GetParams(paramsId)),
       cells(GetCellEnvironment(analyzer.Alphabets())), currentPatterns(session.patterns_), currentLineKinds(session.lineKinds_)
 {
+}
+
+CRecognizerSession::CRecognizerSession()
+{
+    lineKinds_.Register(TextType::E13B, ConstructLine<CE13bLine>);
+    lineKinds_.Register(TextType::Cmc7, ConstructLine<CCMC7Line>);
 }
 
 int CRecognizerSession::RegisterParams(CRecognizerParams params)

@@ -15,6 +15,8 @@ namespace Kestrel {
 
 class CRecognizerSession final : private IPageSession {
 public:
+    CRecognizerSession();
+
     int RegisterParams(CRecognizerParams params);
     bool ReleaseParams(int paramsId, bool keep) { return pools_.Release(paramsId, keep); }
     CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback);

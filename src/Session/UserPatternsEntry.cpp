@@ -4,7 +4,7 @@
 
 namespace Kestrel {
 
-CCacheEntry::CCacheEntry(std::string canonicalPath, bool mayBeNew) : key(std::move(canonicalPath))
+CUserPatternsEntry::CUserPatternsEntry(std::string canonicalPath, bool mayBeNew) : key(std::move(canonicalPath))
 {
     if (key.empty())
         return;
@@ -14,7 +14,7 @@ CCacheEntry::CCacheEntry(std::string canonicalPath, bool mayBeNew) : key(std::mo
         main_->Load(key, AllLabelOrigins);
 }
 
-CCacheEntry::~CCacheEntry()
+CUserPatternsEntry::~CUserPatternsEntry()
 {
     try {
         Save();
@@ -23,26 +23,26 @@ CCacheEntry::~CCacheEntry()
     }
 }
 
-CCache& CCacheEntry::MainCache(bool isTraining)
+CCache& CUserPatternsEntry::MainCache(bool isTraining)
 {
     hasUnsavedTraining_ |= isTraining && !key.empty();
     return *main_;
 }
 
-CCache& CCacheEntry::ScratchCache()
+CCache& CUserPatternsEntry::ScratchCache()
 {
     if (!scratch_)
         scratch_ = Vsk::MakeObject<CCache>();
     return *scratch_;
 }
 
-void CCacheEntry::PrepareForPage()
+void CUserPatternsEntry::PrepareForPage()
 {
     DropScratchCache();
     main_->TrimReliability();
 }
 
-void CCacheEntry::Save()
+void CUserPatternsEntry::Save()
 {
     if (hasUnsavedTraining_)
         main_->Save(key, AllLabelOrigins);

@@ -5,12 +5,12 @@
 
 namespace Kestrel {
 
-class CCacheEntry {
+class CUserPatternsEntry {
 public:
     // Loads the file, when there is one. With `mayBeNew` it need not exist yet.
-    CCacheEntry(std::string canonicalPath, bool mayBeNew);
+    CUserPatternsEntry(std::string canonicalPath, bool mayBeNew);
     // Saves what is unsaved. A failure goes unnoticed here, so call Save first.
-    ~CCacheEntry();
+    ~CUserPatternsEntry();
 
     const std::string key;
 

@@ -1,6 +1,7 @@
 #include "Page/Blocks/BlockRecognizer.h"
 
 #include "Graphemes/ActiveParams.h"
+#include "Lines/SeparatorCover.h"
 
 namespace Kestrel {
 namespace {
@@ -50,24 +51,6 @@ CBlockLineInfo DescribeLine(const CBlockLine& line, const CRegion& area)
              .extentRight = extent.right,
              .isBounded = line.isBounded,
              .attachedValue = line.attachedValue };
-}
-
-// Empty when the rule lies outside the block.
-CRect GetHorizontalRule(const CBlockSeparator& separator, const CPageBlock& block)
-{
-    const CRect rule = separator.area.GetRectWithin(block.area.GetRect());
-    return rule.IsEmpty() ? rule : rule.Inflated(0, SeparatorMargin);
-}
-
-bool Covers(const CBlockSeparator& separator, const CPageBlock& block, const CBlockLine& line)
-{
-    const CRect rule = GetHorizontalRule(separator, block);
-    const int overlap = std::min(line.baseLine, rule.bottom) - std::max(line.meanLine, rule.top);
-    const int allowedOverlap = (block.kind == BlockKind::TableCell ? 1 : 2) * (line.XHeight() / 3);
-    const CRect band = block.area.GetRectWithin(Rows(line.meanLine, line.baseLine));
-    const CRect covered = rule & band;
-    return std::min(overlap, separator.thickness) > allowedOverlap && !covered.IsEmpty()
-        && covered.Width() >= band.Width() / 10;
 }
 
 void AddIntrusion(const CRect& rule, const CRect& bounds, CBlockLineInfo& line)
@@ -132,13 +115,6 @@ void CBlockRecognizer::Run(const CLineExtractor::Receiver& receiver)
     CLineExtractor(active.blockTextType, lines_, receiver).Extract(*block_.image, image_, mode);
 }
 
-bool CBlockRecognizer::IsLineCoveredBySeparator(const CPageBlock& block, int line)
-{
-    return HasRulesInLines(block) && std::ranges::any_of(block.horizontalSeparators, [&](const CBlockSeparator& separator) {
-        return Covers(separator, block, block.lines.at(line));
-    });
-}
-
 void CBlockRecognizer::AddObjects()
 {
     std::vector<CLineObject> candidates;
@@ -165,11 +141,11 @@ void CBlockRecognizer::AddObjects()
 
 void CBlockRecognizer::AddHorizontalSeparator(const CBlockSeparator& separator)
 {
-    const CRect rule = GetHorizontalRule(separator, block_);
+    const CRect rule = GetSeparatorRect(block_, separator);
     if (rule.IsEmpty())
         return;
     for (size_t i = 0; i < lines_.size(); ++i) {
-        if (Covers(separator, block_, block_.lines[i]))
+        if (IsLineCoveredBySeparator(block_, block_.lines[i], separator))
             lines_[i].hasEmptyImage = true;
         else
             AddIntrusion(rule, block_.area.GetRect(), lines_[i]);

@@ -18,8 +18,6 @@ public:
     // Call it once.
     void Run(const CLineExtractor::Receiver& receiver);
 
-    static bool IsLineCoveredBySeparator(const CPageBlock& block, int line);
-
 private:
     void AddObjects();
     void AddHorizontalSeparator(const CBlockSeparator& separator);

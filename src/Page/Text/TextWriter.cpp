@@ -1,5 +1,6 @@
 #include "Page/Text/TextWriter.h"
 
+#include "Context/Analyzer/BaseLanguage.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/WordReliability.h"
 #include "Graphemes/ActiveParams.h"

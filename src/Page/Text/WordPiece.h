@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Context/Fragments/ContextFragment.h"
+#include "Lines/Graph/LineFragment.h"
 
 #include <Kestrel/PageBlock.h>
 
