@@ -43,7 +43,7 @@ std::string GetGridNameUtf8(GridId grid);
 // The character that the grapheme stands for, or its name when it has none.
 std::u16string GetGridUnicode(GridId grid);
 
-// Retired ids, and the character ids of characters that a registered grapheme covers, are not canonical.
+// The id of an ideograph that a registered grapheme covers is not canonical; that grapheme is.
 GridId GetCanonicalGrid(GridId grid);
 bool IsNonCanonicalGrid(GridId grid);
 

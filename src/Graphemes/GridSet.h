@@ -32,6 +32,7 @@ public:
         return index < words_.size() && (words_[index] & BitOf(grid)) != 0;
     }
     void Add(GridId grid);
+    void AddRange(GridId first, GridId last); // both included
     void Remove(GridId grid);
     void AddAllValid();
     void Clear() { words_.clear(); }
@@ -125,6 +126,9 @@ const CGridSet& operator""_grids()
     static const CGridSet grids(Names.View());
     return grids;
 }
+
+// The ids for which IsNonCanonicalGrid holds.
+const CGridSet& GetNonCanonicalGrids();
 
 // Where order or repetition matters.
 using CGridArray = std::vector<GridId>;

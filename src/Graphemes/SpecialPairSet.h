@@ -20,7 +20,7 @@ struct CSpecialPairKey {
     auto operator<=>(const CSpecialPairKey&) const = default;
 };
 
-enum class SpecialPairRule { ByGeometry, PreferFirst, PreferSecond };
+enum class SpecialPairRule : std::int32_t { ByGeometry, PreferFirst, PreferSecond };
 
 struct SpecialPairVerdict {
     enum Strength { Undecided = 3, ByGeometry = 4, Fixed = 5 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 namespace Kestrel {
 
@@ -71,5 +72,8 @@ constexpr bool IsTouchingAccent(AccentKind kind)
 {
     return kind == AccentKind::Cedilla || kind == AccentKind::Ogonek || kind == AccentKind::Descender;
 }
+
+// The name of an enumerator, as the tables in data/ write it. An unknown name is an internal error.
+AccentKind ParseAccentKind(std::string_view name);
 
 } // namespace Kestrel

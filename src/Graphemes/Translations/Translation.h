@@ -48,7 +48,7 @@ struct CTranslation {
         return languages == nullptr || languages->Intersects(set);
     }
     bool Holds(char16_t symbol) const { return text.find(symbol) != text.npos; }
-    bool LiesIn(const Vsk::CUnicodeSet& characters) const;
+    bool LiesIn(const Vsk::CUnicodeSet& characters) const { return characters.HasAllOf(text); }
 
     bool operator==(const CTranslation&) const = default;
 };

@@ -40,15 +40,16 @@ public:
     // The same for a translation whose parts are in the pool already, or static.
     int AddPooledTranslation(GridId grid, const CTranslation& translation);
     void RemoveGrapheme(GridId grid);
+    void Reserve(std::size_t translationCount) { translations_.reserve(translationCount); }
 
     // The Collect functions append to the list.
 
-    // Where the character may sit when this grapheme is read as it; it must be among the readings. With digitsFixed
-    // a digit sits where digits do, whatever the grapheme.
-    void CollectGeometries(CGeometryList& list, GridId grid, char16_t symbol, bool digitsFixed,
+    // Where the character may sit when this grapheme is read as it; it must be among the readings. With oldStyleDigits
+    // a digit sits where a text figure does, whatever the grapheme.
+    void CollectGeometries(CGeometryList& list, GridId grid, char16_t symbol, bool oldStyleDigits,
                            bool alternateCase) const;
     // The same for each character of the text. These three leave no repeats in the list.
-    void CollectTextGeometries(CGeometryList& list, std::u16string_view text, GridId grid, bool digitsFixed,
+    void CollectTextGeometries(CGeometryList& list, std::u16string_view text, GridId grid, bool oldStyleDigits,
                                bool alternateCase) const;
     void CollectGeometriesInSet(CGeometryList& list, GridId grid, const Vsk::CUnicodeSet& characters,
                                 bool alternateCase) const;

@@ -14,7 +14,7 @@ public:
 
     void AddMapping(char16_t symbol, GridId grid);
 
-    // In ascending order; a grapheme with two translations to the character is listed twice. A lowercase letter also
+    // In ascending order; a grapheme with two translations to the character is listed twice. A small letter also
     // lists the graphemes of its capital.
     std::span<const GridId> GetGraphemes(char16_t symbol) const { return graphemes_[symbol]; }
     // The number of different canonical graphemes among them.

@@ -34,10 +34,12 @@ constexpr LanguageId GetPrimaryLanguage(LanguageId language)
 // "EnglishUnitedKingdom"
 std::string_view GetName(LanguageId language);
 std::u16string GetNameW(LanguageId language);
-// "English (United Kingdom)"
+// "English United Kingdom"
 std::u16string GetDisplayName(LanguageId language);
 // "en_GB"
 std::string_view GetLocaleCode(LanguageId language);
+
+bool IsRightToLeft(LanguageId language);
 
 // The letters of the language in both cases, without digits or punctuation.
 const Vsk::CUnicodeSet& GetAlphabet(LanguageId language);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -38,7 +39,11 @@ private:
     std::vector<std::string_view> cells_;
 };
 
+std::optional<int> TryParseNumber(std::string_view text, int base = 10);
 // A whole cell as a number; anything else is an internal error.
 int ParseNumber(std::string_view cell, int base = 10);
+
+// The internal error for a misspelt name in a table or a static list; unlike an assertion, it says which.
+[[noreturn]] void FailOnUnknownName(std::string_view what, std::string_view name);
 
 } // namespace Languages

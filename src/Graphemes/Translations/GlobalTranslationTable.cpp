@@ -1,0 +1,161 @@
+#include "Graphemes/Translations/GlobalTranslationTable.h"
+
+#include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Translations/TranslationList.h"
+#include "Graphemes/Translations/TranslationPool.h"
+
+#include <Kestrel/Errors.h>
+
+#include <exception>
+#include <utility>
+
+namespace Kestrel {
+namespace {
+
+constexpr std::string_view Rows =
+#include "Tables/Translations.inc"
+    ;
+
+constexpr uint16_t NormalTextStyle = 1 << 0;
+constexpr uint16_t TypewriterTextStyle = 1 << 1;
+
+// Hebrew has no capitals, so its marks are about as high as its letters.
+constexpr CGeometryRecord HebrewMarkGeometry{ { { 100, 100 }, { 60, 110 }, { 0, 0 } },
+                                              Geometry::AnyTop,
+                                              { { -100, -100 }, { -10, 30 }, { 0, 0 } },
+                                              Geometry::AnyBottom };
+
+// Gives the target grapheme a changed copy of each reading of the source that is one of the characters.
+template <class Change>
+void Borrow(CTranslationTable& table, GridId source, std::u16string_view characters, GridId target, Change change)
+{
+    const auto readings = table.GetTranslations(source);
+    for (CTranslation translation : std::vector(readings.begin(), readings.end())) {
+        if (characters.find(translation.text[0]) != characters.npos) {
+            change(translation);
+            table.AddTranslation(target, translation);
+        }
+    }
+}
+
+void AddLanguageHabits(CTranslationTable& table)
+{
+    // Ukrainian typewriters had no apostrophe, and Estonian ones a breve for the tilde.
+    Borrow(table, "'"_grid, u"'", "\""_grid, [](CTranslation& translation) {
+        translation.textStyles = TypewriterTextStyle;
+        translation.languages = &"Ukrainian"_languages;
+    });
+    Borrow(table, "O("_grid, u"Õõ", "O("_grid, [](CTranslation& translation) {
+        translation.flags |= TranslationFlag::Usable;
+        translation.textStyles = TypewriterTextStyle;
+        translation.languages = &"Estonian"_languages;
+    });
+    for (const GridId mark : { "!"_grid, ":"_grid }) {
+        Borrow(table, mark, u"!:", mark, [](CTranslation& translation) {
+            translation.geometry = &HebrewMarkGeometry;
+            translation.textStyles = NormalTextStyle;
+            translation.languages = &"Hebrew"_languages;
+        });
+    }
+}
+
+CTranslationTable BuildTable()
+{
+    const std::vector<CGridTranslation> list = BuildTranslationList(Rows);
+    CTranslationTable table;
+    table.Reserve(list.size() + CGridSet::AllValid().GetCount());
+    for (const CGridTranslation& record : list)
+        table.AddPooledTranslation(record.grid, record.translation);
+    AddLanguageHabits(table);
+    for (const GridId grid : UnicodeCharacterGraphemes()) {
+        const auto character = static_cast<char16_t>(grid - FirstCharacterGrid);
+        table.AddPooledTranslation(grid,
+                                   { TranslationPool::InternText({ &character, 1 }), TranslationFlag::NormalCase });
+    }
+    return table;
+}
+
+CTranslationTable& Table()
+{
+    static CTranslationTable table = BuildTable();
+    return table;
+}
+
+struct UserGraphemeWatchers {
+    std::vector<CUserGraphemesCallback*> callbacks;
+    int openUpdates = 0;
+    bool hasNews = false;
+
+    void Notify()
+    {
+        if (openUpdates == 0 && std::exchange(hasNews, false)) {
+            for (size_t i = 0; i < callbacks.size(); ++i)
+                callbacks[i]->OnUserGraphemesChanged();
+        }
+    }
+};
+
+UserGraphemeWatchers& Watchers()
+{
+    static UserGraphemeWatchers watchers;
+    return watchers;
+}
+
+} // namespace
+
+const CTranslationTable& GetGlobalTranslationTable()
+{
+    return Table();
+}
+
+GridId AddUserGrapheme(std::u16string_view text)
+{
+    VSK_ASSERT(!text.empty());
+    for (GridId grid = FirstUserGrid; grid <= LastUserGrid; ++grid) {
+        if (!Table().Graphemes().Has(grid)) {
+            Table().AddTranslation(grid, { text, TranslationFlag::NormalCase });
+            Watchers().hasNews = true;
+            Watchers().Notify();
+            return grid;
+        }
+    }
+    return NoGrid;
+}
+
+void RemoveUnusedUserGraphemes()
+{
+    CGridSet unused;
+    unused.AddRange(FirstUserGrid, LastUserGrid);
+    unused &= Table().Graphemes();
+    for (const CUserGraphemesCallback* callback : Watchers().callbacks)
+        unused -= callback->GetUsedUserGraphemes();
+    for (const GridId grid : unused) {
+        Table().RemoveGrapheme(grid);
+        Watchers().hasNews = true;
+    }
+    Watchers().Notify();
+}
+
+CUserGraphemesCallback::CUserGraphemesCallback()
+{
+    Watchers().callbacks.push_back(this);
+}
+
+CUserGraphemesCallback::~CUserGraphemesCallback()
+{
+    std::erase(Watchers().callbacks, this);
+}
+
+CUserGraphemesUpdate::CUserGraphemesUpdate() : exceptionsAtStart_(std::uncaught_exceptions())
+{
+    ++Watchers().openUpdates;
+}
+
+CUserGraphemesUpdate::~CUserGraphemesUpdate() noexcept(false)
+{
+    --Watchers().openUpdates;
+    if (std::uncaught_exceptions() == exceptionsAtStart_)
+        Watchers().Notify();
+}
+
+} // namespace Kestrel
