@@ -4,6 +4,7 @@
 #include "Patterns/Omnifont/ItalicDiffPatterns.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Raster/RasterPatterns.h"
+#include "Patterns/Structural/StructPatternsSelection.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Setup.h"
 
@@ -34,6 +35,7 @@ void CRecognizerPatternsManager::PreloadPatterns(TextTypes textType)
     GetPatterns<COmnifontPatterns>(textType);
     GetPatterns<CContourPatterns>(textType);
     GetPatterns<CRasterPatterns>(textType);
+    GetPatterns<CStructPatternsSelection>(textType);
     GetPatterns<CItalicDiffPatterns>(textType);
 }
 

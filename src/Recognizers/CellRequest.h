@@ -75,6 +75,7 @@ enum class CellContext : std::uint8_t {
     WideGapAfter = 0x10,
 };
 using CellContexts = Vsk::CFlags<CellContext>;
+inline constexpr CellContexts CutThroughInkContexts{ CellContext::StartCutCrossesInk, CellContext::EndCutCrossesInk };
 
 // The stores of one text type. A store that no stage of the mode uses may be null.
 struct CRecognizerStores {

@@ -7,7 +7,7 @@
 #include "Recognizers/Accents/AccentCuts.h"
 #include "Recognizers/CellRequest.h"
 
-#include <deque>
+#include <list>
 
 namespace Kestrel {
 
@@ -57,7 +57,7 @@ private:
         // In line coordinates.
         CRect rect;
         int blackPixels;
-        CRecResult readings;
+        CCompactRecResult readings;
     };
 
     const CRecognizerImage& image_;
@@ -70,8 +70,8 @@ private:
 
     std::vector<int> rowPixels_;
     CAccentCuts cuts_;
-    // A deque, since a mark is held while the next one is added.
-    std::deque<CMark> marks_;
+    // A list, since a mark is held while the next one is added.
+    std::list<CMark> marks_;
     std::vector<CCellSplit> splits_;
     // What the body under trial loses because the rest of the cell stands beside it rather than over it.
     int splitPenalty_ = 0;
@@ -79,7 +79,7 @@ private:
     const CMetricImage& Cell() const { return image_.GetMetricImage(); }
     bool TouchesLineTop() const { return Cell().rect.top == 0; }
     bool TouchesLineBottom() const { return Cell().rect.bottom == lineBottom_; }
-    bool IsCutThroughInk() const;
+    bool IsCutThroughInk() const { return request_.context.HasAny(CutThroughInkContexts); }
     bool HasStackedMarks() const { return request_.textType.Has(TextType::StackedMarks); }
     // Readings below it are of no interest next to that of the whole cell.
     int GetThreshold() const;

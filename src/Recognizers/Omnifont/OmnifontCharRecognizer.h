@@ -40,6 +40,8 @@ private:
     bool Has(RecognizerMode mode) const { return request_.mode.Has(mode); }
     const CMetricImage& Cell() const { return image_.GetMetricImage(); }
     int BestQuality() const { return result_.empty() ? 0 : result_.front().quality; }
+    const COmnifontPatterns& Omnifont() const;
+    const CRasterPatterns& Raster() const;
     bool StandsLikeALetter() const;
     bool HasNormalProportions() const;
     bool HasCloseLeaders(const CRecResult& result) const;
@@ -48,11 +50,12 @@ private:
     // Classifiers
     bool IsTextLayerConfident();
     const CRecVariant* MatchCache(const CGridSet& graphemes, CacheLearning learning);
-    void RecognizeRaster(CRecResult& result, VariantFlags position) const;
-    void RecognizeFeatures(CRecResult& result, VariantFlags position) const;
+    void RecognizeRaster(CRecResult& result, ScriptPosition position) const;
+    void RecognizeFeatures(CRecResult& result, ScriptPosition position) const;
     void RunClassifiers();
     void RecognizeOmnifont(const CCandidates& candidates);
     bool IsComparisonRestricted() const;
+    void EstimateVariantsByRaster();
     void EstimateCandidates(const CGridSet& candidates);
     void RecognizeContour();
     void DropWeakTail();
@@ -61,7 +64,7 @@ private:
     void RaiseBestConfidence();
     void AddCacheVariant();
     void CheckShiftedPosition();
-    void RecognizeShifted(VariantFlag position);
+    void RecognizeShifted(ScriptPosition position);
 
     // Substitutions
     std::uint32_t GetUnmetConditions() const;

@@ -28,7 +28,9 @@ struct SubstitutionCondition {
 
 // What a confident answer of the raster patterns or the cache must still be compared with.
 const CSubstitutionTable& StandardSubstitutions();
-// What is offered beside such an answer without any comparison.
+// The graphemes for which that comparison is known to be enough. Any other answer is compared with everything.
+const CGridSet& GraphemesWithKnownConfusions();
+// What is offered beside a confident answer without any comparison.
 const CSubstitutionTable& NewVariantSubstitutions();
 // What a reading may be once an underline, a cut or its neighbours are allowed for.
 const CSubstitutionTable& PenaltySubstitutions();
