@@ -17,7 +17,6 @@ struct CCachedLabel {
     bool isFullyReliable = false;
 };
 
-bool HasUserPatternCache();
 bool CacheHasGrapheme(GridId grapheme, TextTypes textType);
 // Of the pattern that gave the variant; nothing for a variant that did not come from the cache.
 std::optional<CCachedLabel> FindCachedLabel(const CRecVariant& variant);

@@ -127,6 +127,11 @@ public:
         bool IsLigature() const;
         // A digit one with a flag and no foot, which no stick of the same font can be taken for.
         bool IsFlaggedOne() const { return cell->Has(CellFlag::HelveticaOne) && grapheme == "1"_grid; }
+        // The text layer that came with the page is sure of it.
+        bool IsVouchedByTextLayer() const
+        {
+            return Chosen().Has(VariantFlag::TextLayer) && Chosen().textLayerQuality >= 50;
+        }
         // The case that the user pattern which read the cell is known to have.
         Unicode::SymbolCase CachedCase() const;
 
