@@ -5,6 +5,8 @@
 #include "Context/Models/Model.h"
 #include "Graphemes/GridSet.h"
 
+#include <Kestrel/Object.h>
+
 #include <limits>
 #include <memory>
 #include <optional>

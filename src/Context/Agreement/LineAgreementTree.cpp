@@ -1,0 +1,101 @@
+#include "Context/Agreement/LineAgreementTree.h"
+
+#include "Context/Agreement/VariantResolution.h"
+#include "Context/Analyzer/BaseLanguage.h"
+#include "Context/Comparison/RasterFragmentComparator.h"
+#include "Context/Models/Model.h"
+
+namespace Kestrel {
+
+namespace {
+
+// A word with its readings ranked together with the rest of the line.
+class CLineAgreementWord {
+public:
+    explicit CLineAgreementWord(CContextFragment& fragment) : fragment_(fragment) {}
+
+    void ReadBefore(const CLineAgreementWord& next)
+    {
+        for (const CComparisonRecord& link : next.records_) {
+            CWordContext context = *link.context;
+            const CBaseLanguage* language = link.variant->model->SingleLanguage();
+            context.language = language != nullptr ? language->id : 0;
+            AddReadings(context, &link);
+        }
+        if (next.records_.size() > 1)
+            Compare(records_);
+    }
+
+    void ReadLast(std::span<const CWordContext> contexts)
+    {
+        for (const CWordContext& context : contexts)
+            AddReadings(context, nullptr);
+        if (contexts.size() > 1)
+            Compare(records_);
+    }
+
+    void Commit(bool keepAlternatives)
+    {
+        CVariantList rivals;
+        if (keepAlternatives) {
+            for (const CComparisonRecord& record : std::span(records_).subspan(1))
+                rivals.push_back(std::move(*record.variant));
+        }
+        const CComparisonRecord& best = records_.front();
+        fragment_.TakeAnalysisResult(std::move(*best.variant), std::move(rivals), *best.context);
+    }
+
+private:
+    CContextFragment& fragment_;
+    CVariantList readings_;
+    std::vector<CComparisonRecord> records_;
+
+    void AddReadings(const CWordContext& context, const CComparisonRecord* link)
+    {
+        CVariantList readings = ResolveFragmentVariants(fragment_, context.letterHeight);
+        std::vector<CComparisonRecord> table;
+        for (CContextVariant& reading : readings)
+            table.push_back({ &reading, context, link, link != nullptr ? link->score : 0 });
+        Compare(table);
+        readings_.splice(readings_.end(), readings);
+        records_.insert(records_.end(), table.begin(), table.end());
+    }
+
+    void Compare(std::vector<CComparisonRecord>& table) const
+    {
+        CRasterFragmentComparator(fragment_).CompareLineVariants(table);
+    }
+};
+
+} // namespace
+
+void AppendPathWords(const CWordGraph& graph, std::vector<CContextFragment*>& words)
+{
+    for (const CGLDVertex& vertex : graph.VerticesAs()) {
+        if (vertex.Next() == nullptr)
+            break;
+        VSK_ASSERT(vertex.ArcCount() == 1);
+        CContextFragment& word = vertex.ArcsAs<CContextFragment>()[0];
+        VSK_ASSERT(word.Target() == vertex.Next());
+        words.push_back(&word);
+    }
+}
+
+void AgreeLine(std::span<CContextFragment* const> words, const std::optional<CWordContext>& lineContext,
+               bool keepAlternatives)
+{
+    if (words.empty())
+        return;
+    std::vector<CLineAgreementWord> tree;
+    tree.reserve(words.size());
+    for (CContextFragment* word : words)
+        tree.emplace_back(*word);
+
+    tree.back().ReadLast(lineContext ? std::vector{ *lineContext } : GetHeightHints(*words.back()));
+    for (int i = std::ssize(tree) - 2; i >= 0; --i)
+        tree[i].ReadBefore(tree[i + 1]);
+    for (CLineAgreementWord& word : tree)
+        word.Commit(keepAlternatives);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,118 @@
+#include <Kestrel/TextLanguage.h>
+
+#include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/LanguageIdSet.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr std::u16string_view LeadingPunctuation = u"\"'([{-—.*";
+constexpr std::u16string_view TrailingPunctuation = u"\"')]}-—.,:;!?*®™";
+constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§°©®•";
+
+// What a language adds to the punctuation that all share.
+struct CLocalPunctuation {
+    std::string_view languages;
+    std::u16string_view leading;
+    std::u16string_view trailing;
+};
+
+constexpr CLocalPunctuation LocalPunctuation[] = {
+    { "French Italian Portuguese Catalan Spanish Greek Armenian", u"«", u"»" },
+    { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian", u"«»„", u"«»" },
+    { "Spanish", u"¡¿", u"" },
+    { "Arabic", u"«", u"»،؛؟" },
+    { "Chinese Japanese Korean", u"「『（《【", u"」』）》】、。，：；！？" },
+};
+
+bool IsAmong(LanguageId id, std::string_view names)
+{
+    while (!names.empty()) {
+        const std::string_view name = names.substr(0, names.find(' '));
+        if (Languages::GetPrimaryLanguage(Languages::GetId(name)) == Languages::GetPrimaryLanguage(id))
+            return true;
+        names.remove_prefix(std::min(name.size() + 1, names.size()));
+    }
+    return false;
+}
+
+} // namespace
+
+CDictionaryDescription CDictionaryDescription::Standard(std::uint16_t languageId)
+{
+    return { .type = DictionaryType::Standard, .languageId = languageId };
+}
+
+CDictionaryDescription CDictionaryDescription::User(std::string path)
+{
+    return { .type = DictionaryType::User, .path = std::move(path) };
+}
+
+CDictionaryDescription CDictionaryDescription::RegularExpression(std::u16string pattern)
+{
+    return { .type = DictionaryType::RegularExpression, .pattern = std::move(pattern) };
+}
+
+CRecognitionLanguage CRecognitionLanguage::FromName(std::string_view name)
+{
+    if (!Languages::IsValidName(name))
+        throw std::invalid_argument("unknown language \"" + std::string(name) + "\"");
+
+    CRecognitionLanguage language;
+    language.id = Languages::GetId(name);
+    language.name = Languages::GetNameW(language.id);
+    const Vsk::CUnicodeSet* cjkAlphabet = GetCjkAlphabet(language.id);
+    language.letters = (cjkAlphabet != nullptr ? *cjkAlphabet : Languages::GetAlphabet(language.id)).ToString();
+    if (cjkAlphabet == nullptr)
+        language.letters += u"'-";
+    language.leadingPunctuation = LeadingPunctuation;
+    language.trailingPunctuation = TrailingPunctuation;
+    for (const CLocalPunctuation& local : LocalPunctuation) {
+        if (IsAmong(language.id, local.languages)) {
+            language.leadingPunctuation += local.leading;
+            language.trailingPunctuation += local.trailing;
+        }
+    }
+    language.isRightToLeft = IsAmong(language.id, "Hebrew Arabic");
+    language.dictionaries = { CDictionaryDescription::Standard(language.id) };
+    return language;
+}
+
+CRecognitionLanguage CRecognitionLanguage::FromPattern(std::u16string letters, std::u16string pattern)
+{
+    CRecognitionLanguage language;
+    language.name = u"Pattern";
+    language.id = "User"_language;
+    language.letters = std::move(letters);
+    language.dictionaries = { CDictionaryDescription::RegularExpression(std::move(pattern)) };
+    language.isNatural = false;
+    language.dictionaryWordsOnly = true;
+    return language;
+}
+
+CTextLanguage CTextLanguage::FromNames(std::string_view names)
+{
+    constexpr std::string_view Separators = ", ";
+    CTextLanguage text;
+    for (size_t start = 0; (start = names.find_first_not_of(Separators, start)) != names.npos;) {
+        const std::string_view name = names.substr(start, names.find_first_of(Separators, start) - start);
+        start += name.size();
+        CRecognitionLanguage language = CRecognitionLanguage::FromName(name);
+        if (std::ranges::count(text.languages, language.id, &CRecognitionLanguage::id) == 0)
+            text.languages.push_back(std::move(language));
+    }
+    if (text.languages.empty())
+        throw std::invalid_argument("no language is named");
+
+    text.interwordPunctuation = InterwordPunctuation;
+    for (const CRecognitionLanguage& language : text.languages)
+        text.interwordPunctuation += language.leadingPunctuation + language.trailingPunctuation;
+    text.isRightToLeft = text.languages.front().isRightToLeft;
+    return text;
+}
+
+} // namespace Kestrel

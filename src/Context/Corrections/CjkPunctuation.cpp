@@ -1,0 +1,109 @@
+#include "Context/Corrections/CjkPunctuation.h"
+
+#include "Context/Analyzer/ContextAnalyzer.h"
+#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Cjk/CjkSets.h"
+#include "Lines/Graph/ImageSplitter.h"
+#include "Lines/Line.h"
+
+namespace Kestrel {
+
+namespace {
+
+constexpr char16_t IdeographOne = u'一';
+constexpr char16_t ProlongationMark = u'ー';
+
+enum class Script { Unknown, Cjk, Latin };
+
+// The sizes are percent of the line's height; the width takes in the white on both sides.
+std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
+{
+    struct CForm {
+        const CGridSet& shapes;
+        char16_t character;
+        int maxHeight;
+        int minWidth;
+    };
+    static const CForm Forms[] = {
+        { "p q 0"_grids, u'。', 30, 0 },
+        { "<<"_grids, u'《', 100, 0 },
+        { ">>"_grids, u'》', 100, 0 },
+        { "'"_grids, u'’', 30, 75 },
+        { "!"_grids, u'！', 150, 75 },
+        { "("_grids, u'（', 150, 75 },
+        { ")"_grids, u'）', 150, 75 },
+        { "%"_grids, u'％', 150, 75 },
+        { ","_grids, u'，', 50, 75 },
+        { ":"_grids, u'：', 150, 75 },
+        { ";"_grids, u'；', 150, 75 },
+        { "?"_grids, u'？', 150, 75 },
+        { "black_diamond"_grids, u'◆', 100, 0 },
+        { "black_circle"_grids, u'·', 20, 0 },
+    };
+    const CImageRecognizer& cell = *letter.cell;
+    const int unit = cell.Line().XHeight();
+    const int room = cell.Box().Width() + cell.StartCut().GetGapWidth() + cell.EndCut().GetGapWidth();
+    const int width = cell.Line().Params().flags.Has(LineFlag::VerticalCjk) ? 100 : 100 * room / unit;
+    for (const CForm& form : Forms) {
+        if (form.shapes.Has(letter.grapheme) && 100 * cell.Box().Height() / unit <= form.maxHeight
+            && width >= form.minWidth)
+            return form.character;
+    }
+    return std::nullopt;
+}
+
+// A thin bar at half height: a hyphen, a dash, the ideograph for one, or the mark that prolongs a vowel.
+std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, const Vsk::CUnicodeSet& alphabet)
+{
+    if (!"-- - kat_hir_prolong"_grids.Has(letter.grapheme))
+        return std::nullopt;
+    const auto percent = [&](int length) { return 100 * length / letter.cell->Line().XHeight(); };
+    const int width = percent(letter.cell->Box().Width());
+    const int level = percent(letter.cell->Summary().ascent);
+    if (percent(letter.cell->Box().Height()) > 30 || level < 25 || level > 70)
+        return std::nullopt;
+
+    const bool isProlongation = letter.grapheme == "kat_hir_prolong"_grid;
+    if (letter.grapheme != "-"_grid && width <= 50)
+        return u'-';
+    if (previous == Script::Cjk && !isProlongation && width > 85)
+        return alphabet.Has(IdeographOne) ? IdeographOne : ProlongationMark;
+    if (previous == Script::Latin && isProlongation)
+        return width < 75 ? u'-' : u'—';
+    return std::nullopt;
+}
+
+Script ScriptAfter(const CLetter& letter, Script previous)
+{
+    if (IsCjkNonPunctuationGrapheme(letter.grapheme))
+        return Script::Cjk;
+    if (R"(cjk_comma j_full_stop , ; : . -- ? ' " ! black_circle ( ))"_grids.Has(letter.grapheme))
+        return previous;
+    return previous == Script::Latin || letter.Offers(LettersAndDigits()) ? Script::Latin : Script::Unknown;
+}
+
+} // namespace
+
+void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
+{
+    Script script = Script::Unknown;
+    int lineNumber = 0;
+    for (CContextFragment* word : words) {
+        const Vsk::CUnicodeSet& alphabet = word->Analyzer().Alphabets().allCharacters;
+        CContextVariant& best = word->Best();
+        for (int i = 0; i < best.LetterCount(); i = best.NextGroup(i)) {
+            CLetter& letter = best.letters[i];
+            if (std::exchange(lineNumber, letter.cell->Line().Params().lineNumber)
+                != letter.cell->Line().Params().lineNumber)
+                script = Script::Unknown;
+            std::optional<char16_t> form = FindDashForm(letter, script, alphabet);
+            if (!form && script == Script::Cjk)
+                form = FindFullWidthForm(letter);
+            if (form && alphabet.Has(*form))
+                letter.alternatives = *form;
+            script = ScriptAfter(letter, script);
+        }
+    }
+}
+
+} // namespace Kestrel
