@@ -97,7 +97,8 @@ struct UserGraphemeWatchers {
 
 UserGraphemeWatchers& Watchers()
 {
-    static UserGraphemeWatchers watchers;
+    // Never destroyed, since callbacks with static lifetime unregister at exit.
+    static UserGraphemeWatchers& watchers = *new UserGraphemeWatchers;
     return watchers;
 }
 
