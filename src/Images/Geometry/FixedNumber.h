@@ -56,4 +56,7 @@ private:
     int32_t raw_ = 0;
 };
 
+// With three decimals. The largest and the smallest value stand for the infinities.
+std::string FixedToString(CFixedNumber value);
+
 } // namespace Kestrel

@@ -1,5 +1,7 @@
 #include "Platform/Vsk/Strings.h"
 
+#include <Kestrel/Errors.h>
+
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
@@ -35,6 +37,18 @@ std::vector<std::string_view> Split(std::string_view text, std::string_view sepa
 std::vector<std::u16string_view> Split(std::u16string_view text, std::u16string_view separators)
 {
     return SplitView(text, separators);
+}
+
+std::string WrapText(std::string_view text, std::string_view separator, size_t width)
+{
+    VSK_ASSERT(width > 0);
+    std::string wrapped;
+    for (text = Trim(text); !text.empty();) {
+        const size_t end = text.size() <= width ? width : std::min(text.find_last_of(WhiteSpace, width), width);
+        wrapped.append(wrapped.empty() ? "" : separator).append(Trim(text.substr(0, end)));
+        text = Trim(text.substr(std::min(end, text.size())));
+    }
+    return wrapped;
 }
 
 std::string Format(const char* format, ...)

@@ -15,6 +15,9 @@ std::string_view Trim(std::string_view text);
 std::vector<std::string_view> Split(std::string_view text, std::string_view separators = WhiteSpace);
 std::vector<std::u16string_view> Split(std::u16string_view text, std::u16string_view separators = u" \t\r\n");
 
+// Breaks at white space into lines of at most `width` characters; a longer word is cut.
+std::string WrapText(std::string_view text, std::string_view separator, size_t width);
+
 // As printf.
 [[gnu::format(printf, 1, 2)]] std::string Format(const char* format, ...);
 

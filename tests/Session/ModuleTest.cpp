@@ -1,0 +1,64 @@
+#include "Graphemes/Cjk/DrawingManners.h"
+#include "Session/InitializerList.h"
+#include "Support/Failures.h"
+
+#include <Kestrel/RecognizerInfo.h>
+#include <Kestrel/RecognizerSession.h>
+
+namespace Kestrel {
+namespace {
+
+TEST(InitializerList, AFailedStepUndoesThoseBeforeItAndALaterRunStartsAgain)
+{
+    static std::string log;
+    static bool fails;
+    log.clear();
+    fails = true;
+    CInitializerList list;
+    list.AddInitializer({ 3, [] { VSK_ASSERT(!fails); }, [] { VSK_FAIL(); } });
+    list.AddInitializer({ 2, [] { log += "+2"; }, [] { log += "-2"; } });
+    list.AddInitializer({ 1, [] { log += "+1"; }, [] { log += "-1"; } });
+    EXPECT_THROW(list.AddInitializer({ 2 }), Vsk::CInternalError);
+
+    EXPECT_THROW(list.DoInitialization(), Vsk::CInternalError);
+    EXPECT_EQ(std::exchange(log, ""), "+1+2-2-1");
+    fails = false;
+    list.DoInitialization();
+    EXPECT_THROW(list.DoDeinitialization(), Vsk::CInternalError);
+    EXPECT_EQ(log, "+1+2-2-1");
+}
+
+TEST(Module, HasOneSessionAtATimeAndItsClassesOnlyWhileItRuns)
+{
+    EXPECT_EQ(OpenSession(), OpenSession());
+    TerminateModule();
+    EXPECT_THAT([] { Vsk::CreateObject<IRecognizerInfo>(IRecognizerInfo::ClassName); },
+                FailsWith(Vsk::ERR_UNKNOWN_CLASS));
+}
+
+TEST(Module, TellsTheAlphabetsOfALanguage)
+{
+    InitializeModule();
+    Vsk::CreateObject<IRecognizerSetup>(IRecognizerSetup::ClassName)->Setup();
+    const auto info = Vsk::CreateObject<IRecognizerInfo>(IRecognizerInfo::ClassName);
+    const Vsk::CUnicodeSet alphabet = info->GetLanguageAlphabets(CTextLanguage::FromNames("German"))[0];
+    EXPECT_TRUE(alphabet.HasAllOf(u"aZß7,("));
+    EXPECT_FALSE(alphabet.HasOneOf(u"ж\u2028"));
+    EXPECT_THAT(ListLanguages(), testing::Contains(testing::FieldsAre("German", testing::StartsWith("de"), true)));
+}
+
+TEST(Module, HidesTheAliasesAmongTheDrawingManners)
+{
+    InitializeModule();
+    const auto manners = Vsk::CreateObject<IRecognizerDrawingManners>(IRecognizerDrawingManners::ClassName);
+    EXPECT_EQ(manners->GetMannerName(manners->GetParentManner(manners->GetMannerByName("FangSong"))), "KaiShu");
+    EXPECT_FALSE(manners->IsValidMannerName("Song2"));
+    EXPECT_THROW(manners->GetParentManner(DrawingManners::Unknown), Vsk::CInternalError);
+
+    DrawingManners::MannerSet family(1 << DrawingManners::Song);
+    while (DrawingManners::ExpandToDescendants(family)) {}
+    EXPECT_EQ(family.to_string(), "110001110");
+}
+
+} // namespace
+} // namespace Kestrel

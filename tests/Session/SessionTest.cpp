@@ -1,0 +1,226 @@
+#include "Support/Failures.h"
+#include "Support/ScopedSetting.h"
+#include "Support/Session/RenderedPage.h"
+#include "Support/TemporaryFolder.h"
+
+#include <Kestrel/RecognizerInfo.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace Kestrel {
+namespace {
+
+using testing::Contains;
+
+constexpr std::u32string_view Prose = U"It was the best of times, it was the worst of\n"
+                                      U"times, it was the age of wisdom, it was the age\n"
+                                      U"of foolishness, it was the epoch of belief.";
+constexpr std::string_view ProseText = "It was the best of times, it was the worst of\n"
+                                       "times, it was the age of wisdom, it was the age\n"
+                                       "of foolishness, it was the epoch of belief.\n";
+
+class CRecorder : public IRecognizerCallback {
+public:
+    bool OnProgress(RecognitionStage stage, int percent, int, const CRect&) override
+    {
+        stages.push_back(stage);
+        percents.push_back(percent);
+        return onProgress();
+    }
+    void OnTip(Tip tip, const std::string&, int) override { tips.push_back(tip); }
+
+    std::function<bool()> onProgress = [] { return true; };
+    std::vector<RecognitionStage> stages;
+    std::vector<int> percents;
+    std::vector<Tip> tips;
+};
+
+class Session : public testing::Test {
+protected:
+    const Vsk::CPtr<IRecognizerSession> session = OpenSession();
+    const int english = session->RegisterParams(ParamsFor("English"));
+};
+
+TEST_F(Session, EqualParametersShareAnIdUntilTheLastRelease)
+{
+    EXPECT_EQ(session->RegisterParams(ParamsFor("English")), english);
+    EXPECT_NE(session->RegisterParams(ParamsFor("German")), english);
+    EXPECT_TRUE(session->ReleaseParams(english));
+    EXPECT_FALSE(session->ReleaseParams(english, true));
+
+    CRenderedPage page(U"word");
+    EXPECT_THAT([&] { session->ReleaseParams(english); }, FailsWith(ERR_KS_UNKNOWN_PARAMS));
+    EXPECT_THAT([&] { session->AddUserWords(english, {}); }, FailsWith(ERR_KS_UNKNOWN_PARAMS));
+    EXPECT_THAT([&] { session->ClearUserWords(99); }, FailsWith(ERR_KS_UNKNOWN_PARAMS));
+    EXPECT_THAT(
+        [&] {
+            session->RecognizeCharacters({ &page.image, { 0, 0, 9, 9 }, 9, 9 }, 0);
+        },
+        FailsWith(ERR_KS_UNKNOWN_PARAMS));
+    EXPECT_THAT([&] { page.Recognize(*session, -1); }, FailsWith(ERR_KS_UNKNOWN_PARAMS));
+}
+
+TEST_F(Session, RefusesHandprintedText)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.textStyle = TextStyle::Handprinted;
+    EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(ERR_CANT_LOAD_DLL));
+}
+
+TEST_F(Session, EveryCharacterLiesOnItsLetter)
+{
+    session->PreloadPatterns();
+    for (const int resolution : { 150, 300, 900 }) {
+        CRenderedPage page(RenderText(CTypeface("LiberationSerif-Regular.ttf"), U"Read the page, 1984",
+                                      { .pointSize = 14, .resolution = resolution }),
+                           resolution);
+        ASSERT_EQ(page.Read(), "Read the page, 1984\n") << resolution;
+        auto truth = page.truth.lines[0].letters.begin();
+        for (const CRecognizerTextWord& word : page.Words()) {
+            EXPECT_NEAR(word.Best().baseLine, page.truth.lines[0].baseLine, 2 + resolution / 300);
+            for (const CTextCharacter& character : word.Best().characters)
+                EXPECT_TRUE((truth++)->box.Inflated(4, 4).Contains(character.rect)) << resolution;
+        }
+    }
+}
+
+TEST_F(Session, AWordBrokenOverTwoLinesIsOneWord)
+{
+    CRenderedPage page(U"a long and under-\nstanding friendship");
+    ASSERT_EQ(page.Read(), "a long and under-\nstanding friendship\n");
+    const CRecognizerTextWordVariant firstHalf = page.Words()[3].Best();
+    EXPECT_TRUE(firstHalf.flags.HasAll({ TextWordFlag::HasSequel, TextWordFlag::InDictionary }));
+    EXPECT_TRUE(firstHalf.characters.back().flags.Has(CharacterFlag::Hyphenation));
+}
+
+TEST_F(Session, GivesAlternativesAndMarksOnRequest)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.flags = { ParamsFlag::CharacterVariants, ParamsFlag::WordVariants, ParamsFlag::ExactConfidence };
+    for (const SuspicionLevel level : { SuspicionLevel::Few, SuspicionLevel::All }) {
+        params.suspicionLevel = level;
+        CRenderedPage page(U"the cool morning");
+        ASSERT_EQ(page.Read(params), "the cool morning\n");
+        const CTextCharacter letter = page.Words()[1].Best().characters[1];
+        EXPECT_EQ(letter.variants.at(letter.chosenVariant).text, u"o");
+        EXPECT_THAT(letter.variants, Contains(testing::Field(&CCharacterVariant::text, u"0")));
+        EXPECT_EQ(letter.flags.Has(CharacterFlag::Suspicious), level == SuspicionLevel::All);
+    }
+}
+
+TEST_F(Session, ReadsOnAfterAStopOrAFailureAtAnyLine)
+{
+    CRenderedPage page(Prose);
+    for (size_t call = 1; call <= 3; ++call) {
+        CRecorder stopper;
+        stopper.onProgress = [&] { return stopper.percents.size() < call; };
+        EXPECT_TRUE(page.Recognize(*session, english, &stopper).Has(PageFlag::Stopped));
+        EXPECT_EQ(page.block.text.state, CBlockText::State::BeingRecognized);
+        EXPECT_EQ(page.block.text.lines.size(), call);
+
+        CRecorder thrower;
+        thrower.onProgress = [&] { return thrower.percents.size() < call ? true : throw std::runtime_error("host"); };
+        EXPECT_THROW(page.Recognize(*session, english, &thrower), std::runtime_error);
+
+        EXPECT_TRUE(page.Recognize(*session, english).IsEmpty());
+        EXPECT_EQ(page.Text(), ProseText);
+    }
+}
+
+TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
+{
+    CRecognizerParams params = ParamsFor("English,German,French,Russian");
+    params.flags = ParamsFlag::DetectLanguages;
+    CRenderedPage page(
+        U"Über allen Gipfeln ist Ruhe, in allen Wipfeln\nspürest du kaum einen Hauch, die Vögel schweigen.");
+    CRecorder recorder;
+    page.Recognize(*session, session->RegisterParams(params), &recorder);
+    EXPECT_EQ(page.Text(),
+              "Über allen Gipfeln ist Ruhe, in allen Wipfeln\nspürest du kaum einen Hauch, die Vögel schweigen.\n");
+    EXPECT_EQ(recorder.stages.front(), RecognitionStage::LanguageDetection);
+    EXPECT_EQ(page.Words()[1].Best().language, params.textLanguage.languages[1].id);
+}
+
+TEST_F(Session, TipsPointAtACoarseScanAndAtTheWrongLanguage)
+{
+    std::u32string text;
+    for (int i = 0; i < 8; ++i)
+        text += U"niemand wusste genau warum dieser kleine Junge weinte\n";
+    text.pop_back();
+    CRenderedPage page(
+        RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, { .pointSize = 10, .resolution = 200 }), 200);
+    CRecorder recorder;
+    page.Recognize(*session, english, &recorder);
+    EXPECT_THAT(recorder.tips, testing::IsSupersetOf({ Tip::ResolutionTooLow, Tip::TextTooSmall, Tip::WrongLanguage }));
+
+    const CScopedSetting setting("DisableRecognizerTips", "true");
+    recorder.tips.clear();
+    page.Recognize(*session, english, &recorder);
+    EXPECT_THAT(recorder.tips, testing::IsEmpty());
+}
+
+TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)
+{
+    CRenderedPage page(U"the zorblat sleeps");
+    const auto isKnown = [&] {
+        page.Recognize(*session, english);
+        return page.Words().at(1).Best().flags.Has(TextWordFlag::InDictionary);
+    };
+    const std::u16string words[] = { u"zorblat" };
+    session->AddUserWords(english, words);
+    EXPECT_TRUE(isKnown());
+    EXPECT_TRUE(isKnown());
+    session->ClearUserWords(english);
+    EXPECT_FALSE(isKnown());
+}
+
+TEST_F(Session, LearnedPatternsGoToTheirFileAndADamagedOneIsRefused)
+{
+    const CTemporaryFolder folder;
+    CRecognizerParams params = ParamsFor("English");
+    params.userPatternsFile = folder / "book.ptn";
+    EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(Vsk::ERR_FILE));
+
+    params.flags = ParamsFlag::TrainUserPatterns;
+    const int id = session->RegisterParams(params);
+    CRenderedPage page(Prose);
+    page.Recognize(*session, id);
+    session->SaveUserPatterns();
+    session->ReleaseParams(id);
+    EXPECT_GT(std::filesystem::file_size(params.userPatternsFile), 1000u);
+    EXPECT_EQ(page.Read(params), ProseText);
+
+    std::ofstream(params.userPatternsFile) << "not patterns";
+    EXPECT_THROW(session->RegisterParams(params), Vsk::CCheckException);
+}
+
+TEST_F(Session, ReadsASingleCharacter)
+{
+    const CRenderedPage page(U"g");
+    const CRenderedLine& line = page.truth.lines[0];
+    const auto answers =
+        session->RecognizeCharacters({ &page.image, line.box.Inflated(3, 3), line.baseLine, line.xHeight }, english);
+    ASSERT_FALSE(answers.empty());
+    EXPECT_THAT(Vsk::CreateObject<IRecognizerInfo>(IRecognizerInfo::ClassName)->GetGraphemeTexts(answers[0].grid),
+                Contains(u"g"));
+}
+
+TEST_F(Session, CanTellTheLinesInPlaceOfReadingThem)
+{
+    const CScopedSetting setting("LinesExtractionOnly", "true");
+    CRenderedPage page(U"word");
+    page.block.lines = { { 5, 10, 30, 40 } };
+    EXPECT_EQ(page.Read(), "Line:U=10,B=30,H=20,UB=5,LB=40,L=0,R=32767\n");
+}
+
+TEST_F(Session, EveryFastModeStillReadsCleanPrint)
+{
+    for (const char* mode : { "1", "2", "3" }) {
+        const CScopedSetting setting("UseFastMode", mode);
+        EXPECT_EQ(CRenderedPage(Prose).Read(), ProseText) << mode;
+    }
+}
+
+} // namespace
+} // namespace Kestrel
