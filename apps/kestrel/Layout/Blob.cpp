@@ -11,6 +11,7 @@ namespace {
 
 constexpr double MaxSlope = 0.27; // 15 degrees
 constexpr size_t MinBlobsForSlope = 12;
+constexpr int LettersInStrip = 25;
 
 int CountInk(const CPix& pixels)
 {
@@ -20,42 +21,62 @@ int CountInk(const CPix& pixels)
     return count;
 }
 
-// Grows with the number of letters that stand on common rows when seen along the slope.
-double RateSlope(const CBlobList& letters, double slope, double binHeight, const CRect& extent)
-{
-    const double margin = 2 * MaxSlope * extent.right;
-    std::vector<double> bins(size_t((extent.bottom + 2 * margin) / binHeight) + 2);
-    for (const CBlob* letter : letters) {
-        const double row = (letter->scanBox.bottom - slope * letter->ScanMiddle() + margin) / binHeight;
-        const size_t bin = size_t(row);
-        // The weight keeps the dots of a halftone screen from outvoting the text.
-        const double weight = std::min(letter->Height(), 30) - MinLetterHeight + 1;
-        bins[bin] += weight * (1 - (row - bin));
-        bins[bin + 1] += weight * (row - bin);
+// Rates slopes by how many letters stand on common rows when seen along them. It looks at the page in vertical strips,
+// because the lines of two columns need not be in step.
+class CSlopeSearch {
+public:
+    CSlopeSearch(CBlobList letters, int stripWidth) : letters_(std::move(letters)), stripWidth_(stripWidth)
+    {
+        for (const CBlob* letter : letters_) {
+            extent_ |= letter->scanBox;
+        }
+        stripWidth_ = std::min(stripWidth_, extent_.Width());
     }
-    double rating = 0;
-    for (size_t bin = 1; bin < bins.size(); ++bin) {
-        rating += (bins[bin - 1] + bins[bin]) * (bins[bin - 1] + bins[bin]);
-    }
-    return rating;
-}
 
-double SearchSlope(const CBlobList& letters, double around, double reach, double binHeight, const CRect& extent)
-{
-    const double step = binHeight / extent.Width();
-    double best = around;
-    double bestRating = RateSlope(letters, best, binHeight, extent);
-    for (double offset = step; offset <= reach; offset += step) {
-        for (const double slope : { around - offset, around + offset }) {
-            const double rating = RateSlope(letters, slope, binHeight, extent);
-            if (rating > bestRating) {
-                best = slope;
-                bestRating = rating;
+    // Steps so that the far end of a strip moves by half a bin.
+    double Search(double around, int steps, double binHeight) const
+    {
+        double best = around;
+        double bestRating = Rate(best, binHeight);
+        for (int step = 1; step <= steps; ++step) {
+            for (const double slope : { around - step * StepOf(binHeight), around + step * StepOf(binHeight) }) {
+                if (const double rating = Rate(slope, binHeight); rating > bestRating) {
+                    best = slope;
+                    bestRating = rating;
+                }
             }
         }
+        return best;
     }
-    return best;
-}
+
+    double StepOf(double binHeight) const { return binHeight / 2 / stripWidth_; }
+
+private:
+    double Rate(double slope, double binHeight) const
+    {
+        const double margin = std::abs(slope) * stripWidth_;
+        const size_t binsInStrip = size_t((extent_.bottom + 2 * margin) / binHeight) + 3;
+        std::vector<float> bins(binsInStrip * (extent_.Width() / stripWidth_ + 1));
+        for (const CBlob* letter : letters_) {
+            const auto [strip, x] = std::div(int(letter->ScanMiddle()) - extent_.left, stripWidth_);
+            const double row = (letter->scanBox.bottom - slope * x + margin) / binHeight;
+            // The weight keeps the dots of a halftone screen from outvoting the text.
+            const double weight = std::min(letter->Height(), 30) - MinLetterHeight + 1;
+            float* const bin = &bins[strip * binsInStrip + size_t(row)];
+            bin[0] += float(weight * (1 - (row - std::floor(row))));
+            bin[1] += float(weight * (row - std::floor(row)));
+        }
+        double rating = 0;
+        for (size_t bin = 1; bin < bins.size(); ++bin) {
+            rating += (bins[bin - 1] + bins[bin]) * (bins[bin - 1] + bins[bin]);
+        }
+        return rating;
+    }
+
+    CBlobList letters_;
+    int stripWidth_;
+    CRect extent_;
+};
 
 } // namespace
 
@@ -96,19 +117,19 @@ CBlob CutBlob(const CBlob& blob, int top, int bottom)
 double MeasureSlope(std::span<const CBlob> blobs)
 {
     CBlobList letters;
-    CRect extent;
     for (const CBlob& blob : blobs) {
         if (blob.Height() >= MinLetterHeight && blob.Width() < 6 * blob.Height()) {
             letters.push_back(&blob);
-            extent |= blob.scanBox;
         }
     }
     if (letters.size() < MinBlobsForSlope) {
         return 0;
     }
-    const double coarseBin = std::max(Median(letters, &CBlob::Height) / 4.0, extent.Width() / 400.0);
-    const double rough = SearchSlope(letters, 0, MaxSlope, coarseBin, extent);
-    return SearchSlope(letters, rough, std::min(MaxSlope / 2, 2 * coarseBin / extent.Width()), coarseBin / 5, extent);
+    const int size = std::max(Median(letters, &CBlob::Height), 2 * MinLetterHeight);
+    const CSlopeSearch search(std::move(letters), LettersInStrip * size);
+    const double coarseBin = size / 3.0;
+    const double rough = search.Search(0, int(MaxSlope / search.StepOf(coarseBin)), coarseBin);
+    return search.Search(rough, 12, coarseBin / 8);
 }
 
 void LevelBlobs(std::span<CBlob> blobs, double slope)

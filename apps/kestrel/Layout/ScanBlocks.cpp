@@ -17,7 +17,7 @@ constexpr size_t MaxLinesInBlock = 60;
 // Blocks end where a column leaves more room than between its lines, or changes to another size of print.
 void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
 {
-    std::erase_if(lines, [](const CScanLine& line) { return line.ink.empty(); });
+    std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     std::vector<double> pitches;
     for (size_t index = 1; index < lines.size(); ++index) {
         pitches.push_back((lines[index].row - lines[index - 1].row) / lines[index].xHeight);

@@ -40,11 +40,28 @@ CHeightGroup FindLargestGroup(std::span<const double> heights, double from, doub
     return best;
 }
 
+// The page number of a running head is often set in another size than its words.
+CBlobList WithoutPageNumber(CBlobList letters, double size)
+{
+    constexpr size_t MaxDigits = 4;
+    const auto areApart = [&](const CBlob* a, const CBlob* b) { return b->box.left - a->box.right > 3 * size; };
+    const auto gap = std::ranges::adjacent_find(letters, areApart);
+    if (gap != letters.end() && letters.size() > 2 * MaxDigits) {
+        const size_t before = gap + 1 - letters.begin();
+        if (before <= MaxDigits) {
+            letters.erase(letters.begin(), gap + 1);
+        } else if (letters.size() - before <= MaxDigits) {
+            letters.resize(before);
+        }
+    }
+    return letters;
+}
+
 void MeasureXHeight(CScanLine& line, const CBlobList& letters)
 {
     const double size = Median(letters, &CBlob::Height);
     std::vector<double> heights;
-    for (const CBlob* letter : letters) {
+    for (const CBlob* letter : WithoutPageNumber(letters, size)) {
         const double base = line.base.Under(*letter);
         if (letter->scanBox.bottom > base - 0.2 * size && base - letter->scanBox.top > 0.45 * size) {
             heights.push_back(base - letter->scanBox.top);
@@ -63,7 +80,6 @@ CScanLine MeasureLine(const CChain& row, double pageSlope)
     CScanLine line{ .base = CBaseCurve(row.letters, pageSlope) };
     MeasureXHeight(line, row.letters);
     line.letterCount = row.Count();
-    line.isDoubtful = row.Count() < 5 || row.Alignment() < 0.7;
     line.row = row.bodyBottom;
     line.left = std::numeric_limits<int>::max();
     for (const CBlob* letter : row.letters) {
@@ -84,7 +100,9 @@ void MergeStrayRows(std::vector<CChain>& rows)
             const double shared =
                 Overlap(row.bodyTop, row.bodyBottom, line.bodyTop - 0.6 * height, line.bodyBottom + 0.4 * height);
             const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row);
-            return shared > 0.5 * row.BodyHeight() && !isSmallPrint;
+            const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < 1.7 * height
+                                      && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
+            return (shared > 0.5 * row.BodyHeight() && !isSmallPrint) || (isSqueezedIn && !IsEvidentText(row));
         });
         if (host == kept.end()) {
             kept.push_back(std::move(row));
@@ -134,6 +152,27 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
 }
 
 } // namespace
+
+LineVerdict JudgeLine(const CScanLine& line)
+{
+    int letters = 0;
+    int standing = 0;
+    int floatingSpecks = 0;
+    for (const CBlob& blob : line.ink) {
+        const bool stands = std::abs(blob.scanBox.bottom - line.base.Under(blob)) <= 1 + 0.1 * line.xHeight;
+        const bool isLetter = blob.Height() > 0.75 * line.xHeight;
+        letters += isLetter;
+        standing += isLetter && stands;
+        floatingSpecks += !isLetter && !stands;
+    }
+    // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone.
+    floatingSpecks = letters < 15 ? floatingSpecks : 0;
+    if (letters == 0 || (letters >= 8 && standing < 0.35 * letters) || floatingSpecks > 8 * (letters + 1)) {
+        return LineVerdict::Noise;
+    }
+    const bool isDoubtful = letters < 5 || standing < 0.65 * letters || floatingSpecks > 2 * letters;
+    return isDoubtful ? LineVerdict::Doubtful : LineVerdict::Text;
+}
 
 std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize)
 {

@@ -12,8 +12,6 @@ struct CScanLine {
     double xHeight = 0;
     // False while all letters are of one height, which may be that of capitals or of small letters.
     bool hasBothHeights = false;
-    // Too short or too ragged to be sure that it is text; what it reads as has to tell.
-    bool isDoubtful = false;
     int letterCount = 0;
     int left = 0; // columns of the scan
     int right = 0;
@@ -21,6 +19,15 @@ struct CScanLine {
     std::vector<CBlob> ink;
     std::optional<CBlob> dropCapital;
 };
+
+enum class LineVerdict {
+    Text,
+    Doubtful, // too short or too ragged to tell; what it reads as has to decide
+    Noise,
+};
+
+// By how the line's ink stands on its base line.
+LineVerdict JudgeLine(const CScanLine& line);
 
 // The lines of one column from top to bottom, still without their ink.
 std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize);

@@ -81,7 +81,7 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
         block_.dropCaps.push_back({ placements_.back().rect, int(block_.lines.size()) });
     }
     block_.lines.push_back(straight);
-    doubtfulLines_.push_back(line.isDoubtful);
+    doubtfulLines_.push_back(JudgeLine(line) == LineVerdict::Doubtful);
 }
 
 void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)

@@ -100,6 +100,36 @@ CRect FindTypeArea(std::span<const CChain> chains)
     return {};
 }
 
+// A scan often shows a strip of the facing page: a narrow column whose words the edge of the picture cuts off.
+void DropFacingPage(std::vector<CChain>& chains, const CRect& page, int letterSize)
+{
+    for (const bool isLeft : { true, false }) {
+        // Distances from that edge.
+        const auto near = [&](const CChain& chain) {
+            return isLeft ? chain.letters.front()->scanBox.left : page.right - chain.letters.back()->scanBox.right;
+        };
+        std::vector<std::pair<int, int>> spans;
+        for (const CChain& chain : chains) {
+            if (IsEvidentText(chain)) {
+                spans.emplace_back(near(chain), near(chain) + chain.box.Width());
+            }
+        }
+        std::ranges::sort(spans);
+        int stripEnd = 0;
+        auto span = spans.begin();
+        for (; span != spans.end() && span->first < stripEnd + 3 * letterSize; ++span) {
+            stripEnd = std::max(stripEnd, span->second);
+        }
+        const auto cutWords = std::count_if(spans.begin(), span, [](auto cut) { return cut.first <= 1; });
+        const auto endsBeforeEdge = [&](auto other) { return other.second < page.right - letterSize; };
+        // A picture that was cropped to its text has no margin on the other side either.
+        if (cutWords >= 3 && span != spans.end() && stripEnd < page.right / 4
+            && std::all_of(span, spans.end(), endsBeforeEdge)) {
+            std::erase_if(chains, [&](const CChain& chain) { return near(chain) < stripEnd + letterSize; });
+        }
+    }
+}
+
 bool IsBeside(const CChain& chain, const CChain& other, int distance)
 {
     return Overlap(chain.box.left, chain.box.right, other.box.left, other.box.right) > -distance
@@ -155,6 +185,8 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
         const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
         return isGiant && chain.Alignment() < 0.6;
     });
+
+    DropFacingPage(chains, page, letterSize);
 
     const CRect typeArea = FindTypeArea(chains);
     std::vector<CChain> text;

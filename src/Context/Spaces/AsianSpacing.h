@@ -1,0 +1,13 @@
+// The scripts in which spaces are rare, so that it takes a wide gap to make one.
+#pragma once
+
+#include "Context/Spaces/SpaceGap.h"
+
+namespace Kestrel {
+
+// Joins Thai and Korean letters unless their gap stands out among those of the line.
+void DecideThaiKoreanGaps(std::span<CSpaceGap> gaps, int letterHeight);
+// Joins Chinese and Japanese characters, and what stands between them, up to a width that depends on their classes.
+void ApplyClassPairRules(std::span<CSpaceGap> gaps, int letterHeight);
+
+} // namespace Kestrel

@@ -1,0 +1,77 @@
+#include "Context/Spaces/FormFieldGaps.h"
+
+#include "Context/Models/Model.h"
+#include "Graphemes/CharacterTools.h"
+#include "Images/Statistics/Histogram.h"
+
+namespace Kestrel {
+
+namespace {
+
+bool MayFormOneWord(const CSpaceGap& gap)
+{
+    const CContextVariant& left = gap.left.Reading();
+    const CContextVariant& right = gap.right.Reading();
+    const bool isBareJoint =
+        left.Trailing().empty() && right.Leading().empty() && !(left.IsDictionaryWord() && right.IsDictionaryWord());
+    const ScriptPosition position = gap.left.Letter().Position();
+    return (gap.IsInsideWord() || isBareJoint) && position == gap.right.Letter().Position()
+           && left.model->Alphabet(WordPhase::Body, position) == right.model->Alphabet(WordPhase::Body, position);
+}
+
+// The digit one stands in a wide cell, so the gaps beside it say nothing.
+bool IsDigitJunction(const CSpaceGap& gap)
+{
+    const auto isWideDigit = [](const CLetter& letter) {
+        return letter.IsConfinedTo(DigitCharacters()) && !letter.Offers(u'1')
+               && letter.Position() == ScriptPosition::Normal;
+    };
+    return gap.IsInner() && isWideDigit(gap.left.Letter()) && isWideDigit(gap.right.Letter());
+}
+
+} // namespace
+
+void JoinNarrowGaps(std::span<CSpaceGap> gaps, int letterHeight)
+{
+    CHistogram widths(0, letterHeight);
+    for (const CSpaceGap& gap : gaps) {
+        if (gap.decision == GapDecision::NoSpace && gap.IsInsideWord() && gap.Width() <= letterHeight) {
+            widths.AddClamped(gap.Width());
+        }
+    }
+    int limit = widths.FindMaxInRange(0, letterHeight) + 2;
+    while (limit < letterHeight && widths.SumInRange(0, limit) < 3 * widths.Total() / 4) {
+        ++limit;
+    }
+    for (CSpaceGap& gap : gaps) {
+        if (gap.IsInner() && gap.Width() <= limit && MayFormOneWord(gap)) {
+            gap.Decide(false);
+        }
+    }
+}
+
+void DecideDigitGroupGaps(std::span<CSpaceGap> gaps, int letterHeight)
+{
+    constexpr int MinJunctions = 5;
+    CHistogram widths(0, letterHeight);
+    for (const CSpaceGap& gap : gaps) {
+        if (IsDigitJunction(gap)) {
+            widths.AddClamped(gap.Width());
+        }
+    }
+    // The commonest widths end where two in a row do not occur.
+    int limit = widths.FindMaxInRange(0, letterHeight) + 1;
+    while (widths.At(limit) != 0 || widths.At(limit + 1) != 0) {
+        ++limit;
+    }
+    if (widths.Total() < MinJunctions || limit + 1 >= letterHeight || limit > letterHeight / 2) {
+        return;
+    }
+    for (CSpaceGap& gap : gaps) {
+        if (IsDigitJunction(gap)) {
+            gap.Decide(gap.Width() > limit);
+        }
+    }
+}
+
+} // namespace Kestrel
