@@ -40,8 +40,10 @@ patterns: packages
 	$(call build,release,kestrel-patterns)
 	$(BIN)/kestrel-patterns build
 
-install: all
-	cmake --install build/release --prefix $(PREFIX)
+install: packages
+	cmake --preset release --log-level=WARNING --install-prefix $(PREFIX)
+	cmake --build build/release --target kestrel
+	cmake --install build/release
 
 format:
 	tools/format

@@ -1,0 +1,144 @@
+// The program as a person runs it.
+
+#include "Input/ImageFile.h"
+#include "Rendering/RenderedText.h"
+#include "Support/Images/Picture.h"
+#include "Support/TemporaryFolder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+
+namespace Kestrel {
+namespace {
+
+using testing::FieldsAre;
+using testing::HasSubstr;
+using testing::MatchesRegex;
+
+struct Outcome {
+    int exitCode;
+    std::string output;
+    std::string errors;
+};
+
+void PrintTo(const Outcome& outcome, std::ostream* stream)
+{
+    *stream << "exit " << outcome.exitCode << "\n" << outcome.output << outcome.errors;
+}
+
+class Program : public testing::Test {
+protected:
+    Outcome Shell(const std::string& command) const
+    {
+        const std::string script = "cd " + folder.Path() + " && kestrel() { '" KESTREL_PROGRAM "' \"$@\"; } && { "
+                                   + command + "; } >out 2>err";
+        const int status = std::system(script.c_str());
+        return { WEXITSTATUS(status), ReadFile(folder / "out"), ReadFile(folder / "err") };
+    }
+
+    void Print(const std::string& name, std::u32string_view text) const
+    {
+        DumpImage(RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, { .margin = 60 }, TypicalScan(1)).image,
+                  folder / name);
+    }
+
+    CPix Load(const std::string& name) const { return Own(pixRead((folder / name).c_str())); }
+
+    const CTemporaryFolder folder;
+};
+
+TEST_F(Program, ReadsEachOfTheFiveLanguages)
+{
+    const std::tuple<const char*, std::u32string_view, std::string_view> cases[] = {
+#define BOTH(text) U##text, text "\n"
+        { "English", BOTH("In 1865 the little girl followed a White\nRabbit, and fell down a very deep well.") },
+        { "de", BOTH("Die Straße führt über den Fluss zu\neinem schönen Haus mit großen Bäumen.") },
+        { "fr", BOTH("Le garçon était déjà parti à la\nfête avec son frère et leur mère.") },
+        { "Spanish", BOTH("El niño pequeño caminó después\npor la montaña con su tía María.") },
+        { "ru,en", BOTH("Все счастливые семьи похожи друг на друга,\nкаждая несчастливая семья живёт иначе.") },
+#undef BOTH
+    };
+    for (const auto& [language, text, expected] : cases) {
+        Print("page.pbm", text);
+        EXPECT_THAT(Shell(std::string("kestrel page.pbm -l ") + language), FieldsAre(0, expected, ""));
+    }
+}
+
+TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
+{
+    Print("a.pbm", U"the first page of the book");
+    Print("b.pbm", U"and then the second page");
+    const CPix gray = Own(pixConvertTo8(Load("a.pbm").get(), false));
+    pixWrite((folder / "a.jpg").c_str(), gray.get(), IFF_JFIF_JPEG);
+    pixWrite((folder / "a.png").c_str(), Own(pixConvertTo32(gray.get())).get(), IFF_PNG);
+    pixWriteTiff((folder / "book.tif").c_str(), Load("a.pbm").get(), IFF_TIFF_G4, "w");
+    pixWriteTiff((folder / "book.tif").c_str(), Load("b.pbm").get(), IFF_TIFF_G4, "a");
+
+    for (const char* command : { "kestrel a.jpg", "kestrel a.png", "kestrel - <a.png" })
+        EXPECT_THAT(Shell(command), FieldsAre(0, "the first page of the book\n", ""));
+    EXPECT_THAT(Shell("kestrel book.tif"),
+                FieldsAre(0, "the first page of the book\n\fand then the second page\n", ""));
+    EXPECT_THAT(Shell("kestrel a.pbm a.png b.pbm -o texts && ls texts && cat texts/b.txt"),
+                FieldsAre(0, "a-2.txt\na.txt\nb.txt\nand then the second page\n", ""));
+}
+
+TEST_F(Program, ABadInputGetsOneLineAndTheOthersAreStillRead)
+{
+    Print("good.pbm", U"this one is good");
+    pixWrite((folder / "good.png").c_str(), Load("good.pbm").get(), IFF_PNG);
+    Shell(": >empty; echo 'plain text, no image' >text; head -c 200 good.png >short; printf 'P4 99999 99999\\n.' "
+          ">huge; mkdir folder");
+    for (const std::string name : { "missing", "empty", "text", "short", "huge", "folder" })
+        EXPECT_THAT(Shell("kestrel " + name + " good.pbm"),
+                    FieldsAre(1, "this one is good\n", MatchesRegex("kestrel: " + name + ": [^\n]+\n")));
+    EXPECT_THAT(Shell("kestrel text -o text.txt; ls text.*"), FieldsAre(2, "", testing::_))
+        << "a failure is not an empty page";
+}
+
+TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
+{
+    Print("page.pbm", U"some words to read");
+    const std::pair<const char*, int> cases[] = {
+        { "", 2 },
+        { "page.pbm -l Klingon", 2 },
+        { "page.pbm --set Nothing=1", 2 },
+        { "page.pbm --set DisableRecognizerTips=maybe", 2 },
+        { "page.pbm --type cursive", 2 },
+        { "page.pbm --words missing", 1 },
+        { "page.pbm --set DataFolder=missing", 1 },
+        { "page.pbm -o /dev/full", 1 },
+        { "page.pbm >/dev/full", 1 },
+    };
+    for (const auto& [arguments, exitCode] : cases)
+        EXPECT_THAT(Shell(std::string("kestrel ") + arguments),
+                    FieldsAre(exitCode, "", MatchesRegex("kestrel: [^\n]+\n")))
+            << arguments;
+}
+
+TEST_F(Program, ABlankPageIsEmptyText)
+{
+    DumpImage(CRLEImage::Blank(1200, 1600), folder / "blank.pbm");
+    EXPECT_THAT(Shell("kestrel blank.pbm"), FieldsAre(0, "", ""));
+}
+
+TEST_F(Program, HocrIsValidXmlWhateverTheTextAndTheName)
+{
+    Print("a<\"&\x01\xFF.pbm", U"Smith & Sons sell bread");
+    const Outcome outcome = Shell("kestrel a*.pbm --format hocr | tee page.hocr && xmllint --noout page.hocr");
+    EXPECT_THAT(outcome, FieldsAre(0, HasSubstr(">&amp;</span>"), ""));
+    EXPECT_THAT(outcome.output,
+                testing::ContainsRegex("title=\"bbox [56][0-9] [0-9]+ 1[0-9][0-9] [0-9]+; x_wconf [0-9]+[^>]*>Smith<"));
+}
+
+TEST_F(Program, KeepsLearnedPatternsAndTakesUserWords)
+{
+    Print("page.pbm", U"the zorblat sleeps in the garden");
+    EXPECT_THAT(Shell("echo zorblat >words; for i in 1 2; do kestrel page.pbm --words words --user-patterns ptn "
+                      "--fast; done; test -s ptn"),
+                FieldsAre(0, "the zorblat sleeps in the garden\nthe zorblat sleeps in the garden\n", ""));
+}
+
+} // namespace
+} // namespace Kestrel

@@ -1,0 +1,2 @@
+target_compile_definitions(AppsTests PRIVATE KESTREL_PROGRAM="$<TARGET_FILE:kestrel>")
+add_dependencies(AppsTests kestrel)
