@@ -1,0 +1,156 @@
+#include "Layout/PageLayout.h"
+#include "Rendering/RenderedText.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+namespace Kestrel {
+namespace {
+
+using namespace testing;
+
+constexpr std::u32string_view Paragraph = U"The harbour lay quiet when the boats\n"
+                                          "came round the point, and nobody on\n"
+                                          "the quay looked up. A gull stood upon\n"
+                                          "every post; the nets hung out to dry.\n"
+                                          "We tied up below the old light, took\n"
+                                          "our baskets ashore and went slowly\n"
+                                          "up the hill to find the inn, talking of\n"
+                                          "the weather and of the price of fish\n"
+                                          "as ever.";
+
+class Layout : public Test {
+protected:
+    // Returns the lines where they lie on the page.
+    std::vector<CRenderedLine> Print(std::u32string_view text, CPoint corner,
+                                     CTypesetting typesetting = { .pointSize = 11 })
+    {
+        CRenderedText rendered =
+            RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, typesetting, TypicalScan(1));
+        for (const CRLERow& row : rendered.image.Rows()) {
+            for (const CRLERun run : row) {
+                Fill(CRect(run.start, row.y, run.end, row.y + 1).Shifted(corner.x, corner.y));
+            }
+        }
+        for (CRenderedLine& line : rendered.lines) {
+            line.box = line.box.Shifted(corner.x, corner.y);
+        }
+        return rendered.lines;
+    }
+
+    void Fill(const CRect& rect)
+    {
+        pixRasterop(page.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
+    }
+
+    // The picture may be a scaled copy of the page.
+    void ExpectLines(const CPix& picture, const std::vector<CRenderedLine>& expected, int tolerance = 2) const
+    {
+        const double scale = double(WidthOf(page)) / WidthOf(picture);
+        const CPageLayout layout(picture.get(), std::nullopt);
+        size_t next = 0;
+        for (size_t block = 0; block < layout.Blocks().size(); ++block) {
+            for (const CBlockLine& line : layout.Blocks()[block].lines) {
+                ASSERT_LT(next, expected.size());
+                const CRect found = layout.ToInput(block, line.Rect());
+                const CRect& box = expected[next].box;
+                SCOPED_TRACE(next);
+                EXPECT_NEAR(found.left * scale, box.left, tolerance);
+                EXPECT_NEAR(found.right * scale, box.right, tolerance);
+                EXPECT_NEAR((found.top + found.bottom) * scale / 2, (box.top + box.bottom) / 2, 3 * tolerance);
+                EXPECT_TRUE(scale != 1 || std::abs(line.XHeight() - expected[next].xHeight) <= 2) << line.XHeight();
+                ++next;
+            }
+        }
+        EXPECT_EQ(next, expected.size());
+    }
+
+    static std::vector<CRenderedLine> Join(std::initializer_list<std::vector<CRenderedLine>> parts)
+    {
+        std::vector<CRenderedLine> lines;
+        for (const std::vector<CRenderedLine>& part : parts) {
+            lines.insert(lines.end(), part.begin(), part.end());
+        }
+        return lines;
+    }
+
+    CPix page = Own(pixCreate(1900, 1300, 1));
+};
+
+TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
+{
+    ExpectLines(page,
+                Join({ Print(U"A VOYAGE TO THE NORTHERN ISLES", { 300, 100 }, { .pointSize = 16 }),
+                       Print(Paragraph, { 100, 300 }), Print(Paragraph, { 900, 317 }), Print(U"214", { 830, 1100 }) }));
+}
+
+TEST_F(Layout, ReadsATableRowByRow)
+{
+    std::vector<CRenderedLine> rows =
+        Print(U"1. Joseph\n2. Hannah\n3. Caleb\n4. Mary\n5. Joshua\n6. Sarah", { 100, 100 });
+    const auto years = Print(U"born 1632\nborn 1634\nborn 1640\nborn 1643\nborn 1648\nborn 1650", { 700, 100 });
+    for (size_t row = 0; row < rows.size(); ++row) {
+        rows[row].box |= years[row].box;
+    }
+    ExpectLines(page, rows);
+}
+
+TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)
+{
+    const std::vector<CRenderedLine> lines = Print(Paragraph, { 200, 200 });
+    for (const CRect& junk : { CRect(0, 0, 60, 1300), CRect(0, 1240, 1900, 1300),          // border
+                               CRect(150, 150, 1750, 153), CRect(150, 150, 153, 1100),     // frame
+                               CRect(1747, 150, 1750, 1100), CRect(150, 1100, 1750, 1103), //
+                               CRect(1100, 250, 1600, 700), CRect(400, 900, 700, 903),     // picture, rule
+                               CRect(90, 300, 97, 308), CRect(500, 1000, 515, 1017), CRect(1850, 400, 1856, 425) }) {
+        Fill(junk);
+    }
+    ExpectLines(page, lines);
+}
+
+TEST_F(Layout, MapsSkewedPagesBackToTheirPicture)
+{
+    for (const float skew : { 0.015F, -0.07F }) {
+        pixClearAll(page.get());
+        ExpectLines(page, Print(Paragraph, { 300, 300 }, { .pointSize = 11, .skew = skew }), 5);
+    }
+}
+
+TEST_F(Layout, EnlargesSmallGrayPrintAndEstimatesItsResolution)
+{
+    const std::vector<CRenderedLine> lines = Print(Paragraph, { 300, 300 });
+    const CPix gray = Own(pixScaleToGray2(page.get()));
+    pixMultConstantGray(gray.get(), 0.7F);
+    ExpectLines(gray, lines, 4);
+    EXPECT_NEAR(CPageLayout(gray.get(), 9600).Resolution(), 150, 30);
+}
+
+TEST_F(Layout, PartsLinesThatTouch)
+{
+    ExpectLines(page, Print(Paragraph, { 300, 300 }, { .pointSize = 11, .lineSpacing = 1.9F }));
+}
+
+TEST_F(Layout, FindsADropCapital)
+{
+    Print(U"W", { 150, 291 }, { .pointSize = 40 });
+    Print(Paragraph.substr(0, Paragraph.find(U"\nevery")), { 330, 300 });
+    const CPageLayout layout(page.get(), 300);
+    ASSERT_THAT(layout.Blocks(), ElementsAre(Field(&CPageBlock::lines, SizeIs(3))));
+    EXPECT_THAT(layout.Blocks()[0].dropCaps, ElementsAre(Field(&CBlockDropCap::line, 0)));
+}
+
+TEST_F(Layout, BlankAndBlackPagesHaveNoBlocks)
+{
+    for (const int side : { 1, 40, 900 }) {
+        for (const int depth : { 1, 8, 32 }) {
+            const CPix picture = Own(pixCreate(side, side, depth));
+            EXPECT_THAT(CPageLayout(picture.get(), 300).Blocks(), IsEmpty());
+            pixSetAll(picture.get());
+            EXPECT_THAT(CPageLayout(picture.get(), 300).Blocks(), IsEmpty());
+        }
+    }
+}
+
+} // namespace
+} // namespace Kestrel
