@@ -45,6 +45,16 @@ void COutline::Rotate(float radians)
         point = { point.x * cosine - point.y * sine, point.x * sine + point.y * cosine };
 }
 
+void COutline::Append(const COutline& other, float x)
+{
+    for (const short end : other.contourEnds)
+        contourEnds.push_back(static_cast<short>(points.size() + end));
+    for (const COutlinePoint point : other.points)
+        points.push_back({ point.x + x, point.y });
+    pointKinds.insert(pointKinds.end(), other.pointKinds.begin(), other.pointKinds.end());
+    advance = x + other.advance;
+}
+
 void COutline::AddPolygon(std::span<const COutlinePoint> corners)
 {
     points.insert(points.end(), corners.begin(), corners.end());

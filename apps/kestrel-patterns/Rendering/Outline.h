@@ -35,6 +35,8 @@ struct COutline {
     void Shear(float slant);
     void Rotate(float radians);
 
+    // Adds another glyph with its origin at x, and advances to its end.
+    void Append(const COutline& other, float x);
     void AddPolygon(std::span<const COutlinePoint> corners);
     void AddRectangle(const COutlineBox& box);
     void AddDisc(COutlinePoint centre, float radius);

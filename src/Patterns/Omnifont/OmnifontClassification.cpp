@@ -1,14 +1,11 @@
 // How the omnifont store reads a cell.
 
-#include "Graphemes/NamedGridSets.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Raster/RasterPatterns.h"
 
 namespace Kestrel {
 namespace {
 
-// What a mark is depends on where it stands, so for marks a wrong place costs this many times more.
-constexpr int MarkPlaceFactor = 7;
 // Of two marks that look alike when small, the one that the shape speaks against scores this much less.
 constexpr int LookAlikeMarkPenalty = 10;
 
@@ -24,15 +21,6 @@ std::span<const CSmallMark> GetSmallMarks()
         { "\""_grid, "'"_grid }, { "-"_grid },           { "_"_grid },
     };
     return marks;
-}
-
-int GetGeometryPenalty(GridId grid, const CCellGeometry& cell, const CGeometryRanges& ranges)
-{
-    const auto penalty = [&](GeometryMeasure measure) {
-        return 3 * ranges[measure].GetSquaredExcess(cell[measure]) / 50;
-    };
-    const int place = penalty(MiddleAboveBase) + penalty(TopAboveBase) + penalty(BottomBelowBase);
-    return penalty(CellHeight) + (place != 0 && MarkAndAccentGrids().Has(grid) ? place * MarkPlaceFactor : place);
 }
 
 CPatternMatch FindNearestBySize(std::span<const CFeaturePattern> patterns, const CCharacterFeatures& features)
@@ -94,8 +82,8 @@ void COmnifontPatterns::RecognizeFeatures(CRecResult& result, const CRecognizerI
     for (CPatternMatch match : nearest) {
         const GridId grid = match.id.grid;
         if (useGeometry && !data_.geometry.IsEmpty()) {
-            match.distance +=
-                GetGeometryPenalty(grid, geometry, isShifted ? GetScriptRanges(position) : data_.geometry[grid]);
+            match.distance += GetOmnifontGeometryPenalty(grid, geometry,
+                                                         isShifted ? GetScriptRanges(position) : data_.geometry[grid]);
         }
         match.distance = std::min(match.distance, OmnifontDistanceLimit);
         CRecVariant& variant = result.emplace_back(grid);
@@ -140,7 +128,7 @@ CPatternMatch COmnifontPatterns::FindBestPatternOfGrapheme(GridId grid, const CR
 int COmnifontPatterns::PenalizeCandidate(GridId grid, const CRecognizerImage& cell, int distance) const
 {
     const CCellGeometry geometry(cell.GetGraphemeImage());
-    return std::min(distance + GetGeometryPenalty(grid, geometry, data_.geometry[grid]), MaxDistance);
+    return std::min(distance + GetOmnifontGeometryPenalty(grid, geometry, data_.geometry[grid]), MaxDistance);
 }
 
 void COmnifontPatterns::CompleteOmnifontAnswer(CRecVariant& variant, const CRecognizerImage& cell) const

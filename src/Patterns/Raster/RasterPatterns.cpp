@@ -49,11 +49,7 @@ int CRasterPatterns::Penalize(GridId grid, const CCellGeometry& cell, ScriptPosi
         std::copy_n(GetScriptRanges(position).begin(), VerticalMeasureCount, ranges.begin());
         ranges[CellWidth].low = 0;
     }
-    for (int measure = 0; measure < GeometryMeasureCount; ++measure) {
-        const int penalty = ranges[measure].GetSquaredExcess(cell[measure]) / 2;
-        distance += measure == CellAspect ? 2 * penalty : penalty;
-    }
-    return std::min(distance, data_.table.Shape().distanceLimit);
+    return std::min(distance + GetRasterGeometryPenalty(cell, ranges), data_.table.Shape().distanceLimit);
 }
 
 void CRasterPatterns::StoreAnswer(CRecVariant& variant, const CRasterMatch& match) const

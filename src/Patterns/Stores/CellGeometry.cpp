@@ -1,5 +1,6 @@
 #include "Patterns/Stores/CellGeometry.h"
 
+#include "Graphemes/NamedGridSets.h"
 #include "Images/Cell/GraphemeImage.h"
 #include "Platform/Vsk/Archive.h"
 
@@ -39,6 +40,27 @@ CGeometryRanges GetScriptRanges(ScriptPosition position)
     if (position == ScriptPosition::Superscript)
         return { { { 33, 100 }, { .low = 75 }, { .low = 100 }, { .high = -50 }, {}, {} } };
     return { { { 33, 100 }, { -33, 33 }, { .high = 50 }, { .low = 20 }, {}, {} } };
+}
+
+int GetOmnifontGeometryPenalty(GridId grid, const CCellGeometry& cell, const CGeometryRanges& ranges)
+{
+    // What a mark is depends on where it stands, so for marks a wrong place costs this many times more.
+    constexpr int MarkPlaceFactor = 7;
+    const auto penalty = [&](GeometryMeasure measure) {
+        return 3 * ranges[measure].GetSquaredExcess(cell[measure]) / 50;
+    };
+    const int place = penalty(MiddleAboveBase) + penalty(TopAboveBase) + penalty(BottomBelowBase);
+    return penalty(CellHeight) + (place != 0 && MarkAndAccentGrids().Has(grid) ? place * MarkPlaceFactor : place);
+}
+
+int GetRasterGeometryPenalty(const CCellGeometry& cell, const CGeometryRanges& ranges)
+{
+    int sum = 0;
+    for (int measure = 0; measure < GeometryMeasureCount; ++measure) {
+        const int penalty = ranges[measure].GetSquaredExcess(cell[measure]) / 2;
+        sum += measure == CellAspect ? 2 * penalty : penalty;
+    }
+    return sum;
 }
 
 void CGeometryTable::Set(GridId grid, const CGeometryRanges& ranges)

@@ -32,6 +32,7 @@ inline constexpr int VerticalMeasureCount = 4;
 inline constexpr int GeometryMeasureCount = 6;
 
 struct CCellGeometry : std::array<int, GeometryMeasureCount> {
+    CCellGeometry() = default;
     explicit CCellGeometry(const CMetricImage& cell);
     explicit CCellGeometry(const CGraphemeImage& cell);
     CCellGeometry(int width, int height, int baseLineOffset, int lineHeight);
@@ -42,6 +43,11 @@ using CGeometryRanges = std::array<CMeasureRange, GeometryMeasureCount>;
 
 // The vertical ranges that hold for any grapheme as a superscript or a subscript.
 CGeometryRanges GetScriptRanges(ScriptPosition position);
+
+// What is added to the distance of a cell that lies outside the ranges. The omnifont penalty, which the contour
+// patterns share, looks at the vertical measures only.
+int GetOmnifontGeometryPenalty(GridId grid, const CCellGeometry& cell, const CGeometryRanges& ranges);
+int GetRasterGeometryPenalty(const CCellGeometry& cell, const CGeometryRanges& ranges);
 
 class CGeometryTable {
 public:

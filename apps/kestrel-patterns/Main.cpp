@@ -1,0 +1,56 @@
+// kestrel-patterns: makes the pattern files from fonts, and checks them.
+
+#include "Build.h"
+#include "Check.h"
+#include "Platform/Vsk/DataFolder.h"
+
+#include <CLI/CLI.hpp>
+
+#include <iostream>
+
+namespace {
+
+constexpr int Failure = 1;
+constexpr int WrongUsage = 2;
+
+void Build(const Kestrel::CRecipe& recipe, const std::vector<std::string>& names, const std::string& folder)
+{
+    for (const std::string& name : names)
+        Kestrel::BuildPatterns(recipe, recipe.GetSet(name), folder);
+    if (names.empty()) {
+        for (const Kestrel::CSampleSet& set : recipe.patternSets)
+            Kestrel::BuildPatterns(recipe, set, folder);
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+try {
+    std::string folder = Vsk::GetSharedFilesFolder("StandardPatterns", "patterns");
+    std::string recipePath = folder + "/recipe.txt";
+    std::vector<std::string> names;
+
+    CLI::App app("Makes Kestrel's pattern files from fonts, and checks them.");
+    app.add_option("--recipe", recipePath, "The recipe")->capture_default_str();
+    app.add_option("--folder", folder, "Where the pattern files are")->capture_default_str();
+    app.require_subcommand(1)->fallthrough();
+    CLI::App* build = app.add_subcommand("build", "Make the pattern files of the recipe");
+    build->add_option("sets", names, "Only these pattern sets, such as Italic");
+    app.add_subcommand("check", "Read cells from faces that the patterns were not made from");
+    try {
+        app.parse(argc, argv);
+    } catch (const CLI::ParseError& error) {
+        return app.exit(error) == 0 ? 0 : WrongUsage;
+    }
+
+    const Kestrel::CRecipe recipe = Kestrel::ReadRecipe(recipePath);
+    if (build->parsed())
+        Build(recipe, names, folder);
+    else
+        Kestrel::CheckPatterns(recipe, folder);
+    return 0;
+} catch (const std::exception& error) {
+    std::cerr << "kestrel-patterns: " << error.what() << '\n';
+    return Failure;
+}

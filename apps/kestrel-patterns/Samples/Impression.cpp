@@ -1,0 +1,198 @@
+#include "Samples/Impression.h"
+
+#include "Images/Areas/ConnectedAreas.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace Kestrel {
+namespace {
+
+constexpr CInterval SmallSizes{ 0.65F, 1.05F }; // of the smallest usual size
+constexpr CInterval LargeSizes{ 0.9F, 1.7F };   // of the largest
+constexpr float SmallShareOfOddSizes = 0.6F;
+constexpr CInterval BlurPixels{ 0.35F, 1.3F };
+// Headings and tables have lines without small letters.
+constexpr float CapitalLineShare = 0.12F;
+constexpr int Margin = 5;
+
+// How far a face is varied at distortion 1.
+constexpr float WidthVariation = 0.16F;
+constexpr float AscenderVariation = 0.3F;
+constexpr float DescenderVariation = 0.35F;
+constexpr float SlantVariation = 0.05F;
+constexpr float ItalicSlantVariation = 0.1F;
+constexpr float RotationVariation = 0.035F;
+constexpr float WaveAmplitude = 0.035F;
+constexpr CInterval WaveFrequency{ 2, 5 }; // radians for each x-height
+constexpr float LineHeightVariation = 0.1F;
+constexpr float BaseLineVariation = 0.08F;
+
+// A gentle swell across the glyph, which shifts its bowls and bars against each other.
+struct CWave {
+    float xFrequency;
+    float yFrequency;
+    float phase;
+    float amplitude;
+
+    CWave(CRandom& random, float maxAmplitude)
+        : xFrequency(random.Uniform(-WaveFrequency.high, WaveFrequency.high)),
+          yFrequency(random.Uniform(WaveFrequency)),
+          phase(random.Uniform(0, 2 * std::numbers::pi_v<float>)),
+          amplitude(random.Uniform(0, maxAmplitude))
+    {
+    }
+    float At(COutlinePoint point) const
+    {
+        return amplitude * std::sin(xFrequency * point.x + yFrequency * point.y + phase);
+    }
+};
+
+int Round(float value)
+{
+    return static_cast<int>(std::lround(value));
+}
+
+float ChooseXHeight(const CPrintConditions& conditions, CRandom& random)
+{
+    if (!random.Chance(conditions.oddSizeShare))
+        return random.Peaked(conditions.xHeightPixels);
+    if (random.Chance(SmallShareOfOddSizes))
+        return conditions.xHeightPixels.low * random.Uniform(SmallSizes);
+    return conditions.xHeightPixels.high * random.Uniform(LargeSizes);
+}
+
+// Undoes a slant row by row, as the italic hypothesis does, and keeps the base line in place.
+CRLEImage Straighten(const CRLEImage& image, float slant, int baseLine)
+{
+    CRLEImageBuilder upright(image.Width());
+    for (const CRLERow& row : image.Rows()) {
+        const int shift = Round(slant * (row.y - baseLine));
+        for (const CRLERun run : row)
+            upright.AddRun(std::max(run.start + shift, 0), std::min(run.end + shift, image.Width()));
+        upright.EndRow();
+    }
+    return upright.Build();
+}
+
+} // namespace
+
+CImpression::CImpression(const CPrintConditions& conditions, CRandom& random)
+    : conditions_(conditions), random_(random), xHeight_(ChooseXHeight(conditions, random))
+{
+}
+
+void CImpression::Distort(COutline& glyph)
+{
+    const float strength = conditions_.distortion;
+    const auto vary = [&](float variation) { return strength * random_.Peaked(-variation, variation); };
+    const float width = 1 + vary(WidthVariation);
+    const float ascender = 1 + vary(AscenderVariation);
+    const float descender = 1 + vary(DescenderVariation);
+    const CWave across(random_, strength * WaveAmplitude);
+    const CWave along(random_, strength * WaveAmplitude);
+    // Only a stroke that reaches well beyond the small letters is an ascender or a descender.
+    const COutlineBox box = glyph.GetBox();
+    const bool hasBody = box.bottom < 0.2F && box.top > 0.8F;
+    for (COutlinePoint& point : glyph.points) {
+        COutlinePoint moved{ point.x * width + across.At(point), point.y + along.At(point) };
+        if (hasBody)
+            moved.y += std::max(point.y - 1, 0.F) * (ascender - 1) + std::min(point.y, 0.F) * (descender - 1);
+        point = moved;
+    }
+    glyph.Shear(vary(slant_ != 0 ? ItalicSlantVariation : SlantVariation));
+    glyph.Rotate(vary(RotationVariation));
+}
+
+CInterval CImpression::Set(const CGlyph& glyph, float gap)
+{
+    COutline& outline = glyphs_.emplace_back(glyph.outline);
+    if (conditions_.effect == PrintEffect::Straightened) {
+        slant_ = glyph.slant;
+        outline.Shear(-slant_);
+    }
+    Distort(outline);
+    const COutlineBox box = outline.GetBox();
+    if (glyphs_.size() == 1 && glyph.isCapitalHigh && random_.Chance(CapitalLineShare * conditions_.distortion))
+        lineHeight_ = box.top;
+    const float left = right_ + gap;
+    outline.Move(left - box.left, 0);
+    right_ = left + box.Width();
+    return { left, right_ };
+}
+
+CDegradation CImpression::ChooseDegradation()
+{
+    const float blur = xHeight_ * random_.Peaked(conditions_.blur);
+    return { .blur = blur > 0 ? std::clamp(blur, BlurPixels.low, BlurPixels.high) : 0,
+             .threshold = random_.Peaked(conditions_.threshold),
+             .grain = random_.Uniform(conditions_.grain),
+             .blotches = random_.Uniform(conditions_.blotches),
+             .rowRepeat = conditions_.effect == PrintEffect::Fax ? 2 : 1,
+             .seed = random_.Next() };
+}
+
+// Stems and hairlines gain different amounts, which varies the contrast of the face. Hairlines have nothing to lose.
+COutlinePoint CImpression::ChooseInkSpread()
+{
+    const float stems = random_.Peaked(conditions_.inkSpread);
+    const float hairlines = (stems + random_.Peaked(conditions_.inkSpread)) / 2;
+    return { xHeight_ * stems, xHeight_ * std::max(hairlines, 0.F) };
+}
+
+// An underline that is taken out takes with it what the descenders have in its rows, or all that is below it.
+CRLEImage CImpression::RemoveUnderline(const CRLEImage& image, int baseLine)
+{
+    constexpr CInterval Distance{ 0.05F, 0.3F };
+    constexpr CInterval Thickness{ 0.06F, 0.18F };
+    const int top = baseLine + Round(xHeight_ * random_.Uniform(Distance));
+    const int bottoms[] = { top, top + Round(xHeight_ * random_.Uniform(Thickness)), image.Height() };
+    const int bottom = random_.Pick(bottoms);
+    CRLEImageBuilder rest(image.Width());
+    for (const CRLERow& row : image.Rows())
+        rest.AddRows(row.y >= top && row.y < bottom ? EmptyRLERow : row.data());
+    return rest.Build();
+}
+
+CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
+{
+    COutlineBox box;
+    for (COutline& glyph : glyphs_) {
+        glyph.Shear(slant_);
+        glyph.Scale(xHeight_, xHeight_);
+        const COutlineBox own = glyph.GetBox();
+        box = { std::min(box.left, own.left), std::min(box.bottom, own.bottom),
+                std::max({ box.right, own.right, right_ * xHeight_ }), std::max(box.top, own.top) };
+    }
+    CInkImage ink(Round(box.Width()) + 2 * Margin, Round(box.Height()) + 2 * Margin);
+    const COutlinePoint origin{ Margin - box.left + random_.Fraction(), Margin + box.top + random_.Fraction() - 0.5F };
+    const COutlinePoint spread = ChooseInkSpread();
+    for (const COutline& glyph : glyphs_)
+        ink.Draw(glyph, origin, spread);
+
+    CRLEImage image = ink.Scan(ChooseDegradation());
+    if (slant_ != 0)
+        image = Straighten(image, slant_, Round(origin.y));
+    if (conditions_.effect == PrintEffect::Underlined)
+        image = RemoveUnderline(image, Round(origin.y));
+
+    const auto toColumn = [&](float x) { return std::clamp(Round(origin.x + x * xHeight_), 0, image.Width()); };
+    const int left = toColumn(cuts.low);
+    if (left >= toColumn(cuts.high))
+        return {};
+    const CRect kept(toColumn(core.low) - left, 0, toColumn(core.high) + 1 - left, image.Height());
+    image = image.Crop({ left, 0, toColumn(cuts.high), image.Height() });
+    const CConnectedAreas areas = ExtractConnectedAreas(image);
+    image = KeepAreas(image, areas, [&](int area) { return areas.areas[area].rect.Intersects(kept); });
+    if (image.GetRunCount() == 0)
+        return {};
+
+    const auto vary = [&](float variation) {
+        return xHeight_ * conditions_.distortion * random_.Peaked(-variation, variation);
+    };
+    const int baseLine = Round(origin.y + spread.y / 2 + vary(BaseLineVariation));
+    const int lineHeight = Round(lineHeight_ * xHeight_ + spread.y + vary(LineHeightVariation));
+    return { image, image.Rect(), baseLine, lineHeight, { .cutDetachedParts = false } };
+}
+
+} // namespace Kestrel

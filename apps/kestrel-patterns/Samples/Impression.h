@@ -1,0 +1,38 @@
+// One printing and scanning of a few glyphs, with everything about it that is left to chance.
+#pragma once
+
+#include "Images/Cell/MetricImage.h"
+#include "Rendering/InkImage.h"
+#include "Samples/TypeCase.h"
+
+namespace Kestrel {
+
+class CImpression {
+public:
+    CImpression(const CPrintConditions& conditions, CRandom& random);
+
+    // Sets a glyph so that its ink starts `gap` x-heights after that of the last one. Returns where the ink lies, in
+    // x-heights from the start of the first.
+    CInterval Set(const CGlyph& glyph, float gap = 0);
+    // The cell between two cuts. Ink that does not reach into `core` is a neighbour's and is dropped. Empty when no ink
+    // is left.
+    CMetricImage Cut(CInterval cuts, CInterval core);
+
+private:
+    const CPrintConditions& conditions_;
+    CRandom& random_;
+    float xHeight_;
+    // The slant at which italic glyphs are printed, to be straightened after scanning.
+    float slant_ = 0;
+    // What the line would take for the height of its letters, in x-heights.
+    float lineHeight_ = 1;
+    float right_ = 0;
+    std::vector<COutline> glyphs_;
+
+    void Distort(COutline& glyph);
+    CDegradation ChooseDegradation();
+    COutlinePoint ChooseInkSpread();
+    CRLEImage RemoveUnderline(const CRLEImage& image, int baseLine);
+};
+
+} // namespace Kestrel

@@ -1,0 +1,133 @@
+#include "Samples/TypeCase.h"
+
+#include "Samples/GlyphTraits.h"
+#include <Kestrel/Utf8.h>
+
+namespace Kestrel {
+namespace {
+
+// In x-heights.
+constexpr float SmallCapitalHeight = 1.05F;
+constexpr float LeastCapitalHeight = 1.2F;
+constexpr float LigatureOverlap = 0.06F;
+constexpr float SmallCapitalWidening = 1.1F;
+
+bool IsCyrillic(char32_t character)
+{
+    return character >= U'Ѐ' && character <= U'ӿ';
+}
+
+bool IsLatinLetter(char32_t character)
+{
+    return (character >= U'A' && character <= U'Z') || (character >= U'a' && character <= U'z')
+           || (character >= U'À' && character <= U'ɏ') || (character >= U'ﬀ' && character <= U'ﬆ');
+}
+
+bool IsCapitalOrFigure(char32_t character)
+{
+    return (character >= U'A' && character <= U'Z') || (character >= U'А' && character <= U'Я')
+           || (character >= U'0' && character <= U'9') || (character >= U'À' && character <= U'Þ');
+}
+
+Scripts GetScripts(char32_t character)
+{
+    if (IsCyrillic(character))
+        return Script::Cyrillic;
+    return IsLatinLetter(character) ? Script::Latin : AllScripts;
+}
+
+// The face's own small capital, or else its capital made smaller.
+std::optional<COutline> FindSmallCapital(const CTypeface& typeface, char32_t capital)
+{
+    if (auto glyph = typeface.FindGlyph(capital - U'A' + U'a', GlyphForm::SmallCapital))
+        return glyph;
+    std::optional<COutline> glyph = typeface.FindGlyph(capital);
+    if (glyph) {
+        const float scale = SmallCapitalHeight / glyph->GetBox().top;
+        glyph->Scale(scale * SmallCapitalWidening, scale);
+    }
+    return glyph;
+}
+
+std::optional<COutline> FindOutline(const CTypeface& typeface, const CCharacter& character)
+{
+    if (character.form == GlyphForm::SmallCapital)
+        return FindSmallCapital(typeface, character.text[0]);
+    COutline joined;
+    for (const char32_t letter : character.text) {
+        std::optional<COutline> glyph = typeface.FindGlyph(letter, character.form);
+        if (!glyph || glyph->points.empty())
+            return std::nullopt;
+        joined.Append(*glyph, joined.points.empty() ? 0 : joined.advance - LigatureOverlap);
+    }
+    return joined;
+}
+
+GridId FindGrapheme(const CSampleSet& set, const CGlyph& glyph)
+{
+    std::string name = Vsk::ToUtf8(std::u16string(glyph.text.begin(), glyph.text.end()));
+    for (const CShapeRule& rule : set.shapeRules) {
+        if (std::ranges::count(rule.texts, glyph.text) > 0 && HasTrait(glyph.outline, glyph.slant, rule.trait)) {
+            name = rule.grapheme;
+            break;
+        }
+    }
+    const std::optional<GridId> grid = name.empty() ? NoGrid : FindGridByName(name);
+    if (!grid)
+        throw std::runtime_error(set.name + ": no grapheme is named \"" + name + '"');
+    return *grid;
+}
+
+} // namespace
+
+CTypeCase::CTypeCase(const CSampleSet& set)
+{
+    float total = 0;
+    for (const CFace& face : set.faces)
+        total += face.share;
+    for (const CFace& face : set.faces)
+        AddFace(set, face.fileName, face.share / total);
+    if (allGlyphs_.IsEmpty())
+        throw std::runtime_error(set.name + ": the faces have none of the characters");
+}
+
+void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, float share)
+{
+    const CTypeface typeface(fileName);
+    const float slant = typeface.GetSlant();
+    const int face = static_cast<int>(glyphsByFace_.size());
+    glyphsByFace_.emplace_back();
+    for (const CCharacter& character : set.characters) {
+        const std::optional<COutline> outline = FindOutline(typeface, character);
+        if (!outline)
+            continue;
+        const char32_t first = character.text[0];
+        auto glyph = std::make_unique<CGlyph>(*outline, character.text, NoGrid, GetScripts(first), face, slant,
+                                              IsCapitalOrFigure(first) && outline->GetBox().top >= LeastCapitalHeight);
+        glyph->grid = FindGrapheme(set, *glyph);
+        if (glyph->grid == NoGrid)
+            continue;
+
+        const float weight = share * character.frequency;
+        CShape& shape = shapes_[glyph->grid];
+        shape.scripts |= glyph->scripts;
+        shape.frequency += weight;
+        shape.glyphs.Add(glyph.get(), weight);
+        // The frequencies of a recipe are evened out, so that rare letters get samples enough. Text is less even.
+        allGlyphs_.Add(glyph.get(), weight * character.frequency);
+        glyphsByFace_.back().Add(glyph.get(), weight * character.frequency);
+        texts_.insert(character.text);
+        glyphs_.push_back(std::move(glyph));
+    }
+}
+
+const CGlyph& CTypeCase::DrawNeighbour(const CGlyph& glyph, CRandom& random) const
+{
+    for (;;) {
+        const CGlyph& neighbour = *glyphsByFace_[glyph.face].Draw(random);
+        if (neighbour.scripts.HasAny(glyph.scripts))
+            return neighbour;
+    }
+}
+
+} // namespace Kestrel

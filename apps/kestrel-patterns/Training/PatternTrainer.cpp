@@ -1,0 +1,142 @@
+#include "Training/PatternTrainer.h"
+
+#include "Parallel.h"
+#include "Training/Clustering.h"
+#include "Tune.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace Kestrel {
+namespace {
+
+constexpr size_t MinPatterns = 2;
+constexpr size_t MaxClusteredSamples = 4000;
+// Looking for rivals costs more than learning from them, so a look serves several passes.
+const int Looks = Tune("LOOKS", 5);
+const int PassesPerLook = Tune("PASSES", 2);
+
+// A letter pulls its pattern a little even when it is read rightly, which keeps the pattern in the middle of its
+// samples.
+const float SteadyPull = Tune("PULL", 0.03F);
+// Some samples cannot be got right: half an m is an n, and an e that has lost its bar is a c. The less likely the right
+// answer is, the less the sample counts, by this power.
+const float LetterLeniency = Tune("LL", 0.1F);
+const float NonCharacterLeniency = Tune("NL", 0.4F);
+const float NonCharacterWeight = Tune("NW", 1.F);
+constexpr float LeastStep = 0.004F;
+
+} // namespace
+
+CPatternTrainer::CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples)
+    : model_(model), source_(source), samples_(samples), random_(source.Set().seed), rivals_(samples.size())
+{
+}
+
+void CPatternTrainer::Train(float patternsPerGrapheme)
+{
+    AddFirstPatterns(patternsPerGrapheme);
+    std::vector<uint32_t> order(samples_.size());
+    std::iota(order.begin(), order.end(), 0);
+    const int passes = Looks * PassesPerLook;
+    for (int pass = 0; pass < passes; ++pass) {
+        if (pass % PassesPerLook == 0)
+            FindRivals();
+        random_.Shuffle(order);
+        for (size_t i = 0; i < order.size(); ++i) {
+            const float progress = (pass + static_cast<float>(i) / order.size()) / passes;
+            Learn(samples_[order[i]], rivals_[order[i]], 1 - progress);
+        }
+    }
+    model_.Publish();
+}
+
+void CPatternTrainer::AddFirstPatterns(float patternsPerGrapheme)
+{
+    for (const auto& [grid, letters] : GroupLetters(samples_)) {
+        std::vector<std::span<const uint8_t>> views;
+        for (const CSample& sample : letters.first(std::min(letters.size(), MaxClusteredSamples)))
+            views.push_back(model_.View(sample));
+        const auto wanted = std::lround(patternsPerGrapheme * std::sqrt(source_.Shapes().at(grid).frequency));
+        CCompactPatId id{ static_cast<int16_t>(grid), 0 };
+        for (const std::vector<size_t>& members : FindClusters(views, std::max<size_t>(wanted, MinPatterns), random_)) {
+            std::vector<const CSample*> cluster;
+            for (const size_t member : members)
+                cluster.push_back(&letters[member]);
+            model_.AddPattern(id, cluster);
+            ++id.number;
+            index_.Append(grid);
+            graphemes_.push_back(grid);
+        }
+    }
+}
+
+void CPatternTrainer::FindRivals()
+{
+    model_.Publish();
+    ParallelFor(samples_.size(), 1024, [&](size_t number) {
+        const CSample& sample = samples_[number];
+        CRivals& rivals = rivals_[number] = {};
+        for (const CCompactPatId id : model_.FindNearest(sample)) {
+            if (id.grid != sample.grid && source_.Shapes().at(id.grid).scripts.HasAny(sample.scripts))
+                rivals.patterns[rivals.count++] = static_cast<uint16_t>(index_[id.grid].first + id.number);
+        }
+        std::ranges::sort(std::span(rivals.patterns).first(rivals.count));
+    });
+}
+
+CPatternTrainer::CCandidate CPatternTrainer::FindOwnPattern(const CSample& sample) const
+{
+    const auto [first, end] = index_[sample.grid];
+    CCandidate best{ first, INT_MAX };
+    for (int pattern = first; pattern < end; ++pattern) {
+        if (const int distance = model_.GetDistance(pattern, sample); distance < best.distance)
+            best = { pattern, distance };
+    }
+    return best;
+}
+
+void CPatternTrainer::Learn(const CSample& sample, const CRivals& rivals, float rate)
+{
+    // The nearest pattern of each grapheme; that of the sample's own comes first.
+    std::array<CCandidate, CNearestPatterns::Capacity + 1> buffer;
+    size_t count = 0;
+    const bool isLetter = sample.grid != NoGrid;
+    if (isLetter)
+        buffer[count++] = FindOwnPattern(sample);
+    for (const int pattern : std::span(rivals.patterns).first(rivals.count)) {
+        const CCandidate candidate{ pattern, model_.GetDistance(pattern, sample) };
+        if (count == 0 || graphemes_[buffer[count - 1].pattern] != graphemes_[pattern])
+            buffer[count++] = candidate;
+        else if (candidate.distance < buffer[count - 1].distance)
+            buffer[count - 1] = candidate;
+    }
+
+    // The odds of each grapheme against "no letter".
+    const CDistanceScale scale = model_.GetScale();
+    std::array<float, buffer.size()> odds{};
+    float total = 1;
+    for (size_t i = 0; i < count; ++i) {
+        const int penalty = isLetter && i == 0 ? 0 : model_.GetGeometryPenalty(graphemes_[buffer[i].pattern], sample);
+        odds[i] = std::exp(static_cast<float>(scale.doubt - buffer[i].distance - penalty) / scale.step);
+        total += odds[i];
+    }
+
+    const float trust = isLetter ? std::pow(odds[0] / total, LetterLeniency)
+                                 : NonCharacterWeight * std::pow(1 / total, NonCharacterLeniency);
+    for (size_t i = 0; i < count; ++i) {
+        const float target = isLetter && i == 0 ? 1 + SteadyPull : 0;
+        if (const float step = trust * (target - odds[i] / total); std::abs(step) >= LeastStep)
+            model_.Attract(buffer[i].pattern, sample, rate * step);
+    }
+}
+
+std::map<GridId, std::vector<int>> CPatternTrainer::MeasureLetters() const
+{
+    std::map<GridId, std::vector<int>> distances;
+    for (const CSample& sample : samples_.first(source_.GetLetterCount()))
+        distances[sample.grid].push_back(FindOwnPattern(sample).distance);
+    return distances;
+}
+
+} // namespace Kestrel
