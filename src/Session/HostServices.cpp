@@ -1,6 +1,7 @@
 #include "Session/HostServices.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
+#include "Context/Trigramms/TrigrammManager.h"
 #include "Graphemes/Cjk/DrawingManners.h"
 
 namespace Kestrel {
@@ -42,6 +43,7 @@ std::vector<std::u16string> CRecognizerInfoImpl::GetGraphemeTexts(int grapheme) 
 
 void CRecognizerSetupImpl::Setup()
 {
+    TrigrammManager::PrepareAllLanguages();
 }
 
 int CRecognizerDrawingMannersImpl::GetMannerCount() const
