@@ -25,7 +25,7 @@ void RecognizePage(benchmark::State& state)
     for (int line = 0; line < state.range(0); ++line)
         text += lines[line % std::size(lines)];
     text.pop_back();
-    CRenderedPage page(RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, { .pointSize = 11 }, TypicalScan(1)));
+    CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), text, { .pointSize = 11 }, TypicalScan(1)));
 
     const auto session = OpenSession();
     const int paramsId = session->RegisterParams(ParamsFor("English"));

@@ -40,8 +40,7 @@ protected:
 
     void Print(const std::string& name, std::u32string_view text) const
     {
-        DumpImage(RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, { .margin = 60 }, TypicalScan(1)).image,
-                  folder / name);
+        DumpImage(RenderText(CTypeface("PTF55F.ttf"), text, { .margin = 60 }, TypicalScan(1)).image, folder / name);
     }
 
     CPix Load(const std::string& name) const { return Own(pixRead((folder / name).c_str())); }

@@ -72,9 +72,9 @@ TEST_F(Session, EveryCharacterLiesOnItsLetter)
 {
     session->PreloadPatterns();
     for (const int resolution : { 150, 300, 900 }) {
-        CRenderedPage page(RenderText(CTypeface("LiberationSerif-Regular.ttf"), U"Read the page, 1984",
-                                      { .pointSize = 14, .resolution = resolution }),
-                           resolution);
+        CRenderedPage page(
+            RenderText(CTypeface("PTF55F.ttf"), U"Read the page, 1984", { .pointSize = 14, .resolution = resolution }),
+            resolution);
         ASSERT_EQ(page.Read(), "Read the page, 1984\n") << resolution;
         auto truth = page.truth.lines[0].letters.begin();
         for (const CRecognizerTextWord& word : page.Words()) {
@@ -148,8 +148,7 @@ TEST_F(Session, TipsPointAtACoarseScanAndAtTheWrongLanguage)
     for (int i = 0; i < 8; ++i)
         text += U"niemand wusste genau warum dieser kleine Junge weinte\n";
     text.pop_back();
-    CRenderedPage page(
-        RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, { .pointSize = 10, .resolution = 200 }), 200);
+    CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), text, { .pointSize = 10, .resolution = 200 }), 200);
     CRecorder recorder;
     page.Recognize(*session, english, &recorder);
     EXPECT_THAT(recorder.tips, testing::IsSupersetOf({ Tip::ResolutionTooLow, Tip::TextTooSmall, Tip::WrongLanguage }));
