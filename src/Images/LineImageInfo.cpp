@@ -16,6 +16,12 @@ void DoubleRect(CRect& rect)
 
 } // namespace
 
+CLineImageInfo::CRows CLineImageInfo::BodyRows(int imageHeight) const
+{
+    const int bodyTop = std::clamp(imageHeight - bottom + meanLine, 0, imageHeight);
+    return { bodyTop, std::clamp(imageHeight - bottom + baseLine, bodyTop, imageHeight) };
+}
+
 void CLineImageInfo::Double()
 {
     DoubleAll(baseLine, meanLine, bottom, top, extentLeft, extentRight, blockLeft, blockTop);

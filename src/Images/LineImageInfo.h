@@ -21,10 +21,13 @@ struct CLineSeparator {
     Position position = Position::Inside;
 };
 
+// From the lightest to the heaviest. The grains of TouchingSpecks meet at their corners.
+enum class TextureKind { Specks, TouchingSpecks, Screen, DenseScreen };
+
 // A patch of texture over a line, in the coordinates of the line's image.
 struct CLineObject {
     CRect rect;
-    int kind = 0;
+    TextureKind kind = TextureKind::Specks;
     // The pixel count and the longer side of the texture's grains.
     int grainWeight = 0;
     int grainSize = 0;
@@ -72,6 +75,13 @@ struct CLineImageInfo : CBlockLineInfo {
     std::optional<CNeighbourLine> previousLine;
     std::optional<CNeighbourLine> nextLine;
 
+    struct CRows {
+        int top = 0;
+        int bottom = 0;
+    };
+
+    // The rows between the mean line and the base line in the line's image, as far as it has them.
+    CRows BodyRows(int imageHeight) const;
     // Follows an image that was enlarged to twice its size.
     void Double();
 };

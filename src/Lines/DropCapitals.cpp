@@ -3,6 +3,7 @@
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Images/Reading/ImageReader.h"
+#include "Lines/Binarization/GlobalThreshold.h"
 #include "Lines/SeparatorCover.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Raster/RasterPatterns.h"
@@ -16,11 +17,36 @@ constexpr int MinClassifierConfidence = 30;
 constexpr int MinLetterQuality = 40;
 constexpr int MinOtherQuality = 43;
 
+// Without a bilevel image when a gray one shows no ink.
+CDropCapital ReadCandidate(const CPageBlock& block, const CRegion& area)
+{
+    const CImageBand band = ReadWholeImage(*block.image, area, ChooseImageMode(*block.image, CurrentParams().params));
+    if (const auto* bilevel = std::get_if<CRLEImage>(&band)) {
+        return { .image = *bilevel };
+    }
+    CDropCapital capital;
+    if (const auto* color = std::get_if<CColorImage>(&band)) {
+        capital.colorImage = *color;
+    }
+    const CGrayImage& gray = capital.grayImage =
+        capital.colorImage ? ToGray(capital.colorImage) : std::get<CGrayImage>(band);
+    const auto mode = block.flags.Has(BlockFlag::LowContrast) ? BinarizationMode::Simple : BinarizationMode::Full;
+    if (const std::optional<int> threshold = FindGlobalThreshold(gray, mode)) {
+        capital.threshold = *threshold;
+        capital.image = ByteRasterToRLEImage(gray.Pixels(), gray.Width(), gray.Height(), *threshold);
+    }
+    return capital;
+}
+
 // None unless the area holds one piece of ink that fills most of it.
-std::optional<CDropCapital> PrepareCandidate(const IPageImageSource& source, const CBlockDropCap& dropCap)
+std::optional<CDropCapital> PrepareCandidate(const CPageBlock& block, const CBlockDropCap& dropCap)
 {
     const CRect area = dropCap.area.GetRect();
-    CRLEImage image = std::get<CRLEImage>(ReadWholeImage(source, dropCap.area, ImageMode::RunLength));
+    CDropCapital capital = ReadCandidate(block, dropCap.area);
+    CRLEImage& image = capital.image;
+    if (!image) {
+        return std::nullopt;
+    }
     if (dropCap.isInverted) {
         image = image.Invert();
     }
@@ -38,7 +64,8 @@ std::optional<CDropCapital> PrepareCandidate(const IPageImageSource& source, con
             return std::nullopt;
         }
     }
-    return CDropCapital{ .image = image, .rect = image.Rect().Shifted(area.left + offset.left, area.top + offset.top) };
+    capital.rect = image.Rect().Shifted(area.left + offset.left, area.top + offset.top);
+    return capital;
 }
 
 // An initial has no line to stand on, so the classifiers judge its shape alone.
@@ -127,7 +154,7 @@ void CDropCapFinder::FindDropCaps(const CPageBlock& block)
         if (dropCap.area.IsEmpty() || IsLineCoveredBySeparator(block, dropCap.line)) {
             continue;
         }
-        std::optional<CDropCapital> capital = PrepareCandidate(*block.image, dropCap);
+        std::optional<CDropCapital> capital = PrepareCandidate(block, dropCap);
         if (!capital) {
             continue;
         }

@@ -22,6 +22,8 @@ struct CConnectedArea {
     // The columns that its runs share with the runs above them.
     int overlap = 0;
     int longestRun = 0;
+
+    int Size() const { return std::max(rect.Width(), rect.Height()); }
 };
 
 struct CConnectedAreas {

@@ -1,6 +1,7 @@
 #include "Images/Gray/GrayFilters.h"
 
 #include <array>
+#include <numeric>
 
 namespace Kestrel {
 
@@ -49,6 +50,36 @@ Darkness DarkestSegment(Darkness farBefore, Darkness before, Darkness after, Dar
 }
 
 } // namespace
+
+CGrayImage ConvolveGrayImage(const CGrayImage& image, std::span<const int> kernel, int radius, int divisor)
+{
+    const int side = 2 * radius + 1;
+    VSK_ASSERT(radius > 0 && divisor > 0 && std::ssize(kernel) == side * side);
+    const int width = image.Width();
+    const int kernelSum = std::accumulate(kernel.begin(), kernel.end(), 0);
+    CGrayImage result = image;
+    std::vector<int> sums(width);
+    for (int y = 0; y < image.Height(); ++y) {
+        const Darkness* const own = image.Row(y).data();
+        // As if all neighbours were the pixel itself; those that have data then add their difference.
+        std::transform(own, own + width, sums.begin(), [kernelSum](int darkness) { return kernelSum * darkness; });
+        for (int tap = 0; tap < side * side; ++tap) {
+            const int weight = kernel[tap];
+            const int dx = tap % side - radius;
+            const int row = y + tap / side - radius;
+            if (weight == 0 || row < 0 || row >= image.Height())
+                continue;
+            const Darkness* const neighbours = image.Row(row).data();
+            for (int x = std::max(-dx, 0); x < std::min(width - dx, width); ++x)
+                sums[x] += neighbours[x + dx] == ReservedBackgroundGray ? 0 : weight * (neighbours[x + dx] - own[x]);
+        }
+        std::transform(own, own + width, sums.begin(), result.MutableRow(y).begin(),
+                       [divisor](Darkness darkness, int sum) {
+                           return darkness == ReservedBackgroundGray ? darkness : ToRealDarkness(sum / divisor);
+                       });
+    }
+    return result;
+}
 
 void OpenGrayHalfRing(CGrayImage& image)
 {

@@ -1,10 +1,16 @@
-// Gray openings that remove thin dark detail before binarization: a pixel keeps its darkness only as far as some shape
-// of neighbours is as dark. They leave the outermost columns alone.
+// Filters that prepare a gray image for binarization.
 #pragma once
 
 #include "Images/Gray/GrayImage.h"
 
 namespace Kestrel {
+
+// The kernel is a square of 2 * radius + 1 rows. Pixels without data stay so; as neighbours, they and the pixels beyond
+// the edges count as the pixel itself.
+CGrayImage ConvolveGrayImage(const CGrayImage& image, std::span<const int> kernel, int radius, int divisor);
+
+// Openings remove thin dark detail: a pixel keeps its darkness only as far as some shape of neighbours is as dark.
+// They leave the outermost columns alone.
 
 // Four neighbours that follow each other around the pixel.
 void OpenGrayHalfRing(CGrayImage& image);

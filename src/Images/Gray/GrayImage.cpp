@@ -56,8 +56,7 @@ CNeighbourhood NeighbourhoodOf(const CGrayImage& image, int x, int y)
 // The weights of every kernel add up to 4096.
 std::uint8_t ToPixel(int weightedSum)
 {
-    const int value = std::clamp((weightedSum + 2047) / 4096, 0, 255);
-    return static_cast<std::uint8_t>(value == ReservedBackgroundGray ? 0 : value);
+    return ToRealDarkness((weightedSum + 2047) / 4096);
 }
 
 std::uint8_t InterpolateHalfway(int before, int from, int to, int after)

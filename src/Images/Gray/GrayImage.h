@@ -77,6 +77,12 @@ using CColorImage = CPixelImage<std::uint32_t>;
 constexpr std::uint8_t ReservedBackgroundGray = 1;
 constexpr std::uint32_t ReservedBackgroundColor = 0xFEFEFE;
 
+// For a computed darkness, which must not be taken for the reserved one.
+constexpr std::uint8_t ToRealDarkness(int darkness)
+{
+    return static_cast<std::uint8_t>(darkness <= ReservedBackgroundGray ? 0 : std::min(darkness, 255));
+}
+
 // The darkness of each channel.
 struct CColorPlanes {
     CGrayImage red;

@@ -123,7 +123,8 @@ void CBlockRecognizer::AddObjects()
             continue;
         VSK_ASSERT(object.kind >= 0 && object.kind <= MaxObjectKind);
         for (const CRect& rect : object.area.GetRectangles())
-            candidates.push_back({ rect, object.kind, object.firstValue, object.secondValue });
+            candidates.push_back(
+                { rect, static_cast<TextureKind>(object.kind), object.firstValue, object.secondValue });
     }
     std::ranges::stable_sort(candidates, {}, [](const CLineObject& object) { return object.rect.top; });
 
@@ -162,7 +163,8 @@ void CBlockRecognizer::AddVerticalSeparator(const CBlockSeparator& separator)
         const CRect rule = crossing.Inflated(SeparatorMargin, 0);
         if (!crossing.IsEmpty() && crossing.top <= line.baseLine && crossing.bottom >= line.meanLine
             && rule.Intersects(block_.area.GetRect()))
-            line.verticalSeparators.push_back({ rule.left, rule.right, separator.thickness, IsConfined(separator, line) });
+            line.verticalSeparators.push_back(
+                { rule.left, rule.right, separator.thickness, IsConfined(separator, line) });
     }
 }
 
@@ -189,7 +191,7 @@ bool CBlockRecognizer::IsConfined(const CBlockSeparator& separator, const CBlock
         return area.left < rule.left && rule.right < area.right && (rule.top == area.top || rule.bottom == area.bottom);
     };
     return line.top <= rule.top && rule.bottom <= line.bottom && block_.kind != BlockKind::TableCell
-        && std::ranges::none_of(block_.area.GetRectangles(), runsOutOf);
+           && std::ranges::none_of(block_.area.GetRectangles(), runsOutOf);
 }
 
 void CBlockRecognizer::PlaceVerticalSeparators(CBlockLineInfo& line) const

@@ -27,15 +27,15 @@ void CLineExtractor::Extract(const IPageImageSource& source, const CRegion& imag
     source_ = &source;
     origin_ = image.GetRect().TopLeft();
     RequestCurrentLine();
-    Read(source, image, ImageMode::RunLength);
-    (void)mode;
+    Read(source, image, mode);
 }
 
 void CLineExtractor::RequestCurrentLine()
 {
     const auto rest = lines_.subspan(currentLine_);
     if (!rest.empty())
-        RequestBand(std::ranges::min_element(rest, {}, &CBlockLineInfo::top)->top, rest.front().top, rest.front().bottom);
+        RequestBand(std::ranges::min_element(rest, {}, &CBlockLineInfo::top)->top, rest.front().top,
+                    rest.front().bottom);
 }
 
 void CLineExtractor::OnBand(CImageBand band)
@@ -43,15 +43,22 @@ void CLineExtractor::OnBand(CImageBand band)
     const CBlockLineInfo& line = lines_[currentLine_];
     if (line.hasEmptyImage)
         band = CRLEImage::Blank(1, line.bottom - line.top);
-    receiver_(Vsk::MakeObject<CTopLevelLineImage>(CropToLimits(std::get<CRLEImage>(band), line), DescribeCurrentLine(),
-                                                  source_->GetResolution(), source_->GetScanResolution()));
+    const auto makeLineImage = [&]<class Image>(const Image& pixels) {
+        const Image image = CropToLimits(pixels, line);
+        if constexpr (std::is_same_v<Image, CRLEImage>)
+            return Vsk::MakeObject<CTopLevelLineImage>(image, DescribeCurrentLine(), source_->GetResolution(),
+                                                       source_->GetScanResolution());
+        else
+            return Vsk::MakeObject<CTopLevelLineImage>(image, DescribeCurrentLine(), source_->GetScanResolution());
+    };
+    receiver_(std::visit(makeLineImage, band));
     ++currentLine_;
     RequestCurrentLine();
 }
 
 CLineImageInfo CLineExtractor::DescribeCurrentLine() const
 {
-    CLineImageInfo info { lines_[currentLine_], origin_.x, origin_.y, textType_ };
+    CLineImageInfo info{ lines_[currentLine_], origin_.x, origin_.y, textType_ };
     info.extentLeft -= info.leftLimit;
     info.extentRight -= info.leftLimit;
     if (!info.isBounded || info.leftLimit == CBlockLineInfo::NoLeftLimit)
@@ -70,7 +77,7 @@ std::optional<CNeighbourLine> CLineExtractor::EstimateNeighbour(int direction, i
         return index >= 0 && index < std::ssize(lines_) ? &lines_[index] : nullptr;
     };
     if (const CBlockLineInfo* neighbour = lineAt(1); neighbour && !neighbour->hasEmptyImage)
-        return CNeighbourLine { neighbour->*facingRow, neighbour->XHeight() };
+        return CNeighbourLine{ neighbour->*facingRow, neighbour->XHeight() };
     if (!lineAt(-2) || lineAt(-1)->hasEmptyImage)
         return std::nullopt;
 
@@ -81,9 +88,11 @@ std::optional<CNeighbourLine> CLineExtractor::EstimateNeighbour(int direction, i
     const int farStep = near.*facingRow - far.*facingRow;
     const int tolerance = std::max({ line.XHeight(), near.XHeight(), far.XHeight() }) / 4;
     if (std::max({ std::abs(line.XHeight() - near.XHeight()), std::abs(line.XHeight() - far.XHeight()),
-                   std::abs(nearStep - farStep) }) >= tolerance)
+                   std::abs(nearStep - farStep) })
+        >= tolerance)
         return std::nullopt;
-    return CNeighbourLine { line.*facingRow + (nearStep + farStep) / 2, (line.XHeight() + near.XHeight() + far.XHeight()) / 3 };
+    return CNeighbourLine{ line.*facingRow + (nearStep + farStep) / 2,
+                           (line.XHeight() + near.XHeight() + far.XHeight()) / 3 };
 }
 
 } // namespace Kestrel

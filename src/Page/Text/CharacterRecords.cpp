@@ -22,7 +22,7 @@ CCharacterFlags GetWordCharacterFlags(const CWordPiece& piece)
     const CContextVariant& word = piece.variant;
     const bool isItalic = piece.fragment.GetTextType().Has(TextType::Italic);
     const bool confirmsLanguage = word.model->HasIdentifierLanguage() && word.model->Is(ModelClass::Word)
-        && word.IsDictionaryWord() && word.LetterCount() >= MinLettersToConfirmLanguage;
+                                  && word.IsDictionaryWord() && word.LetterCount() >= MinLettersToConfirmLanguage;
     return CCharacterFlags()
         .Set(CharacterFlag::Italic, isItalic)
         .Set(CharacterFlag::SlightItalic, isItalic && piece.fragment.Line().GetSlant() < FullItalicSlant)
@@ -36,8 +36,9 @@ CCharacterFlags GetLetterFlags(const CWordPiece& piece, const CLetter& letter)
     const CRecVariant& chosen = letter.Chosen();
     const CRect& box = letter.cell->Box();
     const auto isCrossedBy = [&](TextType type, const std::vector<CErasedRule>& rules) {
-        return piece.fragment.GetTextType().Has(type)
-            && std::ranges::any_of(rules, [&](const CErasedRule& rule) { return rule.left < box.right && box.left < rule.right; });
+        return piece.fragment.GetTextType().Has(type) && std::ranges::any_of(rules, [&](const CErasedRule& rule) {
+                   return rule.left < box.right && box.left < rule.right;
+               });
     };
     const CErasedRules& rules = piece.fragment.Line().ErasedRules();
     return CCharacterFlags()
@@ -47,7 +48,8 @@ CCharacterFlags GetLetterFlags(const CWordPiece& piece, const CLetter& letter)
         .Set(CharacterFlag::Superscript, letter.Position() == ScriptPosition::Superscript)
         .Set(CharacterFlag::DropCapital, letter.cell->Has(CellFlag::DropCapital))
         .Set(CharacterFlag::Hyphenation, letter.flags.Has(LetterFlag::Hyphenation))
-        .Set(CharacterFlag::Cjk, chosen.Has(VariantFlag::Rotated) || (CurrentParams().languages.cjk && CjkGraphemes().Has(chosen.grid)));
+        .Set(CharacterFlag::Cjk,
+             chosen.Has(VariantFlag::Rotated) || (CurrentParams().languages.cjk && CjkGraphemes().Has(chosen.grid)));
 }
 
 CRect AtLeastOnePixel(CRect rect)
@@ -61,7 +63,8 @@ CRect GetRectInLineImage(const CImageRecognizer& cell, CTopLevelLineImage& image
     const CLineImageInfo& info = image.LineInfo();
     const int shift = cell.Line().Params().scaleShift - (image.IsUpscaled() ? 1 : 0);
     const CRect rect = AtLeastOnePixel(ScaleByShift(cell.Box(), -shift));
-    return rect.Shifted(-info.blockLeft - info.leftLimit, -info.blockTop - info.top) & image.GetLevelImage(MainLevel).Rect();
+    return rect.Shifted(-info.blockLeft - info.leftLimit, -info.blockTop - info.top)
+           & image.GetLevelImage(MainLevel).Rect();
 }
 
 // Never empty, and never wholly outside the block.
@@ -85,10 +88,13 @@ void FillGeometryClasses(const CContextVariant& word, const CLetter& letter, CTe
         return;
 
     CGeometryList geometries;
-    table.CollectGeometries(geometries, letter.grapheme, record.character, word.Has(ReadingFlag::OldStyleDigits), word.IsSmallCaps());
-    const auto classOf = [&](CGeometryDescription CGeometryRecord::*edge, std::span<const CGeometryDescription> standards) {
+    table.CollectGeometries(geometries, letter.grapheme, record.character, word.Has(ReadingFlag::OldStyleDigits),
+                            word.IsSmallCaps());
+    const auto classOf = [&](CGeometryDescription CGeometryRecord::*edge,
+                             std::span<const CGeometryDescription> standards) {
         const auto standard = std::ranges::find_if(standards, [&](const CGeometryDescription& description) {
-            return std::ranges::all_of(geometries, [&](const CGeometryRecord* geometry) { return geometry->*edge == description; });
+            return std::ranges::all_of(geometries,
+                                       [&](const CGeometryRecord* geometry) { return geometry->*edge == description; });
         });
         return static_cast<uint8_t>(standard == standards.end() ? 0 : standard - standards.begin());
     };
@@ -100,18 +106,37 @@ void FillGeometryClasses(const CContextVariant& word, const CLetter& letter, CTe
 
 void FillAppearance(const CImageRecognizer& cell, const CRect& rectInLine, CTextCharacter& record)
 {
-    (void)rectInLine;
     if (cell.dropCapital) {
         const CDropCapital& capital = Vsk::Current<CDropCapFinder>()[*cell.dropCapital];
         if (capital.grayImage) {
-            const CCharacterPixels pixels { capital.grayImage, capital.colorImage, { 0, 0, capital.grayImage.Width(), capital.grayImage.Height() },
-                                            false, capital.threshold, capital.threshold, capital.threshold };
+            const CCharacterPixels pixels{ capital.grayImage,
+                                           capital.colorImage,
+                                           { 0, 0, capital.grayImage.Width(), capital.grayImage.Height() },
+                                           false,
+                                           capital.threshold,
+                                           capital.threshold,
+                                           capital.threshold };
             FillGrayProfile(pixels, record);
             FillCharacterColors(pixels, record);
             return;
         }
+    } else if (const CTopLevelLineImage& line = *cell.Line().TopLevelImage(); line.GrayImage()) {
+        const CCharacterPixels pixels{ .gray = line.Levels().binarizedImage,
+                                       .color = line.ColorImage(),
+                                       .rect = rectInLine,
+                                       .isUpscaled = line.IsUpscaled(),
+                                       .threshold =
+                                           line.GetMeanThreshold(rectInLine, cell.Line().Params().binarizationLevel),
+                                       .inkThreshold = line.GetMeanThreshold(rectInLine, ThinLevel),
+                                       .paperThreshold = line.GetMeanThreshold(rectInLine, BoldLevel),
+                                       .lightest = line.Levels().range.low,
+                                       .darkest = line.Levels().range.high };
+        FillGrayProfile(pixels, record);
+        FillCharacterColors(pixels, record);
+        return;
     }
-    FillBilevelAppearance(cell.Image().IsEmpty() ? CStrokeThickness() : cell.GetStrokeWidth(), cell.Line().Params().scaleShift, record);
+    FillBilevelAppearance(cell.Image().IsEmpty() ? CStrokeThickness() : cell.GetStrokeWidth(),
+                          cell.Line().Params().scaleShift, record);
 }
 
 std::optional<CCacheAnswer> FindUserPattern(CCache& cache, const CImageRecognizer& cell, const CRecVariant& chosen)
@@ -123,8 +148,9 @@ std::optional<CCacheAnswer> FindUserPattern(CCache& cache, const CImageRecognize
 
     const Vsk::rational slant = cell.Line().GetSlant();
     CRecResult matches;
-    cache.CollectMatches(ShearMetricImage(cell.Image(), slant.Numerator(), slant.Denominator()), CurrentParams().alphabet,
-                         cell.GetTextType().Has(TextType::Italic), CacheLearning::Off, matches);
+    cache.CollectMatches(ShearMetricImage(cell.Image(), slant.Numerator(), slant.Denominator()),
+                         CurrentParams().alphabet, cell.GetTextType().Has(TextType::Italic), CacheLearning::Off,
+                         matches);
     if (!matches.empty() && matches[0].Has(VariantFlag::Cache) && matches[0].IsSameVariant(chosen))
         return matches[0].cache;
     return std::nullopt;
@@ -140,7 +166,8 @@ void LinkUserPattern(const CImageRecognizer& cell, const CRecVariant& chosen, CT
             record.userPatternId = pattern->patternId;
             record.userPatternValue = pattern->confidence;
             const CCachePatternLabels& labels = cache->GetLabels(pattern->patternId);
-            if (const auto label = std::ranges::find(labels, chosen.grid, &CCachePatternLabel::grid); label != labels.end())
+            if (const auto label = std::ranges::find(labels, chosen.grid, &CCachePatternLabel::grid);
+                label != labels.end())
                 style = label->style;
         }
     }
@@ -166,13 +193,13 @@ std::optional<CTextCharacter> GetCharacter(const CWordPiece& piece, int index)
     if (rectInLine.IsEmpty() && !cell.dropCapital)
         return std::nullopt;
 
-    CTextCharacter record { .character = letter.Character(),
-                            .rect = ComputeCharacterRect(cell, piece.block),
-                            .flags = GetLetterFlags(piece, letter),
-                            .quality = letter.Quality(),
-                            .language = letter.language,
-                            .grapheme = letter.grapheme,
-                            .drawingManner = GetDrawingManner(letter.Chosen()) };
+    CTextCharacter record{ .character = letter.Character(),
+                           .rect = ComputeCharacterRect(cell, piece.block),
+                           .flags = GetLetterFlags(piece, letter),
+                           .quality = letter.Quality(),
+                           .language = letter.language,
+                           .grapheme = letter.grapheme,
+                           .drawingManner = GetDrawingManner(letter.Chosen()) };
     FillGeometryClasses(piece.variant, letter, record);
     FillAppearance(cell, rectInLine, record);
     LinkUserPattern(cell, letter.Chosen(), record);
