@@ -195,4 +195,22 @@ std::vector<uint8_t> CTrigrammCompiler::Save() const
     return std::move(file).Finish(root);
 }
 
+std::vector<uint8_t> CompileTrigramms(const Morphology::CDictionary& dictionary)
+{
+    constexpr int MinWeight = 75;
+    const LanguageId language = dictionary.GetLanguage();
+    const Vsk::CUnicodeSet alphabet = Languages::GetAlphabet(language) | "' -"_symbols;
+    CTrigrammCompiler compiler(language);
+    dictionary.ForEachWord([&](std::u16string_view word, int weight) {
+        if (word.size() < 3 || weight < MinWeight || !alphabet.HasAllOf(word)
+            || LettersSets::UppercaseLetters().HasOneOf(word.substr(1)))
+            return;
+        compiler.OnTrigram(word.substr(0, 3), First);
+        for (size_t start = 1; start + 3 < word.size(); ++start)
+            compiler.OnTrigram(word.substr(start, 3), Inner);
+        compiler.OnTrigram(word.substr(word.size() - 3), Last);
+    });
+    return std::move(compiler).Compile();
+}
+
 } // namespace Kestrel

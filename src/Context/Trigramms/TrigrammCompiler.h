@@ -4,6 +4,7 @@
 
 #include "Context/Trigramms/TrigrammHeader.h"
 #include "Context/Trigramms/TrigrammTable.h"
+#include "Platform/Morphology/Dictionary.h"
 
 #include <unordered_set>
 
@@ -45,5 +46,8 @@ private:
     std::vector<uint8_t> PackTable(const CTrigrammTable& table, size_t size) const;
     std::vector<uint8_t> Save() const;
 };
+
+// From the ordinary words of a standard dictionary: not its rare ones, abbreviations or words with foreign letters.
+std::vector<uint8_t> CompileTrigramms(const Morphology::CDictionary& dictionary);
 
 } // namespace Kestrel

@@ -10,6 +10,7 @@
 #include "Platform/Vsk/Files.h"
 
 #include <functional>
+#include <memory>
 
 namespace Morphology {
 
@@ -40,7 +41,6 @@ private:
     std::string path_;
     Languages::LanguageId language_ = 0;
     Vsk::CUnicodeSet alphabet_;
-    int wordCount_ = 0;
     std::span<const uint8_t> units_;
 
     void Load(std::span<const uint8_t> bytes);

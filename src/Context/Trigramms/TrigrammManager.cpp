@@ -1,0 +1,74 @@
+#include "Context/Trigramms/TrigrammManager.h"
+
+#include "Context/Analyzer/BaseLanguage.h"
+#include "Context/Trigramms/TrigrammCompiler.h"
+#include "Platform/Morphology/Engine.h"
+
+#include <map>
+
+namespace Kestrel::TrigrammManager {
+namespace {
+
+std::string GetTrigrammFilePath(const Morphology::CDictionary& dictionary)
+{
+    return dictionary.Path().substr(0, dictionary.Path().rfind('.')) + ".amt";
+}
+
+// Null when the file is missing, damaged or out of date.
+std::unique_ptr<CTrigrammChecker> OpenIfCurrent(const std::string& path, LanguageId language)
+{
+    try {
+        auto checker = std::make_unique<CTrigrammChecker>(path, language);
+        return checker->Header().build == CTrigrammHeader::CurrentBuild ? std::move(checker) : nullptr;
+    } catch (const Vsk::CCheckException&) {
+        return nullptr;
+    }
+}
+
+std::unique_ptr<CTrigrammChecker> Recompile(const Morphology::CDictionary& dictionary, const std::string& path)
+{
+    std::vector<uint8_t> bytes = CompileTrigramms(dictionary);
+    try {
+        Vsk::SaveFile(path, bytes);
+    } catch (const Vsk::CCheckException&) {
+        // The folder is read-only. The file would only have spared the next run this work.
+    }
+    return std::make_unique<CTrigrammChecker>(std::move(bytes), path, dictionary.GetLanguage());
+}
+
+} // namespace
+
+const CTrigrammChecker& GetChecker(LanguageId language)
+{
+    static std::map<std::string, std::unique_ptr<CTrigrammChecker>> checkers;
+    const auto dictionary = Morphology::OpenStandardDictionary(language);
+    const std::string path = GetTrigrammFilePath(*dictionary);
+    std::unique_ptr<CTrigrammChecker>& checker = checkers[path];
+    if (!checker)
+        checker = OpenIfCurrent(path, dictionary->GetLanguage());
+    if (!checker)
+        checker = Recompile(*dictionary, path);
+    return *checker;
+}
+
+const CTrigrammChecker* GetCheckerForLanguage(const CBaseLanguage& language)
+{
+    std::vector<LanguageId> standard;
+    for (const CDictionaryDescription& dictionary :
+         Morphology::GetDictionaryDescriptions(language.id, language.dictionaries)) {
+        if (dictionary.type == DictionaryType::Standard)
+            standard.push_back(dictionary.languageId);
+    }
+    return language.ignorableLetters.IsEmpty() && standard.size() == 1 ? &GetChecker(standard.front()) : nullptr;
+}
+
+void PrepareAllLanguages()
+{
+    for (const LanguageId language : Languages::GetValidIds()) {
+        if (Morphology::HasDictionary(language) && !CjkLanguages().Has(language)
+            && !VietnameseLanguages().Has(language))
+            GetChecker(language);
+    }
+}
+
+} // namespace Kestrel::TrigrammManager

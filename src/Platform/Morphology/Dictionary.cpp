@@ -1,0 +1,190 @@
+#include "Platform/Morphology/Dictionary.h"
+
+#include "Platform/Languages/NameList.h"
+#include "Platform/Vsk/Strings.h"
+
+#include <Kestrel/Utf8.h>
+
+#include <algorithm>
+#include <dawgdic/dawg-builder.h>
+#include <dawgdic/dictionary-builder.h>
+
+namespace Morphology {
+namespace {
+
+constexpr uint32_t Magic = 0x4349444B; // "KDIC"
+constexpr int FormatVersion = 1;
+constexpr size_t MaxWordLength = 255;
+
+using Unit = dawgdic::DictionaryUnit;
+
+// The automaton's labels are bytes: those of each UTF-16 unit in the manner of UTF-8, which keeps the order.
+struct Labels {
+    uint8_t bytes[3];
+    size_t count;
+
+    explicit Labels(char16_t unit) : count(unit < 0x80 ? 1 : unit < 0x800 ? 2 : 3)
+    {
+        constexpr uint8_t LeadMarks[] = { 0, 0x00, 0xC0, 0xE0 };
+        for (size_t i = count - 1; i > 0; --i, unit >>= 6)
+            bytes[i] = 0x80 | (unit & 0x3F);
+        bytes[0] = static_cast<uint8_t>(LeadMarks[count] | unit);
+    }
+};
+
+// The library's own reader trusts its offsets. Outside the array this one finds a unit that matches no label.
+Unit UnitAt(std::span<const uint8_t> units, uint32_t index)
+{
+    Unit unit;
+    if (index < units.size() / sizeof(Unit))
+        std::memcpy(static_cast<void*>(&unit), &units[index * sizeof(Unit)], sizeof(Unit));
+    else
+        unit.set_value(0);
+    return unit;
+}
+
+uint64_t Checksum(std::span<const uint8_t> bytes)
+{
+    constexpr uint64_t Multiplier = 0x9E3779B97F4A7C15;
+    uint64_t sum = bytes.size();
+    for (; bytes.size() >= sizeof(sum); bytes = bytes.subspan(sizeof(sum))) {
+        uint64_t word;
+        std::memcpy(&word, bytes.data(), sizeof(word));
+        sum = std::rotl(sum, 7) + word * Multiplier;
+    }
+    for (const uint8_t byte : bytes)
+        sum = std::rotl(sum, 7) + byte * Multiplier;
+    return sum;
+}
+
+struct Entry {
+    std::u16string word;
+    int weight;
+};
+
+Entry ParseEntry(std::string_view line, const std::string& name)
+{
+    const size_t tab = line.find('\t');
+    const Entry entry{ Vsk::FromUtf8(Vsk::Trim(line.substr(0, tab))),
+                       tab == line.npos ? FullWeight
+                                        : Languages::TryParseNumber(Vsk::Trim(line.substr(tab))).value_or(0) };
+    const bool isText =
+        std::ranges::none_of(entry.word, [](char16_t unit) { return unit < u' ' || unit == u'\uFFFD'; });
+    Vsk::Check(isText && entry.word.size() <= MaxWordLength && entry.weight > 0 && entry.weight <= FullWeight,
+               ERR_BAD_WORD_LIST, name);
+    return entry;
+}
+
+// Sorted, and each word once with its greatest weight.
+std::vector<Entry> ParseList(std::string_view list, const std::string& name)
+{
+    constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
+    if (list.starts_with(ByteOrderMark))
+        list.remove_prefix(ByteOrderMark.size());
+    std::vector<Entry> entries;
+    for (const std::string_view line : Vsk::Split(list, "\r\n")) {
+        if (!Vsk::Trim(line).empty())
+            entries.push_back(ParseEntry(Vsk::Trim(line), name));
+    }
+    std::ranges::sort(entries, [](const Entry& x, const Entry& y) {
+        return std::tie(x.word, y.weight) < std::tie(y.word, x.weight);
+    });
+    entries.erase(std::ranges::unique(entries, {}, &Entry::word).begin(), entries.end());
+    return entries;
+}
+
+} // namespace
+
+CDictionary::CDictionary(const std::string& path) : file_(path), path_(path)
+{
+    Load(file_->Bytes());
+}
+
+CDictionary::CDictionary(std::vector<uint8_t> bytes, std::string name)
+    : memory_(std::move(bytes)), path_(std::move(name))
+{
+    Load(memory_);
+}
+
+void CDictionary::Load(std::span<const uint8_t> bytes)
+{
+    Vsk::CArchive archive(bytes, path_);
+    archive.Require(archive.Read<uint32_t>() == Magic);
+    archive.SerializeVersion(FormatVersion);
+    const auto checksum = archive.Read<uint64_t>();
+    archive.Require(checksum == Checksum(bytes.subspan(archive.Position())));
+    language_ = archive.Read<Languages::LanguageId>();
+    alphabet_ = Vsk::CUnicodeSet(archive.ReadUnicodeString());
+    units_ = archive.ReadBytes(archive.ReadCount(sizeof(Unit)) * sizeof(Unit));
+}
+
+std::optional<CDictionary::Node> CDictionary::Follow(Node node, char16_t character) const
+{
+    if (character == 0)
+        return std::nullopt;
+    const Labels labels(character);
+    for (const uint8_t label : std::span(labels.bytes, labels.count)) {
+        node ^= UnitAt(units_, node).offset() ^ label;
+        if (UnitAt(units_, node).label() != label)
+            return std::nullopt;
+    }
+    return node;
+}
+
+int CDictionary::GetWeight(Node node) const
+{
+    const Unit unit = UnitAt(units_, node);
+    return unit.has_leaf() ? std::min(UnitAt(units_, node ^ unit.offset()).value(), FullWeight) : 0;
+}
+
+void CDictionary::ForEachWord(const std::function<void(std::u16string_view, int)>& visit) const
+{
+    const std::u16string characters = alphabet_.ToString();
+    std::u16string word;
+    const auto descend = [&](const auto& self, Node node) -> void {
+        Vsk::Check(word.size() <= MaxWordLength, Vsk::ERR_BAD_ARCHIVE, path_);
+        if (const int weight = GetWeight(node); weight > 0)
+            visit(word, weight);
+        for (const char16_t character : characters) {
+            if (const std::optional<Node> next = Follow(node, character)) {
+                word.push_back(character);
+                self(self, *next);
+                word.pop_back();
+            }
+        }
+    };
+    descend(descend, Root);
+}
+
+std::vector<uint8_t> CompileDictionary(std::string_view list, Languages::LanguageId language, const std::string& name)
+{
+    dawgdic::DawgBuilder builder;
+    Vsk::CUnicodeSet alphabet;
+    for (const Entry& entry : ParseList(list, name)) {
+        std::string key;
+        for (const char16_t unit : entry.word) {
+            const Labels labels(unit);
+            key.append(labels.bytes, labels.bytes + labels.count);
+        }
+        VSK_ASSERT(builder.Insert(key.data(), key.size(), entry.weight));
+        alphabet.Add(entry.word);
+    }
+    dawgdic::Dawg graph;
+    dawgdic::Dictionary automaton;
+    VSK_ASSERT(builder.Finish(&graph) && dawgdic::DictionaryBuilder::Build(graph, &automaton));
+
+    Vsk::CArchive body;
+    body.Write<Languages::LanguageId>(language);
+    body.WriteUnicodeString(alphabet.ToString());
+    body.Write<int32_t>(static_cast<int32_t>(automaton.size()));
+    body.WriteBytes({ reinterpret_cast<const uint8_t*>(automaton.units()), automaton.total_size() });
+
+    Vsk::CArchive file;
+    file.Write<uint32_t>(Magic);
+    file.SerializeVersion(FormatVersion);
+    file.Write<uint64_t>(Checksum(body.Bytes()));
+    file.WriteBytes(body.Bytes());
+    return { file.Bytes().begin(), file.Bytes().end() };
+}
+
+} // namespace Morphology

@@ -1,0 +1,116 @@
+#include "Platform/Morphology/DictionaryMachine.h"
+
+#include "Platform/Morphology/WordCursor.h"
+
+#include <algorithm>
+
+namespace Morphology {
+namespace {
+
+using namespace Machines;
+
+// One state holds every place in the dictionary that the text read so far may have led to, so a step through a cell
+// with many alternatives makes one object.
+class CDictionaryState final : public IMachineState {
+public:
+    CDictionaryState(const CDictionary& dictionary, std::vector<CWordCursor> cursors, StatePtr continuation)
+        : dictionary_(dictionary), cursors_(std::move(cursors)), continuation_(std::move(continuation))
+    {
+    }
+
+    void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
+    {
+        std::vector<CWordCursor> reached;
+        if (position == Position::Normal) {
+            for (const char16_t character : alternatives)
+                Read(character, reached);
+        }
+        if (!reached.empty()) {
+            std::ranges::sort(reached, {}, [](CWordCursor cursor) { return std::pair(cursor.node, cursor.form); });
+            reached.erase(std::unique(reached.begin(), reached.end()), reached.end());
+            successors.AddState(Vsk::MakeObject<CDictionaryState>(dictionary_, std::move(reached), continuation_));
+        }
+        if (continuation_ && EndsWord())
+            continuation_->Advance(alternatives, position, successors);
+    }
+
+    bool IsFinal() const override { return EndsWord() && (!continuation_ || continuation_->IsFinal()); }
+    const void* GetOwner() const override { return &dictionary_; }
+
+    bool IsEqual(const IMachineState& other) const override
+    {
+        const auto& state = static_cast<const CDictionaryState&>(other);
+        return cursors_ == state.cursors_ && continuation_ == state.continuation_;
+    }
+
+private:
+    const CDictionary& dictionary_;
+    std::vector<CWordCursor> cursors_;
+    StatePtr continuation_;
+
+    bool EndsWord() const
+    {
+        return std::ranges::any_of(cursors_,
+                                   [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
+    }
+
+    void Read(char16_t character, std::vector<CWordCursor>& reached) const
+    {
+        if (character == Unicode::CarrySymbol || character == Unicode::NewLineSymbol) {
+            // The root stands for a part that follows a hyphen, which may end the line too.
+            std::ranges::copy_if(cursors_, std::back_inserter(reached), [&](CWordCursor cursor) {
+                return cursor.node != CDictionary::Root || character == Unicode::NewLineSymbol;
+            });
+        } else if (character == Unicode::UnknownSymbol) {
+            for (const char16_t letter : dictionary_.GetAlphabet()) {
+                if (LettersSets::Letters().Has(letter))
+                    Read(letter, reached);
+            }
+        } else {
+            bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
+            for (const CWordCursor cursor : cursors_) {
+                cursor.Advance(dictionary_, dictionary_.GetLanguage(), character, [&](CWordCursor next) {
+                    reached.push_back(next);
+                    startsNextPart |=
+                        (character == Apostrophe || character == u'-') && dictionary_.GetWeight(next.node) > 0;
+                });
+            }
+            if (startsNextPart)
+                reached.emplace_back();
+        }
+    }
+};
+
+class CDictionaryMachine final : public IMachine {
+public:
+    explicit CDictionaryMachine(std::shared_ptr<const CDictionary> dictionary) : dictionary_(std::move(dictionary)) {}
+
+    StatePtr CreateInitialState(StatePtr continuation) const override
+    {
+        return Vsk::MakeObject<CDictionaryState>(*dictionary_, std::vector<CWordCursor>(1), std::move(continuation));
+    }
+
+    // Its states multiply with every alternative, so it is too costly to run over a whole graph.
+    bool IsDeterministic() const override { return false; }
+
+    CPositionSets GetAllowedCharacters() const override
+    {
+        const std::u16string listed = dictionary_->GetAlphabet().ToString();
+        Vsk::CUnicodeSet characters(listed + std::u16string(CompoundSeparators));
+        characters.Add(Unicode::MakeUpper(listed, dictionary_->GetLanguage(), Unicode::SymbolPosition::Inner));
+        characters.Add(std::u16string{ Unicode::CarrySymbol, Unicode::NewLineSymbol, Unicode::UnknownSymbol });
+        return { characters };
+    }
+
+private:
+    std::shared_ptr<const CDictionary> dictionary_;
+};
+
+} // namespace
+
+MachinePtr CreateMachine(std::shared_ptr<const CDictionary> dictionary)
+{
+    return Vsk::MakeObject<CDictionaryMachine>(std::move(dictionary));
+}
+
+} // namespace Morphology
