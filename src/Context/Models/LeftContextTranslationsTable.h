@@ -21,11 +21,13 @@ public:
     bool IsContradicted(int letterIndex, const CContextVariant& variant, char16_t character) const;
 
 private:
+    using Entry = std::pair<char16_t, GridId>;
+
     GridId Find(char16_t character) const;
     void LearnCharacter(const CContextVariant& variant, int letterIndex, char16_t character);
 
     // Sorted by character. A page uses few, and the table is copied with every hypothesis.
-    std::vector<std::pair<char16_t, GridId>> shapes_;
+    std::vector<Entry> shapes_;
 };
 
 } // namespace Kestrel

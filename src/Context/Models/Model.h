@@ -50,9 +50,22 @@ enum class ModelClass : std::uint32_t {
     Emergency = 1u << 27,
 };
 
+// The entry for a length; the last one serves all greater lengths too.
+constexpr int ByLength(std::initializer_list<int> table, int length)
+{
+    return table.begin()[std::min(length, static_cast<int>(table.size()) - 1)];
+}
+
 // What it says for a reading that so many letters fit a model: for words, and for numbers and other strict formats.
-int WordLengthWeight(int letterCount);
-int NumberLengthWeight(int letterCount);
+constexpr int WordLengthWeight(int letterCount)
+{
+    return ByLength({ 0, 0, 0, 3, 6, 11, 14, 17 }, letterCount);
+}
+
+constexpr int NumberLengthWeight(int letterCount)
+{
+    return ByLength({ 0, 2, 5, 7, 9, 13, 16, 19 }, letterCount);
+}
 
 class CModel {
 public:
@@ -97,8 +110,8 @@ public:
 
     // False when the model has nothing to read in these languages and should be dropped.
     virtual bool InitializeAlphabets();
-    // Adds the guides with which the word-graph search finds the words of this model in unspaced text.
-    virtual void GetWordGLDModels(std::vector<const CWordGLDModel*>& /*models*/) const {}
+    // The guides with which the word-graph search finds the words of this model in text without spaces.
+    const std::vector<std::unique_ptr<CWordGLDModel>>& GetWordGLDModels() const { return guides_; }
 
     // For each fragment: Attach, GenerateVariants for every reading that AcceptsFragment, CollectVariants, Detach.
     void Attach(CContextFragment& fragment);
@@ -123,9 +136,8 @@ public:
     void CheckTrigrams(CContextVariant& variant, bool resolve) const;
 
 protected:
-    CModel(CContextAnalyzer& analyzer, Vsk::CFlags<ModelClass> classes, bool isRightToLeft = false);
-    CModel(CContextAnalyzer& analyzer, Vsk::CFlags<ModelClass> classes, std::vector<const CBaseLanguage*> languages,
-           const CTrigrammChecker* trigrams = nullptr);
+    CModel(CContextAnalyzer& analyzer, Vsk::CFlags<ModelClass> classes,
+           std::vector<const CBaseLanguage*> languages = {}, const CTrigrammChecker* trigrams = nullptr);
 
     // Splits off the punctuation and narrows the letters; may split a reading in two, or delete it.
     virtual void FinishVariants(CVariantList& variants) const;
@@ -136,10 +148,13 @@ protected:
     // For InitializeAlphabets.
     void InitializePunctuation();
     void FollowMainLanguage();
+    // The punctuation of all the languages of the text, followed by that of numbers.
+    void UseNumberPunctuation();
+    bool HasLatinLanguage() const;
     bool CreateDictionaryRequestProcessor(bool allowsNumbersInCompounds = false);
     bool CreateMixedDictionaryRequestProcessor();
 
-    // A full stop inside a word with a gap beside it more likely ends a word.
+    // A full stop inside a word that touches a neighbour is more likely a piece of it.
     void MarkSuspiciousPeriods(CVariantList& variants) const;
     void ComputeLengthWeights();
 
@@ -153,33 +168,37 @@ protected:
     std::optional<CPunctSet> leadingPunctuation_;
     std::optional<CPunctSet> trailingPunctuation_;
     LanguageId languageId_ = 0;
+    bool isRightToLeft_ = false;
     bool speaksForLanguage_ = false;
     bool isFixedToMainLanguage_ = false;
     bool followsMainLanguage_ = false;
+    std::vector<std::unique_ptr<CWordGLDModel>> guides_;
     CVariantList variants_;
 
 private:
     bool IsRelevantLanguage(const CBaseLanguage& language) const;
+    void BuildPunctuationTables(bool ofAllLanguages);
     void RemoveProhibitedLetters();
     void SettleLineBreakSymbols();
     void RemoveMarksFromScripts();
 
     void SplitLeading(CVariantList& variants) const;
     void SplitTrailing(CVariantList& variants) const;
-    void AddSplitCopy(CVariantList& variants, CVariantList::iterator original, int wordStart, int wordEnd) const;
+    bool MayStandIn(WordPhase phase, const CLetter& letter) const;
+    bool MayJoinWord(const CContextVariant& variant, int index, WordPhase phase) const;
+    CContextVariant& AddSplitCopy(CVariantList& variants, CVariantList::iterator original) const;
     bool NarrowLetters(CContextVariant& variant) const;
     bool CheckLineBreaks(CContextVariant& variant) const;
     bool HasAdjacentInnerCharacters(const CContextVariant& variant) const;
-    void NarrowListMarkers(CContextVariant& variant) const;
 
     void AddSmallCapsReadings();
     void CheckInDictionary();
     bool IsDictionaryCandidate(const CContextVariant& variant) const;
     void Spell(CVariantList& variants, bool search);
     void PrepareForWordCheck(CVariantList& variants) const;
-    void ExpandSmallL(CVariantList& variants, CVariantList::iterator variant) const;
+    CVariantList ExpandSmallL(const CContextVariant& variant) const;
     void CheckTrigramsOfAll();
-    std::optional<CContextVariant> CreateTrigramCandidate(CContextVariant& variant) const;
+    std::optional<CContextVariant> CreateTrigramCandidate(CContextVariant& variant, bool resolve) const;
     bool TestSecondReadingByTrigrams(CContextVariant& reading, bool resolve) const;
     void CheckPunctuation(CContextVariant& variant) const;
     void AddOldStyleDigitReadings();
@@ -187,7 +206,6 @@ private:
     CContextAnalyzer& analyzer_;
     Vsk::CFlags<ModelClass> classes_;
     int serialNumber_ = 0;
-    bool isRightToLeft_ = false;
     std::vector<const CBaseLanguage*> languages_;
     const CTrigrammChecker* trigrams_ = nullptr;
     std::unique_ptr<CDictionaryRequestProcessor> dictionary_;

@@ -227,7 +227,7 @@ private:
             return GapDecision::Closed;
         }
         if (gap.Width() >= 2 * letterHeight_ || JoinSigns().Has(gap.left.Character())
-            || JoinSigns().Has(gap.right.Character()) || CharacterSets::Bullets().Has(gap.left.Character())) {
+            || JoinSigns().Has(gap.right.Character()) || BulletCharacters().Has(gap.left.Character())) {
             return GapDecision::Closed;
         }
         if (IsBeforeGothicPunctuation(gap)) {

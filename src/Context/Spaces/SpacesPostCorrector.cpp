@@ -33,7 +33,7 @@ void ForEachInnerLetter(CGaps gaps, Visit visit)
 // A bullet that is not raised like a footnote mark.
 void DecideBulletGap(CSpaceGap& firstGap, int letterHeight)
 {
-    if (CharacterSets::Bullets().Has(firstGap.left.Character()) && firstGap.Width() >= letterHeight / 3
+    if (BulletCharacters().Has(firstGap.left.Character()) && firstGap.Width() >= letterHeight / 3
         && firstGap.left.Cell().Summary().descent >= -(letterHeight / 3)) {
         firstGap.Decide(true);
     }

@@ -3,6 +3,7 @@
 
 #include "Context/Variants/ContextVariant.h"
 #include "Graphemes/GridSet.h"
+#include "Platform/Machines/Machine.h"
 
 #include <array>
 
@@ -11,6 +12,11 @@ namespace Kestrel {
 inline constexpr WordPhase AllWordPhases[] = { WordPhase::Leading, WordPhase::Body, WordPhase::Trailing };
 inline constexpr ScriptPosition AllScriptPositions[] = { ScriptPosition::Normal, ScriptPosition::Subscript,
                                                          ScriptPosition::Superscript };
+
+inline Machines::Position ToMachinePosition(ScriptPosition position)
+{
+    return static_cast<Machines::Position>(position);
+}
 
 template <class Set>
 class CPhaseSets {

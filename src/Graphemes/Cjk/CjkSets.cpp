@@ -498,9 +498,14 @@ const Vsk::CUnicodeSet* GetCjkAlphabet(LanguageId language)
     return language == "Korean"_language ? &KoreanChars() : nullptr;
 }
 
+const Vsk::CUnicodeSet* GetExtendedCjkAlphabet(LanguageId language)
+{
+    return UseExtendedCjkAlphabets.Get() ? GetCjkAlphabet(language) : nullptr;
+}
+
 bool IsCjkLanguage(LanguageId language, const Vsk::CUnicodeSet& alphabet)
 {
-    return (UseExtendedCjkAlphabets.Get() && GetCjkAlphabet(language)) || alphabet.Intersects(CjkScriptChars());
+    return GetExtendedCjkAlphabet(language) || alphabet.Intersects(CjkScriptChars());
 }
 
 } // namespace Kestrel

@@ -85,6 +85,8 @@ bool IsCjkClassifierVariant(const CRecVariant& variant);
 
 // Everything that the CJK recognizers can read of the language; null for other languages.
 const Vsk::CUnicodeSet* GetCjkAlphabet(LanguageId language);
+// The same, but null also unless the settings ask for more than the alphabet that the host gave.
+const Vsk::CUnicodeSet* GetExtendedCjkAlphabet(LanguageId language);
 // The alphabet is the one that the host gave the language.
 bool IsCjkLanguage(LanguageId language, const Vsk::CUnicodeSet& alphabet);
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Context/Models/Model.h"
-#include "Graphemes/GridSet.h"
+#include "Platform/Machines/Machine.h"
 
 #include <Kestrel/Object.h>
 
@@ -16,10 +16,10 @@
 namespace Kestrel {
 
 class CLanguageIdSet;
+class CRasterFragmentComparator;
 class CTranslationTable;
 class CTwinGraphemesTable;
 class CWordVariantGenerator;
-class INondeterministicMachineState;
 struct CTranslation;
 enum class GeneratorMode;
 
@@ -77,14 +77,16 @@ protected:
 
     virtual bool AcceptsTranslation(const CTranslation& translation) const;
     virtual void SearchVariants();
-    // The start of the machine that accepts the dictionary's words with their punctuation, or null.
-    virtual Vsk::CPtr<INondeterministicMachineState> CreateInitialMachineState() const;
+    // The start of the machine that accepts the dictionary's words with their punctuation; may be empty.
+    virtual Machines::CStateSet CreateInitialMachineState() const { return {}; }
 
     CContextAnalyzer& Analyzer() const { return analyzer_; }
-    CWordVariantGenerator CreateGenerator(INondeterministicMachineState* machine, bool pruneByMachine) const;
-    // Returns the number of readings offered to the models.
+    CWordVariantGenerator CreateGenerator(const Machines::CStateSet& machine, bool prunesByMachine) const;
+    // Returns the number of paths offered to the models.
     int RunPass(CWordVariantGenerator& generator, GeneratorMode mode, CPassBudget budget);
     void CollectModelVariants();
+    void BuildTranslationTable();
+    const CModel& FirstModel() const { return *models_.front(); }
 
     CAlphabets alphabets_;
     Vsk::CUnicodeSet allCharacters_;
@@ -102,15 +104,16 @@ private:
     bool IsGuidedByMachine() const;
     int BestModelEstimate(int letterCount, bool withoutDictionary) const;
     int OptimisticEstimate(int letterCount) const;
+    bool CanReachFloor(int estimate, int letterCount) const;
     std::optional<CContextVariant> CreateVariant(std::span<const CPathStep> path) const;
 
     void ReadBestPath();
     CSearchBudget PlanSearch() const;
     bool IsTextReadWithEase() const;
     void OfferWildcardVariants(std::span<const CPathStep> path, GeneratorMode mode, int ordinal);
-    int Offer(CContextVariant variant, GeneratorMode mode, int ordinal);
-    void RaiseFloor(CContextVariant& variant);
-    bool IsReliableWord(const CContextVariant& variant) const;
+    void Offer(CContextVariant variant, GeneratorMode mode, int ordinal);
+    void RaiseFloor(CContextVariant& variant, const CRasterFragmentComparator& comparator);
+    bool IsReliableWord(CContextVariant& variant) const;
     void PruneSuspiciousVariants();
     void HandOut(CVariantList& result);
 
@@ -127,7 +130,7 @@ private:
     std::vector<CPathStep> bestPath_;
     int predictedQuality_ = NoQuality;
     int qualityFloor_ = NoQuality;
-    Vsk::CPtr<INondeterministicMachineState> machineStart_;
+    Machines::CStateSet machineStart_;
     CVariantList results_;
     bool canUseDictionary_ = false;
     bool isBestPathWeak_ = false;

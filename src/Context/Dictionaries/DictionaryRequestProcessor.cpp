@@ -1,0 +1,145 @@
+#include "Context/Dictionaries/DictionaryRequestProcessor.h"
+
+#include "Context/Analyzer/BaseLanguage.h"
+#include "Context/Dictionaries/ExternalDictionaryMachine.h"
+#include "Platform/Morphology/DictionaryMachine.h"
+#include "Platform/Morphology/Engine.h"
+
+#include <Kestrel/ExternalDictionary.h>
+
+namespace Kestrel {
+
+using Owner = CDictionaryRequestProcessor::Owner;
+
+Owner CDictionaryRequestProcessor::KeepIfUseful(CDictionaryRequestProcessor processor)
+{
+    if (processor.runs_.empty() && processor.externalRuns_.empty())
+        return nullptr;
+    return std::make_unique<CDictionaryRequestProcessor>(std::move(processor));
+}
+
+void CDictionaryRequestProcessor::AddWordLists(std::span<const CDictionaryDescription> descriptions,
+                                               const Vsk::CUnicodeSet& ignorable)
+{
+    for (const CDictionaryDescription& description : descriptions) {
+        VSK_ASSERT(description.weight >= 0);
+        if (description.type == DictionaryType::Standard)
+            runs_.push_back(
+                { { Morphology::OpenStandardDictionary(description.languageId) }, ignorable, description.weight });
+        else if (description.type == DictionaryType::User)
+            runs_.push_back({ { Morphology::OpenUserDictionary(description.path) }, ignorable, description.weight });
+    }
+}
+
+Owner CDictionaryRequestProcessor::ForLanguage(const CBaseLanguage& language, const Cache& cache,
+                                               bool allowsNumbersInCompounds)
+{
+    CDictionaryRequestProcessor processor;
+    processor.cache_ = &cache;
+    processor.allowsNumbersInCompounds_ = allowsNumbersInCompounds;
+    processor.AddWordLists(language.dictionaries, language.ignorableLetters);
+    for (const CDictionaryDescription& description : language.dictionaries) {
+        if (description.type == DictionaryType::External) {
+            VSK_ASSERT(description.external && description.weight >= 0);
+            processor.externalRuns_.push_back({ description.external, description.weight });
+        }
+    }
+    return KeepIfUseful(std::move(processor));
+}
+
+Owner CDictionaryRequestProcessor::ForLanguagePair(const CBaseLanguage& first, const CBaseLanguage& second,
+                                                   const Cache& cache)
+{
+    CDictionaryRequestProcessor processor;
+    processor.cache_ = &cache;
+    for (const CDictionaryDescription& a : first.dictionaries) {
+        for (const CDictionaryDescription& b : second.dictionaries) {
+            if (a.type == DictionaryType::Standard && b.type == DictionaryType::Standard) {
+                processor.runs_.push_back({ { Morphology::OpenStandardDictionary(a.languageId),
+                                              Morphology::OpenStandardDictionary(b.languageId) },
+                                            first.ignorableLetters | second.ignorableLetters,
+                                            std::min(a.weight, b.weight) });
+            }
+        }
+    }
+    return KeepIfUseful(std::move(processor));
+}
+
+Owner CDictionaryRequestProcessor::ForMixedWords(const CTextLanguages& text, const Cache& cache)
+{
+    CDictionaryRequestProcessor processor;
+    processor.cache_ = &cache;
+    processor.allowsExactCheck_ = false;
+    for (const CBaseLanguage& language : text.languages)
+        processor.AddWordLists(language.dictionaries, language.ignorableLetters);
+    return KeepIfUseful(std::move(processor));
+}
+
+Owner CDictionaryRequestProcessor::ForProhibitedWords(const CTextLanguages& text)
+{
+    Vsk::CUnicodeSet ignorable;
+    for (const CBaseLanguage& language : text.languages)
+        ignorable |= language.ignorableLetters;
+    CDictionaryRequestProcessor processor;
+    for (const CDictionaryDescription& description : text.prohibitedDictionaries) {
+        if (description.type == DictionaryType::User)
+            processor.runs_.push_back(
+                { { Morphology::OpenUserDictionary(description.path) }, ignorable, Morphology::FullWeight });
+    }
+    return KeepIfUseful(std::move(processor));
+}
+
+bool CDictionaryRequestProcessor::AllowsSearch() const
+{
+    return std::ranges::all_of(externalRuns_, [](const CExternalRun& run) { return run.dictionary->AllowsSearch(); });
+}
+
+std::vector<Morphology::CAnswer> CDictionaryRequestProcessor::Ask(const CRun& run, Morphology::CFuzzyWord word,
+                                                                  bool search) const
+{
+    const Morphology::CDictionary* const dictionaries[] = { run.dictionaries.front().get(),
+                                                            run.dictionaries.back().get() };
+    return Morphology::FindWords({ .dictionaries = { dictionaries, run.dictionaries.size() },
+                                   .cache = cache_,
+                                   .ignorable = &run.ignorable,
+                                   .isSearch = search,
+                                   .allowsNumbersInCompounds = allowsNumbersInCompounds_ },
+                                 word);
+}
+
+std::vector<CDictionaryResult> CDictionaryRequestProcessor::ProcessRequest(const CDictionaryRequest& request,
+                                                                           bool search) const
+{
+    std::vector<CDictionaryResult> results;
+    const auto add = [&](Morphology::CAnswer answer, int weight, LanguageId language) {
+        if (std::optional<CDictionaryResult> result = request.MakeResult(std::move(answer), weight, language))
+            results.push_back(std::move(*result));
+    };
+    for (const Morphology::CFuzzyWord word : request.Words()) {
+        for (const CRun& run : runs_) {
+            const LanguageId language = run.dictionaries.size() == 1 ? run.dictionaries.front()->GetLanguage() : 0;
+            for (Morphology::CAnswer& answer : Ask(run, word, search))
+                add(std::move(answer), run.weight, language);
+        }
+        for (const CExternalRun& run : externalRuns_) {
+            for (IExternalDictionary::CWord& answer : run.dictionary->Check(word))
+                add({ .text = std::move(answer.text), .weight = answer.weight }, run.weight, 0);
+        }
+    }
+    return results;
+}
+
+Machines::MachinePtr CDictionaryRequestProcessor::CreateMachine() const
+{
+    std::vector<Machines::MachinePtr> machines;
+    for (const CRun& run : runs_)
+        machines.push_back(Morphology::CreateMachine(run.dictionaries.front()));
+    for (const CExternalRun& run : externalRuns_) {
+        if (!run.dictionary->KnowsPrefixes())
+            return nullptr;
+        machines.push_back(CreateExternalDictionaryMachine(run.dictionary));
+    }
+    return machines.size() == 1 ? machines.front() : Machines::CreateAlternationMachine(std::move(machines));
+}
+
+} // namespace Kestrel

@@ -1,0 +1,22 @@
+// File paths that start with a drive or a backslash, or end in a well-known extension.
+#pragma once
+
+#include "Context/Models/Model.h"
+
+namespace Kestrel {
+
+class CFilePathModel : public CModel {
+public:
+    explicit CFilePathModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::FilePath) {}
+
+    bool InitializeAlphabets() override;
+    bool AcceptsFragment(const CContextVariant& variant) const override;
+    int GetLengthWeight(int letterCount) const override { return std::max(WordLengthWeight(letterCount) / 2 - 1, 0); }
+    int GetConfidence(int letterCount, bool withoutDictionary) const override;
+
+private:
+    void FinishVariants(CVariantList& variants) const override;
+    void MarkSuspiciousVariants(CVariantList& variants) const override;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,156 @@
+#include "Context/Models/Mixed/UnmodelWords.h"
+
+#include "Context/Analyzer/ContextAnalyzer.h"
+#include "Context/Models/LetterMatching.h"
+#include "Context/Models/WordGraph/WordGLDModels.h"
+#include "Graphemes/CharacterTools.h"
+
+namespace Kestrel {
+
+namespace {
+
+// Specks and pieces of letters are easily taken for small raised or lowered signs of these simple shapes.
+bool IsConvincingScript(const CLetter& letter)
+{
+    if (letter.Position() == ScriptPosition::Subscript)
+        return !"> < >> << u J - / )"_grids.Has(letter.grapheme);
+    return !"1 l | I << >> t . , < > +- / )"_grids.Has(letter.grapheme)
+           || (letter.grapheme == "1"_grid && letter.cell->Has(CellFlag::HelveticaOne));
+}
+
+bool HasDoubtfulScriptRun(const CContextVariant& variant)
+{
+    for (auto start = variant.letters.begin(); start != variant.letters.end();) {
+        const ScriptPosition position = start->Position();
+        const auto end = std::find_if(start, variant.letters.end(),
+                                      [=](const CLetter& letter) { return letter.Position() != position; });
+        if (position != ScriptPosition::Normal
+            && (start->cell->Has(CellFlag::InkAtStart) || start->cell->Has(CellFlag::InkAtEnd)
+                || std::none_of(start, end, IsConvincingScript)))
+            return true;
+        start = end;
+    }
+    return false;
+}
+
+} // namespace
+
+bool CUnmodelWord::InitializeAlphabets()
+{
+    const CBaseLanguage& language = *SingleLanguage();
+    const CTextLanguages& text = Analyzer().TextLanguage();
+    const Vsk::CUnicodeSet signs = language.leadingPunctuation | language.trailingPunctuation
+                                   | text.extraLeadingPunctuation | text.extraTrailingPunctuation
+                                   | text.interwordPunctuation | "# @ \\ ~ +- | UNKNOWN"_symbols;
+    Vsk::CUnicodeSet body = (signs - BulletCharacters() - LettersSets::Letters()) | language.letters | CollectDigits();
+    if (language.writingSystem == WritingSystem::Latin)
+        body |= BasicLatinLetters();
+    alphabets_.Body() = body;
+    alphabets_.Body(ScriptPosition::Subscript) = body | language.subscriptLetters;
+    alphabets_.Body(ScriptPosition::Superscript) = body | language.superscriptLetters;
+    InitializePunctuation();
+    speaksForLanguage_ = true;
+    extraBodyCharacters_ = language.ignorableLetters;
+    return CModel::InitializeAlphabets();
+}
+
+Vsk::CUnicodeSet CUnmodelWord::CollectDigits() const
+{
+    Vsk::CUnicodeSet digits;
+    for (const CBaseLanguage& language : Analyzer().TextLanguage().languages)
+        digits |= Analyzer().HasActiveNaturalLanguage() ? DigitCharacters() : DigitCharacters() & language.letters;
+    return languageId_ == "Thai"_language ? digits | ThaiDigitCharacters() : digits;
+}
+
+void CUnmodelWord::FinishVariants(CVariantList& variants) const
+{
+    CModel::FinishVariants(variants);
+    // The word model has made this reading already.
+    const auto plain =
+        std::ranges::find_if(variants, [this](const CContextVariant& variant) { return IsPlainWord(variant); });
+    if (plain != variants.end())
+        variants.erase(plain);
+    for (CContextVariant& variant : variants) {
+        if (HasDoubtfulScriptRun(variant))
+            variant.flags.Set(ReadingFlag::Suspicious);
+    }
+}
+
+bool CUnmodelWord::IsPlainWord(const CContextVariant& variant) const
+{
+    return AllStandAt(variant.letters, ScriptPosition::Normal)
+           && std::ranges::all_of(variant.Word(), [this](const CLetter& letter) {
+                  return letter.IsConfinedTo(SingleLanguage()->letters) && letter.IsConfinedTo(LettersSets::Letters());
+              });
+}
+
+bool CMixedUnmodelWord::InitializeAlphabets()
+{
+    FollowMainLanguage();
+    Vsk::CUnicodeSet& body = alphabets_.Body();
+    for (const CBaseLanguage& language : Analyzer().TextLanguage().languages) {
+        if (language.isRightToLeft != IsRightToLeft())
+            continue;
+        body |= language.letters;
+        if (language.writingSystem == WritingSystem::Latin)
+            body |= BasicLatinLetters();
+    }
+    if (body.IsEmpty())
+        return false;
+    body |= "CARRY / - % & + : dg"_symbols;
+    if (Analyzer().HasActiveNaturalLanguage())
+        body |= DigitCharacters();
+    if (languageId_ == "Thai"_language)
+        body |= ThaiDigitCharacters();
+    InitializePunctuation();
+    return CreateMixedDictionaryRequestProcessor() && CModel::InitializeAlphabets();
+}
+
+bool CMixedUnmodelWord::AcceptsFragment(const CContextVariant& variant) const
+{
+    return !Analyzer().HasOption(ContextOption::NoMixedWordDictionary) && CModel::AcceptsFragment(variant);
+}
+
+void CMixedUnmodelWord::MarkSuspiciousVariants(CVariantList& variants) const
+{
+    KeepIf(variants, [this](const CContextVariant& variant) {
+        return variant.IsRegularWord() && Analyzer().DictionaryLanguages().Has(variant.sourceTag);
+    });
+    CModel::MarkSuspiciousVariants(variants);
+}
+
+bool CEmergencyModel::InitializeAlphabets()
+{
+    Vsk::CUnicodeSet everything;
+    everything.AddRange(1, 0xFFFF);
+    everything -= "NewLine CARRY"_symbols;
+    for (const ScriptPosition position : AllScriptPositions)
+        alphabets_.Body(position) = everything;
+    alphabets_.Trailing().Add(Unicode::NewLineSymbol);
+    FollowMainLanguage();
+    isFixedToMainLanguage_ = true;
+    guides_.push_back(std::make_unique<CEmergencyWordGLDModel>(*this));
+    return true;
+}
+
+int CEmergencyModel::GenerateVariants(CContextVariant variant)
+{
+    variant.wordEnd = variant.LetterCount();
+    while (variant.wordEnd > 0 && variant.letters[variant.wordEnd - 1].Offers(Unicode::NewLineSymbol))
+        --variant.wordEnd;
+    if (variant.wordEnd == 0)
+        return 0;
+    variant.model = this;
+    for (CLetter& letter : variant.letters)
+        letter.language = languageId_;
+    variants_.push_back(std::move(variant));
+    return 1;
+}
+
+void CEmergencyModel::CollectVariants(CVariantList& result)
+{
+    ComputeLengthWeights();
+    result.splice(result.end(), variants_);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,21 @@
+// Tokens made of punctuation and symbols alone: dashes, ellipses, bullets, leaders, a number sign.
+#pragma once
+
+#include "Context/Models/Model.h"
+
+namespace Kestrel {
+
+class CPunctStringModel : public CModel {
+public:
+    explicit CPunctStringModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::PunctString) {}
+
+    bool InitializeAlphabets() override;
+    int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount); }
+    int GetConfidence(int letterCount, bool withoutDictionary) const override;
+
+private:
+    void FinishVariants(CVariantList& variants) const override;
+    bool ReadKnownString(CContextVariant& variant) const;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,61 @@
+#include "Context/Models/Words/ParWordModel.h"
+
+#include "Context/Analyzer/BaseLanguage.h"
+#include "Context/Models/LetterMatching.h"
+#include "Graphemes/CharacterTools.h"
+#include "Lines/Graph/ImageSplitter.h"
+
+namespace Kestrel {
+
+namespace {
+
+// A parenthesis without white on both sides may be a piece of a round letter.
+bool IsFirm(const CLetter& letter, char16_t parenthesis)
+{
+    return letter.Offers(parenthesis)
+           && ((letter.cell->StartCut().GetGapWidth() > 0 && letter.cell->EndCut().GetGapWidth() > 0)
+               || letter.Chosen().Has(VariantFlag::TextLayer));
+}
+
+bool HasOneInside(const CContextVariant& variant, char16_t parenthesis)
+{
+    const int index = FindOffering(variant, variant.wordStart, variant.wordEnd, parenthesis);
+    return index > variant.wordStart && index < variant.wordEnd - 1 && IsFirm(variant.letters[index], parenthesis)
+           && !AnyOffers(variant.Letters(index + 1, variant.wordEnd), parenthesis);
+}
+
+} // namespace
+
+bool CParWordModel::InitializeAlphabets()
+{
+    speaksForLanguage_ = true;
+    alphabets_.Body() = SingleLanguage()->letters | "UNKNOWN"_symbols;
+    innerCharacters_.Add(u"()");
+    InitializePunctuation();
+    extraBodyCharacters_ = SingleLanguage()->ignorableLetters;
+    return CModel::InitializeAlphabets();
+}
+
+bool CParWordModel::AcceptsFragment(const CContextVariant& variant) const
+{
+    const int count = variant.LetterCount();
+    for (int i = 1; i < count - 1; ++i) {
+        const CLetter& letter = variant.letters[i];
+        if ((IsFirm(letter, u'(') && AnyOffers(variant.Letters(i + 2, count), u')'))
+            || (IsFirm(letter, u')') && AnyOffers(variant.Letters(0, i - 1), u'(')))
+            return CModel::AcceptsFragment(variant);
+    }
+    return false;
+}
+
+void CParWordModel::FinishVariants(CVariantList& variants) const
+{
+    CWordModel::FinishVariants(variants);
+    KeepIf(variants, [](const CContextVariant& variant) {
+        const bool opensBefore = variant.wordStart > 0 && variant.Leading().back().Offers(u'(');
+        const bool closesAfter = CanStartWith(variant.Trailing(), u")");
+        return (opensBefore && HasOneInside(variant, u')')) || (closesAfter && HasOneInside(variant, u'('));
+    });
+}
+
+} // namespace Kestrel
