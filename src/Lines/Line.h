@@ -9,25 +9,12 @@
 #include "Lines/Measures/WeightProfile.h"
 #include "Lines/Spaces/SpaceThresholds.h"
 #include "Lines/TopLevelLineImage.h"
+#include "Lines/Underlines/ErasedRules.h"
 
 #include <climits>
 #include <span>
 
 namespace Kestrel {
-
-// Columns of the page over which a rule was erased, and the pixels that went.
-struct CErasedRule {
-    int left = 0;
-    int right = 0;
-    int weight = 0;
-};
-
-// Each list is sorted and disjoint. A line that is made from another inherits them.
-struct CErasedRules {
-    std::vector<CErasedRule> underlines;
-    std::vector<CErasedRule> thinLines;
-    std::vector<CErasedRule> strikeThroughs;
-};
 
 class CLine : public Vsk::IObject {
 public:

@@ -120,6 +120,15 @@ const CRLEImage& CTopLevelLineImage::GetLevelImage(int level)
     return filtered;
 }
 
+const CFilterChoice& CTopLevelLineImage::GetFilterChoice(int level)
+{
+    std::optional<CFilterChoice>& choice = filterChoices_.at(level);
+    if (!choice) {
+        choice = ChooseFilter(GetLevelImage(level), std::max(info_.XHeight(), 1));
+    }
+    return *choice;
+}
+
 void CTopLevelLineImage::FilterLevel(int level)
 {
     const int companion = level == ThinLevel ? MainLevel : BoldLevel;

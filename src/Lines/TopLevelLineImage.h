@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Lines/Binarization/LineLevels.h"
+#include "Lines/Filter/FilterSelector.h"
 
 #include <Kestrel/Object.h>
 
@@ -30,6 +31,8 @@ public:
 
     // The cleaned image of a level.
     const CRLEImage& GetLevelImage(int level);
+    // The morphological filter that the print of a level calls for.
+    const CFilterChoice& GetFilterChoice(int level);
     // Two levels were binarized to the same pixels.
     bool IsSameLevel(int level, int other) const { return levels_.images.at(level) == levels_.images.at(other); }
     // The filter that cleaned the main level.
@@ -68,6 +71,7 @@ private:
     CGrayImage grayImage_;
     CLineLevels levels_;
     std::array<CRLEImage, BinarizationLevelCount> filteredImages_;
+    std::array<std::optional<CFilterChoice>, BinarizationLevelCount> filterChoices_;
     std::unique_ptr<CLineImageFilter> levelFilter_;
     std::optional<double> strokeThickness_;
     std::optional<Vsk::CPtr<CTopLevelLineImage>> extendedContrast_;

@@ -1,10 +1,10 @@
 #include "Page/LineBuilder.h"
 
 #include "Graphemes/ActiveParams.h"
+#include "Images/Scaling.h"
 #include "Lines/Filter/LineImageFilter.h"
 #include "Lines/Filter/PrepareLineImage.h"
 #include "Lines/LineFactory.h"
-#include "Page/Scaling.h"
 
 namespace Kestrel {
 namespace {
@@ -12,7 +12,7 @@ namespace {
 bool IsVerticalCjkLine(const CRecognizerParams& params, const CPageBlock& block)
 {
     return params.cjkDirection == CjkDirection::Vertical
-        || (params.cjkDirection == CjkDirection::FromBlock && block.flags.Has(BlockFlag::Vertical));
+           || (params.cjkDirection == CjkDirection::FromBlock && block.flags.Has(BlockFlag::Vertical));
 }
 
 LineFlags GetLineFlags(const CTopLevelLineImage& image, const CPageBlock& block, int lineInBlock)
@@ -55,7 +55,7 @@ Vsk::CPtr<CLine> BuildLine(const Vsk::CPtr<CTopLevelLineImage>& image, const CBl
     if (scaledImage.IsNull())
         scaledImage = CRLEImage::Blank(1, 1);
 
-    CLineParams params { .lineNumber = lineIndex + 1, .previousLineNumber = previousLineNumber, .block = record.block };
+    CLineParams params{ .lineNumber = lineIndex + 1, .previousLineNumber = previousLineNumber, .block = record.block };
     SetGeometry(*image, imageShift, params);
     params.scaleShift = record.shift;
     params.scale = Vsk::rational(1 << std::max(record.shift, 0), 1 << std::max(-record.shift, 0));

@@ -1,10 +1,10 @@
 #include "Page/PageRecognizer.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
+#include "Images/Scaling.h"
 #include "Page/Blocks/BlockRecognizer.h"
 #include "Page/LineBuilder.h"
 #include "Page/RecognitionMode.h"
-#include "Page/Scaling.h"
 #include "Platform/Vsk/Setup.h"
 
 namespace Kestrel {
@@ -25,8 +25,13 @@ CRect GetPageRect(const CTopLevelLineImage& image)
 } // namespace
 
 CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback)
-    : session_(session), callback_(callback), layout_(session, blocks), tips_(layout_, callback), writer_(layout_),
-      recognizer_(writer_), blockLanguages_(layout_.BlockCount())
+    : session_(session),
+      callback_(callback),
+      layout_(session, blocks),
+      tips_(layout_, callback),
+      writer_(layout_),
+      recognizer_(writer_),
+      blockLanguages_(layout_.BlockCount())
 {
 }
 
@@ -145,7 +150,8 @@ void CPageRecognizer::OnLineExtracted(const Vsk::CPtr<CTopLevelLineImage>& image
     const Vsk::CPtr<CLine> line = BuildLine(image, layout_, lineIndex, lastLineWithContent_);
     if (!line->Pieces().empty())
         lastLineWithContent_ = line->Params().lineNumber;
-    const bool isAccepted = recognizer_.Recognize(line, { .isEndOfBlock = !record.isJoined, .joinsPrevious = true, .joinsNext = true });
+    const bool isAccepted =
+        recognizer_.Recognize(line, { .isEndOfBlock = !record.isJoined, .joinsPrevious = true, .joinsNext = true });
     VSK_ASSERT(isAccepted);
 
     linesDetected_ += isDetectingLanguages_;
@@ -159,7 +165,8 @@ bool CPageRecognizer::ReportProgress(RecognitionStage stage, int block, const CR
     if (!callback_)
         return true;
     const int lineCount = layout_.LineCount();
-    const int work = 100 * linesDetected_ + (isDetectingLanguages_ ? 0 : recognizer_.GetProgress(lineCount) * lineCount);
+    const int work =
+        100 * linesDetected_ + (isDetectingLanguages_ ? 0 : recognizer_.GetProgress(lineCount) * lineCount);
     return callback_->OnProgress(stage, work / (linesToDetect_ + lineCount), layout_.HostIndex(block), line);
 }
 

@@ -1,5 +1,7 @@
 #include "Lines/Filter/RuleRemoval.h"
 
+#include "Lines/Underlines/UnderlineRemover.h"
+
 namespace Kestrel {
 
 namespace {
@@ -150,6 +152,22 @@ CRLEImage CutRows(const CRLEImage& image, const CLineImageInfo& line, std::optio
     return result.Build();
 }
 
+// A rule that no white row parts from the text has to be erased from around the letters that touch it.
+std::vector<CRect> FindTouchingRules(const CRowFinder& rows, const CLineImageInfo& line, const CRect& imageRect)
+{
+    const CRect& lower = line.lowerIntrusion;
+    const CRect& upper = line.upperIntrusion;
+    std::vector<CRect> regions;
+    if (!lower.IsEmpty() && lower.bottom >= line.baseLine && !rows.FirstEmpty(line.baseLine, lower.top))
+        regions.push_back(lower & CRect(0, (4 * line.baseLine + line.meanLine) / 5, imageRect.right, imageRect.bottom));
+    if (!upper.IsEmpty() && upper.top <= line.meanLine && !rows.FirstEmpty(upper.bottom, line.meanLine))
+        regions.push_back(upper & CRect(0, 0, imageRect.right, (line.baseLine + 4 * line.meanLine) / 5));
+    for (CRect& region : regions)
+        region &= imageRect;
+    std::erase(regions, CRect());
+    return regions;
+}
+
 } // namespace
 
 CRLEImage RemoveVerticalSeparators(const CRLEImage& image, CLineImageInfo& line)
@@ -185,10 +203,19 @@ CRLEImage RemoveIntrusions(const CRLEImage& image, const CLineImageInfo& line)
         return image;
     }
     const CRowFinder rows(image);
-    return CutRows(
-        image, line,
-        line.upperIntrusion.IsEmpty() ? std::nullopt : FindUpperCut(rows, line.upperIntrusion, line.meanLine),
-        line.lowerIntrusion.IsEmpty() ? std::nullopt : FindLowerCut(rows, line.lowerIntrusion, line.baseLine));
+    const CRLEImage cut =
+        CutRows(image, line,
+                line.upperIntrusion.IsEmpty() ? std::nullopt : FindUpperCut(rows, line.upperIntrusion, line.meanLine),
+                line.lowerIntrusion.IsEmpty() ? std::nullopt : FindLowerCut(rows, line.lowerIntrusion, line.baseLine));
+
+    const std::vector<CRect> touching = FindTouchingRules(rows, line, image.Rect());
+    CUnderlineRemover remover(cut, { line.baseLine, std::max(line.XHeight(), 1) });
+    // In a form the long rules are the underline hypothesis's business.
+    if (line.textType.Has(TextType::RuledText))
+        remover.RemoveInShortRegions(touching);
+    else
+        remover.RemoveInRegions(touching);
+    return remover.Image();
 }
 
 } // namespace Kestrel

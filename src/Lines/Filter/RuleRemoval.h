@@ -11,7 +11,7 @@ namespace Kestrel {
 // turn out to be letters, leave the record.
 CRLEImage RemoveVerticalSeparators(const CRLEImage& image, CLineImageInfo& line);
 
-// The rows beyond the white that parts the text from a rule above or below it.
+// The rows beyond the white that parts the text from a rule above or below it, and the rules that touch the text.
 CRLEImage RemoveIntrusions(const CRLEImage& image, const CLineImageInfo& line);
 
 } // namespace Kestrel

@@ -1,6 +1,6 @@
 #include "Page/Text/CharacterAppearance.h"
 
-#include "Page/Scaling.h"
+#include "Images/Scaling.h"
 
 #include <cmath>
 
@@ -19,12 +19,15 @@ struct Blot {
     int64_t outline = 0;
 
     // Of the one rectangle that has this area and outline.
-    double StrokeWidth() const { return (outline - std::sqrt(std::max<int64_t>(0, outline * outline - 16 * area))) / 4; }
+    double StrokeWidth() const
+    {
+        return (outline - std::sqrt(std::max<int64_t>(0, outline * outline - 16 * area))) / 4;
+    }
 };
 
 std::array<Blot, StepCount> MeasureBlots(const CGrayImage& gray, const CRect& rect)
 {
-    std::array<Blot, StepCount> blots {};
+    std::array<Blot, StepCount> blots{};
     const auto stepAt = [&](int x, int y) { return gray.At(x, y) / LevelsPerStep; };
     const auto addBorder = [&](int a, int b) {
         ++blots[std::max(a, b)].outline;
@@ -69,11 +72,11 @@ public:
         uint32_t color = 0;
         for (size_t channel = 0; channel < sums_.size(); ++channel)
             color |= sums_[channel] / count_ << 8 * channel;
-        return CMeanColor { color, count_ / pixelsPerPagePixel };
+        return CMeanColor{ color, count_ / pixelsPerPagePixel };
     }
 
 private:
-    std::array<int64_t, 3> sums_ {};
+    std::array<int64_t, 3> sums_{};
     int count_ = 0;
 };
 
@@ -91,7 +94,8 @@ void FillGrayProfile(const CCharacterPixels& pixels, CTextCharacter& record)
     for (int step = 0; step < StepCount; ++step) {
         record.grayProfile[step] = { static_cast<uint16_t>(ToPageDarkness(pixels, step * LevelsPerStep)),
                                      InTenths(blots[step].StrokeWidth() / scale),
-                                     static_cast<int>(std::clamp<int64_t>(blots[step].area / (scale * scale), 1, MaxMeasure)) };
+                                     static_cast<int>(
+                                         std::clamp<int64_t>(blots[step].area / (scale * scale), 1, MaxMeasure)) };
     }
     record.backgroundLevel = ToPageDarkness(pixels, pixels.threshold);
 }
@@ -104,7 +108,8 @@ void FillCharacterColors(const CCharacterPixels& pixels, CTextCharacter& record)
     for (int y = pixels.rect.top; y < pixels.rect.bottom; ++y) {
         for (int x = pixels.rect.left; x < pixels.rect.right; ++x) {
             const int darkness = pixels.gray.At(x, y);
-            const uint32_t color = pixels.color ? pixels.color.At(x, y) : White - ToPageDarkness(pixels, darkness) * AllChannels;
+            const uint32_t color =
+                pixels.color ? pixels.color.At(x, y) : White - ToPageDarkness(pixels, darkness) * AllChannels;
             if (darkness >= pixels.inkThreshold)
                 ink.Add(color);
             else if (darkness < pixels.paperThreshold)
@@ -119,8 +124,8 @@ void FillBilevelAppearance(CStrokeThickness stroke, int scaleShift, CTextCharact
 {
     record.grayProfile.fill({ 0, InTenths(std::ldexp(stroke.thickness, -scaleShift)),
                               std::min(ScaleByShift(stroke.blackPixels, -2 * scaleShift), MaxMeasure) });
-    record.textColor = CMeanColor { Black };
-    record.backgroundColor = CMeanColor { White };
+    record.textColor = CMeanColor{ Black };
+    record.backgroundColor = CMeanColor{ White };
 }
 
 } // namespace Kestrel

@@ -5,7 +5,7 @@
 #include "Context/Variants/WordReliability.h"
 #include "Graphemes/ActiveParams.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
-#include "Page/Scaling.h"
+#include "Images/Scaling.h"
 #include "Page/Text/CharacterRecords.h"
 
 #include <cmath>
@@ -63,7 +63,8 @@ CTextWordFlags GetJoiningFlags(const CWordPiece& piece)
     const bool isContinued = piece.item.IsGluedToNext();
     return CTextWordFlags()
         .Set(TextWordFlag::Continued, isContinued)
-        .Set(TextWordFlag::MayBeContinued, !isContinued && piece.item.IsLineBreakJoin() && piece.suspicionLevel >= SuspicionLevel::Standard)
+        .Set(TextWordFlag::MayBeContinued,
+             !isContinued && piece.item.IsLineBreakJoin() && piece.suspicionLevel >= SuspicionLevel::Standard)
         .Set(TextWordFlag::EndsLineWithSentence, variant.Has(ReadingFlag::LineEndSentence))
         .Set(TextWordFlag::EndsLineWithComma, variant.Has(ReadingFlag::LineEndComma));
 }
@@ -74,7 +75,8 @@ CTextWordFlags GetReadingFlags(const CWordPiece& piece)
     return CTextWordFlags()
         .Set(TextWordFlag::FixedPitch, piece.fragment.GetTextType().Has(TextType::FixedPitch))
         .Set(TextWordFlag::InDictionary, variant.IsRegularWord())
-        .Set(TextWordFlag::MarkedInDictionary, piece.first == 0 && variant.IsDictionaryWord() && variant.Has(ReadingFlag::MarkedDictionaryWord))
+        .Set(TextWordFlag::MarkedInDictionary,
+             piece.first == 0 && variant.IsDictionaryWord() && variant.Has(ReadingFlag::MarkedDictionaryWord))
         .Set(TextWordFlag::Leader, piece.item.flags.Has(WordFlag::DashWord))
         .Set(TextWordFlag::RightToLeft, variant.model->IsRightToLeft())
         .Set(TextWordFlag::OldStyleDigits, variant.Has(ReadingFlag::OldStyleDigits));
@@ -102,7 +104,7 @@ CRecognizerTextWordVariant CreateWordVariant(const CWordPiece& piece)
 bool IsEquivalent(const CWordPiece& a, const CWordPiece& b)
 {
     return a.variant.IsSmallCaps() == b.variant.IsSmallCaps() && a.variant.sourceTag == b.variant.sourceTag
-        && std::ranges::equal(a.Letters(), b.Letters(), {}, &CLetter::alternatives, &CLetter::alternatives);
+           && std::ranges::equal(a.Letters(), b.Letters(), {}, &CLetter::alternatives, &CLetter::alternatives);
 }
 
 // The letters of another reading that lie between the same two cuts as the piece.
@@ -110,19 +112,28 @@ std::optional<CWordPiece> FindCounterpart(const CWordPiece& piece, const CContex
 {
     const CImageSplitter* const startCut = &piece.Letters().front().cell->StartCut();
     const CImageSplitter* const endCut = &piece.Letters().back().cell->EndCut();
-    const auto first = std::ranges::find(other.letters, startCut, [](const CLetter& letter) { return &letter.cell->StartCut(); });
-    const auto end = std::ranges::find(other.letters.rbegin(), other.letters.rend(), endCut, [](const CLetter& letter) { return &letter.cell->EndCut(); }).base();
+    const auto first =
+        std::ranges::find(other.letters, startCut, [](const CLetter& letter) { return &letter.cell->StartCut(); });
+    const auto end = std::ranges::find(other.letters.rbegin(), other.letters.rend(), endCut, [](const CLetter& letter) {
+                         return &letter.cell->EndCut();
+                     }).base();
     if (first >= end)
         return std::nullopt;
-    return CWordPiece { piece.item, other, static_cast<int>(first - other.letters.begin()), static_cast<int>(end - other.letters.begin()),
-                        piece.fragment, piece.block, piece.suspicionLevel };
+    return CWordPiece{ piece.item,
+                       other,
+                       static_cast<int>(first - other.letters.begin()),
+                       static_cast<int>(end - other.letters.begin()),
+                       piece.fragment,
+                       piece.block,
+                       piece.suspicionLevel };
 }
 
 void AddAlternativePieces(std::vector<CWordPiece>& pieces)
 {
     for (const CContextVariant& other : pieces.front().item.otherVariants) {
         const std::optional<CWordPiece> piece = FindCounterpart(pieces.front(), other);
-        if (piece && std::ranges::none_of(pieces, [&](const CWordPiece& listed) { return IsEquivalent(listed, *piece); }))
+        if (piece
+            && std::ranges::none_of(pieces, [&](const CWordPiece& listed) { return IsEquivalent(listed, *piece); }))
             pieces.push_back(*piece);
     }
 }
@@ -191,12 +202,15 @@ CWrittenWord CTextWriter::WriteWord(const CContextFragment& item, int first, int
 {
     const CLineFragment& fragment = item.Best().letters[first].cell->Fragment();
     const CLineParams& line = fragment.Line().Params();
-    std::vector<CWordPiece> pieces { { item, item.Best(), first, end, fragment, layout_.Block(line.block), layout_.Params(line.block).suspicionLevel } };
+    std::vector<CWordPiece> pieces{ { item, item.Best(), first, end, fragment, layout_.Block(line.block),
+                                      layout_.Params(line.block).suspicionLevel } };
     if (CurrentParams().keepsWordVariants)
         AddAlternativePieces(pieces);
 
     const CTextWordFlags joining = GetJoiningFlags(pieces.front());
-    const CWordJoints joints { isContinued_, joining.Has(TextWordFlag::Continued) && item.flags.HasAny({ WordFlag::DashWord, WordFlag::BeforeDashWord }) };
+    const CWordJoints joints{ isContinued_,
+                              joining.Has(TextWordFlag::Continued)
+                                  && item.flags.HasAny({ WordFlag::DashWord, WordFlag::BeforeDashWord }) };
     isContinued_ = joints.runsIntoNext;
 
     const int reliability = static_cast<int>(ClassifyWordReliability(item.Best()));
