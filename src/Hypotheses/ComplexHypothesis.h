@@ -26,6 +26,14 @@ protected:
     // The changed piece as an initialized line. Null, when the change does not apply, ends the reading.
     virtual Vsk::CPtr<CLine> CreatePieceLine(const CFragmentImageInfo& piece) = 0;
 
+    // The parameters of the piece's line, for an image that lies where the piece's does.
+    static CLineParams GetPieceParams(const CFragmentImageInfo& piece);
+    // A line that is measured and divided anew, of the kind that its text type asks for.
+    static Vsk::CPtr<CLine> CreateLineFor(const CFragmentImageInfo& piece, const CLineParams& params,
+                                          const CRLEImage& image);
+    // Null when the line fails to initialize.
+    static Vsk::CPtr<CLine> Initialized(Vsk::CPtr<CLine> line);
+
 private:
     class CInnerRecognizer;
 

@@ -4,7 +4,7 @@
 
 #include "Context/Fragments/ContextFragment.h"
 #include "Hypotheses/PageContext.h"
-#include "Lines/Graph/FragmentImageInfo.h"
+#include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {
 
@@ -61,7 +61,7 @@ struct CReadingEstimate {
     int confirmationAverage = -1;
     int letterCount = 0;
     int confidenceAverage = 0;
-    int confidenceMinimum = 0;
+    int confidenceMinimum = 55;
     int cellCount = 0;
     // Cells that the user patterns know.
     int confidentCells = 0;

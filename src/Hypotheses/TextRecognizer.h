@@ -4,6 +4,7 @@
 
 #include "Hypotheses/FragmentHypothesis.h"
 #include "Hypotheses/RecognizerFlags.h"
+#include "Lines/Graph/CellEnvironment.h"
 
 namespace Kestrel {
 
@@ -56,7 +57,10 @@ private:
     std::optional<CState> savedState_;
 };
 
-// Makes the languages of a block the active ones for a scope.
+// What the active languages of an analyzer mean for the reading of cells.
+CCellEnvironment DescribeForCells(const CContextAnalyzer& analyzer);
+
+// Makes the languages of a line's block the active ones for a scope, for the words as well as for the cells.
 class CBlockLanguagesScope {
 public:
     explicit CBlockLanguagesScope(const CLine& line);
@@ -68,6 +72,8 @@ public:
 private:
     CLanguageIdSet outerLanguages_;
     int exceptionsAtStart_;
+    std::optional<const CCellEnvironment> environment_;
+    std::optional<Vsk::CScopedCurrent<const CCellEnvironment>> environmentScope_;
 };
 
 } // namespace Kestrel

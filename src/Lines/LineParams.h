@@ -44,7 +44,7 @@ struct CLineParams {
     Vsk::rational resolution = 300;
     Vsk::rational scale = 1;           // against the page
     Vsk::rational horizontalScale = 1; // what a hypothesis has stretched it by
-    int strokeOffset = 0;              // what a hypothesis has thickened the strokes by
+    int strokeOffset = 0;              // what a hypothesis has thinned the strokes by; negative when it thickened them
     LineFlags flags;
     int scaleShift = 0;    // the power of two that the page driver scaled it by
     CPoint scanResolution; // before the host made the pixels square

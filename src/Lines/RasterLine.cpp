@@ -35,15 +35,15 @@ void CRasterLine::FindGaps()
 
 void CRasterLine::MeasureStrokes()
 {
-    const bool isThinned = params_.strokeOffset < 0;
+    const bool isThickened = params_.strokeOffset < 0;
     const CStrokeVerdict verdict = DetectBoldLine(*this);
     if (!params_.textType.HasAny(SpecialTextTypes)) {
-        params_.textType.Set(TextType::Bold, verdict.isBold && allowsBold_ && !isThinned);
+        params_.textType.Set(TextType::Bold, verdict.isBold && allowsBold_ && !isThickened);
     }
     const int usualStroke = std::max(2, XHeight() / 10);
     strokeWidth_ = verdict.strokeWidth.value_or(usualStroke);
     const bool expectsFullStops = CurrentParams().alphabet.Intersects(". ,"_grids);
-    weights_ = CWeightProfile(Image().Height(), params_, isThinned ? usualStroke : strokeWidth_, expectsFullStops);
+    weights_ = CWeightProfile(Image().Height(), params_, isThickened ? usualStroke : strokeWidth_, expectsFullStops);
 }
 
 void CRasterLine::FindCutsAndLeaders()

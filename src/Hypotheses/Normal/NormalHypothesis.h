@@ -33,7 +33,7 @@ public:
     CContextAnalyzer& Analyzer() const override { return analyzer_; }
     std::span<CImageSplitter* const> Cuts() const override { return cuts_; }
     const CLineFragment& FirstFragment() const override { return *fragments_.front(); }
-    const CLineFragment& LastFragment() const override { return *fragments_.back(); }
+    const CLineFragment& LastFragment() const override { return *fragments_[coveredCount - 1]; }
     Vsk::rational LineSlant() const override { return PieceSlant(); }
     int SpaceThreshold() const override { return spaceThreshold_; }
     const CImageSplitter* FindNextWordStart(const CImageSplitter& /*cut*/) const override { return nullptr; }
@@ -44,12 +44,10 @@ private:
     void ReadPieces();
     void AppendFragment(CLineFragment& fragment);
     void RefineSpaceThresholds(CLineFragment& fragment) const;
+    void ChoosePath();
     void AdvanceLeftContext();
-    void CountCoveredPieces(bool isPieceComplete);
-    int GetFragmentIndex(const CLineFragment& fragment) const;
 
     void FillEstimate();
-    bool LooksTooThin() const;
 
     CContextAnalyzer& analyzer_;
     FragmentFlags flags_;

@@ -3,11 +3,12 @@
 #pragma once
 
 #include "Graphemes/RecResult.h"
-#include "Images/Cell/MetricImage.h"
+#include "Images/Cell/RecognizerImage.h"
 #include "Images/Rle/RLEBound.h"
 #include "Images/Rle/StrokeThickness.h"
 #include "Lines/Cuts/CutLocation.h"
 #include "Lines/Graph/GLD.h"
+#include "Platform/Vsk/Setup.h"
 #include <Kestrel/TextType.h>
 
 #include <optional>
@@ -18,6 +19,9 @@ namespace Kestrel {
 class CImageSplitter;
 class CLine;
 class CLineFragment;
+
+// Turns every cell by a quarter, for a page whose vertical lines the host has laid on their side.
+extern const Vsk::CCacheSetup<bool> RotatedVerticalText;
 
 // What the later stages want to know about a finished cell.
 enum class CellFlag : std::uint16_t {
@@ -98,12 +102,16 @@ public:
     // As cut from the line. Empty for the arcs that stand for a line break.
     const CMetricImage& Image() const { return image_; }
     // As the recognizers see it: turned upright in vertical text.
-    const CMetricImage& WorkingImage() const { return rotatedImage_ ? *rotatedImage_ : image_; }
+    const CMetricImage& WorkingImage() const { return RecognizerImage().GetMetricImage(); }
+    // The same with the forms and features that the recognizers have derived from it so far.
+    const CRecognizerImage& RecognizerImage() const;
     const CLineFragment& Fragment() const { return *fragment_; }
     const CLine& Line() const;
     TextTypes GetTextType() const;
     CImageSplitter& StartCut() const;
     CImageSplitter& EndCut() const;
+    // The cut at which the image begins: a later one than StartCut() when a small piece was skipped.
+    CImageSplitter& ImageStartCut() const;
     // Orders the cells of a fragment by age.
     int SerialNumber() const { return serialNumber_; }
     // By how much more than UnitWidth a fault of this cell counts on a path.
@@ -163,7 +171,6 @@ protected:
     CImageRecognizer(CMetricImage image, CLineFragment& fragment);
     CImageRecognizer(const CImageRecognizer& other, CLineFragment& fragment);
 
-    CLineFragment& MutableFragment() const { return *fragment_; }
     CCellSummary& MutableSummary() { return summary_; }
     // Whether the raster and the omnifont answer of the best variant are both typical of its grapheme.
     virtual bool IsTopVariantTypical() const = 0;
@@ -175,7 +182,7 @@ private:
     bool IsApprovedByOmnifont() const;
 
     CMetricImage image_;
-    std::shared_ptr<const CMetricImage> rotatedImage_;
+    mutable Vsk::CPtr<CRecognizerImage> recognizerImage_;
     CLineFragment* fragment_;
     CCellSummary summary_;
     int serialNumber_;

@@ -51,6 +51,8 @@ public:
 
     // The white at the cut, with any noise that it has swallowed.
     int GetGapWidth() const;
+    // The gap at or before the cut.
+    const CGap& Gap() const { return Line().Gaps()[cut_.GapIndex()]; }
     // The same as it was when the cut built its arcs; 0 at the end of the piece.
     int PreparedGapWidth() const { return preparedGapWidth_; }
     // The cut also stands for later ones, with only noise or a small piece in between.

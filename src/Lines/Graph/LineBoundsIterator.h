@@ -7,8 +7,11 @@ namespace Kestrel {
 
 class CLineBoundsIterator {
 public:
-    // Stands in the left margin.
-    explicit CLineBoundsIterator(const CLine& line);
+    // Stands at the left edge of a piece.
+    CLineBoundsIterator(const CLine& line, const CLinePiece& piece)
+        : bound_(piece.startBound), line_(&line), gapIndex_(piece.firstGap)
+    {
+    }
 
     const CRLEBound& Bound() const { return bound_; }
     const CLine& Line() const { return *line_; }

@@ -56,9 +56,9 @@ public:
     int LowerSpaceThreshold() const { return lowerSpaceThreshold_; }
     // Marks the spaces anew. In Gothic text it also marks the cuts that are wider than `markLimit`.
     void RecomputeSpaces(int upperThreshold, int lowerThreshold, std::optional<int> markLimit = {});
-    // The white between two cells as the eye sees it, when they are read as these graphemes.
-    int GetCorrectedGap(const CImageRecognizer& left, GridId leftGrapheme, const CImageRecognizer& right,
-                        GridId rightGrapheme) const;
+    // What the overhangs of two letters add to the white between their boxes.
+    int GetAllowance(const CImageRecognizer& left, GridId leftGrapheme, const CImageRecognizer& right,
+                     GridId rightGrapheme) const;
     // Whether a word may end between two consecutive cells.
     bool IsSpaceBetween(const CImageRecognizer& left, GridId leftGrapheme, const CImageRecognizer& right,
                         GridId rightGrapheme) const;
@@ -93,13 +93,14 @@ private:
     void MeasureStrokes(const CFragmentOwner& owner);
     void BlendBaseLine();
     void EstimateLetterWidths();
+    void NumberCuts();
     void Finish();
 
     void MarkSpaces();
     void MarkWideGaps();
+    void MarkPunctuation(const CImageRecognizer& cell);
     void MarkNarrowGaps();
     void ThinSpaceRuns();
-    int GetCorrectedGap(const CImageRecognizer& left, const CImageRecognizer& right) const;
     bool StandsOutAsSpace(const CImageRecognizer& left, const CImageRecognizer& right, int correctedGap) const;
 
     CFragmentImageInfo info_;
@@ -123,5 +124,8 @@ private:
     std::vector<CImageRecognizer*> path_;
     std::vector<int> forcedCuts_;
 };
+
+// The width of a typical letter of a language, as a multiple of the x-height.
+Vsk::rational GetLanguageWidthNorm(LanguageId language);
 
 } // namespace Kestrel

@@ -1,25 +1,23 @@
 #include "Lines/Kinds/DerivedLine.h"
 
-#include "Lines/Graph/FragmentImageInfo.h"
-
 namespace Kestrel {
 
 CDerivedLine::CDerivedLine(CRLEImage image, const CLineParams& params, const CFragmentImageInfo& source)
-    : CTypesetLine(std::move(image), params, source.line->TopLevelImage()), sourceLine_(source.line)
+    : CTypesetLine(std::move(image), params, source.line->TopLevelImage()), source_(source)
 {
     const CLine& line = SourceLine();
     VSK_ASSERT(!line.Params().textType.Has(TextType::Italic));
     ErasedRules() = line.ErasedRules();
 
-    const int thickening = params.strokeOffset - line.Params().strokeOffset;
-    const int shift = line.Params().top - params.top - thickening;
+    const int thinning = params.strokeOffset - line.Params().strokeOffset;
+    const int shift = line.Params().top - params.top - thinning;
     const auto [first, second] = line.BaseLines();
     baseLines_ = { (source.isOnSecondBaseLine ? second : first) + shift, second + shift };
 
-    const int lower = std::max(0, line.SpaceThresholds().lower + thickening);
+    const int lower = std::max(0, line.SpaceThresholds().lower + thinning);
     const std::optional<int> meanSpace = line.MeanSpaceWidth();
-    SetSpaceThresholds({ .upper = std::max(line.SpaceThresholds().upper + thickening, lower), .lower = lower },
-                       meanSpace ? std::optional(*meanSpace + thickening) : std::nullopt);
+    SetSpaceThresholds({ .upper = std::max(line.SpaceThresholds().upper + thinning, lower), .lower = lower },
+                       meanSpace ? std::optional(*meanSpace + thinning) : std::nullopt);
 }
 
 CLineParams CDerivedLine::GetPieceParams(const CFragmentImageInfo& source)

@@ -2,26 +2,28 @@
 // lines and the space thresholds of its source, and its spaces do not divide it.
 #pragma once
 
+#include "Lines/Graph/FragmentImageInfo.h"
 #include "Lines/Kinds/TypesetLine.h"
 
 namespace Kestrel {
 
-struct CFragmentImageInfo;
-
 class CDerivedLine : public CTypesetLine {
+public:
+    const CFragmentImageInfo& Source() const { return source_; }
+
 protected:
     CDerivedLine(CRLEImage image, const CLineParams& params, const CFragmentImageInfo& source);
 
     // The parameters of the source's line for an image that lies where the piece's does.
     static CLineParams GetPieceParams(const CFragmentImageInfo& source);
 
-    const CLine& SourceLine() const { return *sourceLine_; }
+    const CLine& SourceLine() const { return *source_.line; }
 
     bool AdjustBaseLine() override { return false; }
     bool CanSplitIntoPieces() const override { return false; }
 
 private:
-    Vsk::CPtr<const CLine> sourceLine_;
+    CFragmentImageInfo source_;
 };
 
 } // namespace Kestrel

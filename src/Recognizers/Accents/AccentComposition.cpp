@@ -73,10 +73,10 @@ bool CAccentsRecognizer::IsAccentable(const CCellSplit& body, Side side) const
 // Null when nothing lies beyond the cut, or what lies there is not over or under the body.
 const CAccentsRecognizer::CMark* CAccentsRecognizer::RecognizeMark(int cut, Side side, const CCellSplit& body)
 {
-    const CRowRange zone = side == Side::Above ? CRowRange{ 0, cut } : CRowRange{ cut, Cell().Height() };
+    const CRowBand zone = side == Side::Above ? CRowBand{ 0, cut } : CRowBand{ cut, Cell().Height() };
     if (const auto known = std::ranges::find(marks_, zone, &CMark::rows); known != marks_.end())
         return &*known;
-    const CRowRange rows = TrimEmptyRows(zone);
+    const CRowBand rows = TrimEmptyRows(zone);
     if (rows.IsEmpty())
         return nullptr;
     const CRecognizerImage image(CropRows(rows));
@@ -116,7 +116,7 @@ void CAccentsRecognizer::TryMark(CCellSplit& body, int cut, Side side)
         body.result.AddToQuality(-splitPenalty_);
 }
 
-void CAccentsRecognizer::TryMarksAboveAndBelow(CCellSplit& body, CRowRange bodyRows)
+void CAccentsRecognizer::TryMarksAboveAndBelow(CCellSplit& body, CRowBand bodyRows)
 {
     if (alphabets_.marksAbove.IsEmpty() || alphabets_.marksBelow.IsEmpty())
         return;
@@ -223,13 +223,13 @@ int CAccentsRecognizer::GetPlacementPenalty(const CRect& body, const CMark& mark
 
 // Adds composed variants to the result of the rows that hold body and mark: that of the whole cell, or of a split.
 // Returns the quality that the best of them has there, or 0 when it did not make it.
-int CAccentsRecognizer::MergeIntoRegion(CRowRange rows, CRecResult& composed, const CCellSplit& body)
+int CAccentsRecognizer::MergeIntoRegion(CRowBand rows, CRecResult& composed, const CCellSplit& body)
 {
     CCompactRecResult* region = &result_;
     bool* isMergeRejected = &findings_.isMergeRejected;
-    if (rows != CRowRange{ 0, Cell().Height() }) {
+    if (rows != CRowBand{ 0, Cell().Height() }) {
         auto split = std::ranges::find(splits_, rows, [this](const CCellSplit& known) {
-            return CRowRange{ known.image.rect.top - Cell().rect.top, known.image.rect.bottom - Cell().rect.top };
+            return CRowBand{ known.image.rect.top - Cell().rect.top, known.image.rect.bottom - Cell().rect.top };
         });
         if (split == splits_.end())
             split = splits_.insert(split, CCellSplit{ CropRows(rows) });

@@ -42,7 +42,7 @@ void RemoveLastCut(CCutList& cuts)
 }
 
 // Marks lie outside the middle of the small letters: above the first of these rows, or from the second on.
-CRowRange GetBodyCore(const CMetricImage& cell, bool isWeakCell)
+CRowBand GetBodyCore(const CMetricImage& cell, bool isWeakCell)
 {
     const int base = cell.baseLineOffset;
     const int third = std::min(base, cell.lineHeight) / 3;
@@ -75,7 +75,7 @@ void CutAtGapsBelow(const CMetricImage& cell, std::span<const int> rowPixels, in
 // Takes a copy of the cell, since the searches leave their marks on it.
 void CutThroughInk(CMetricImage cell, int lineBottom, CAccentCuts& cuts)
 {
-    const CRowRange core = GetBodyCore(cell, false);
+    const CRowBand core = GetBodyCore(cell, false);
     if (cuts.top.GetCount() == 1) {
         const int limit = std::min(core.top, cuts.bottom.rows.back());
         for (auto row = cell.FindTopSplit(); row && *row < limit; row = cell.FindTopSplit(*row + 1))
@@ -117,7 +117,7 @@ CAccentCuts FindAccentCuts(const CMetricImage& cell, std::span<const int> rowPix
     if (cell.Height() < std::max(5, cell.lineHeight / 2))
         return cuts;
 
-    const CRowRange core = GetBodyCore(cell, options.isWeakCell);
+    const CRowBand core = GetBodyCore(cell, options.isWeakCell);
     CutAtGapsAbove(cell, rowPixels, core.top, options, cuts.top);
     CutAtGapsBelow(cell, rowPixels, core.bottom, options, cuts.bottom);
     if (cell.rect.top == 0 || cell.rect.bottom == options.lineBottom)

@@ -8,12 +8,12 @@
 
 namespace Kestrel {
 
-struct CRowRange {
+struct CRowBand {
     int top = 0;
     int bottom = 0;
 
     bool IsEmpty() const { return top >= bottom; }
-    bool operator==(const CRowRange&) const = default;
+    bool operator==(const CRowBand&) const = default;
 };
 
 // The cuts on one side of the body, from the cell's edge inward. The first is that edge: no cut at all.

@@ -66,12 +66,12 @@ int CAccentsRecognizer::GetThreshold() const
     return std::max(MinVariantConfidence, result_.empty() ? 0 : result_.front().quality - MaxLag);
 }
 
-int CAccentsRecognizer::CountPixels(CRowRange rows) const
+int CAccentsRecognizer::CountPixels(CRowBand rows) const
 {
     return std::accumulate(rowPixels_.begin() + rows.top, rowPixels_.begin() + rows.bottom, 0);
 }
 
-CRowRange CAccentsRecognizer::TrimEmptyRows(CRowRange rows) const
+CRowBand CAccentsRecognizer::TrimEmptyRows(CRowBand rows) const
 {
     while (!rows.IsEmpty() && rowPixels_[rows.top] == 0)
         ++rows.top;
@@ -80,7 +80,7 @@ CRowRange CAccentsRecognizer::TrimEmptyRows(CRowRange rows) const
     return rows;
 }
 
-CMetricImage CAccentsRecognizer::CropRows(CRowRange rows) const
+CMetricImage CAccentsRecognizer::CropRows(CRowBand rows) const
 {
     const CMetricImage& cell = Cell();
     const CRect band(0, rows.top, cell.Width(), rows.bottom);
@@ -136,7 +136,7 @@ void CAccentsRecognizer::TrySplit(int topIndex, int bottomIndex, bool isLastReso
 
     const bool cutsTop = topIndex > 0;
     const bool cutsBottom = bottomIndex > 0;
-    const CRowRange rows{ cuts_.top.rows[topIndex], cuts_.bottom.rows[bottomIndex] };
+    const CRowBand rows{ cuts_.top.rows[topIndex], cuts_.bottom.rows[bottomIndex] };
     // What is cut off may then belong to another line, and need not fit the body at all.
     const bool isAtLineEdge = (!cutsBottom && TouchesLineTop()) || (!cutsTop && TouchesLineBottom());
     if (!CheckBody(rows, isAtLineEdge))
@@ -159,9 +159,9 @@ void CAccentsRecognizer::TrySplit(int topIndex, int bottomIndex, bool isLastReso
 }
 
 // Whether the rows can be a letter's body. Also sets the split penalty.
-bool CAccentsRecognizer::CheckBody(CRowRange rows, bool isAtLineEdge)
+bool CAccentsRecognizer::CheckBody(CRowBand rows, bool isAtLineEdge)
 {
-    const auto findInk = [this](CRowRange band) {
+    const auto findInk = [this](CRowBand band) {
         return FindRLERowsBounds(Cell().image.Row(band.top), band.bottom - band.top);
     };
     splitPenalty_ = 0;
@@ -173,7 +173,7 @@ bool CAccentsRecognizer::CheckBody(CRowRange rows, bool isAtLineEdge)
         return true;
 
     const CRLERowsBounds body = findInk(rows);
-    for (const CRowRange rest : { CRowRange{ rows.bottom, Cell().Height() }, CRowRange{ 0, rows.top } }) {
+    for (const CRowBand rest : { CRowBand{ rows.bottom, Cell().Height() }, CRowBand{ 0, rows.top } }) {
         if (rest.IsEmpty())
             continue;
         if (const CRLERowsBounds ink = findInk(rest); ink.right <= body.left || ink.left >= body.right)
@@ -183,10 +183,10 @@ bool CAccentsRecognizer::CheckBody(CRowRange rows, bool isAtLineEdge)
 }
 
 // When the innermost cut leaves less ink in the body than outside it, one more split is worth a try.
-void CAccentsRecognizer::ProposeOuterPartAsBody(CRowRange rows)
+void CAccentsRecognizer::ProposeOuterPartAsBody(CRowBand rows)
 {
     const int height = Cell().Height();
-    const CRowRange body = TrimEmptyRows(rows);
+    const CRowBand body = TrimEmptyRows(rows);
     if (rows.top == cuts_.top.rows.back() && body.bottom == height && Cell().rect.bottom < lineBottom_) {
         if (CountPixels({ 0, body.top }) > CountPixels(body))
             cuts_.bottom.rows.push_back(body.top);
@@ -196,7 +196,7 @@ void CAccentsRecognizer::ProposeOuterPartAsBody(CRowRange rows)
     }
 }
 
-CCellSplit CAccentsRecognizer::RecognizeBody(CRowRange rows) const
+CCellSplit CAccentsRecognizer::RecognizeBody(CRowBand rows) const
 {
     CCellSplit body{ CropRows(rows) };
     CCellRequest request = request_;

@@ -53,7 +53,7 @@ private:
 
     struct CMark {
         // Rows of the cell, without the empty ones at both ends.
-        CRowRange rows;
+        CRowBand rows;
         // In line coordinates.
         CRect rect;
         int blackPixels;
@@ -83,18 +83,18 @@ private:
     bool HasStackedMarks() const { return request_.textType.Has(TextType::StackedMarks); }
     // Readings below it are of no interest next to that of the whole cell.
     int GetThreshold() const;
-    int CountPixels(CRowRange rows) const;
-    CRowRange TrimEmptyRows(CRowRange rows) const;
-    CMetricImage CropRows(CRowRange rows) const;
+    int CountPixels(CRowBand rows) const;
+    CRowBand TrimEmptyRows(CRowBand rows) const;
+    CMetricImage CropRows(CRowBand rows) const;
 
     // Bodies
     bool NeedsAccentSearch() const;
     bool IsWeakCell() const;
     void TrySplits();
     void TrySplit(int topIndex, int bottomIndex, bool isLastResort);
-    bool CheckBody(CRowRange rows, bool isAtLineEdge);
-    void ProposeOuterPartAsBody(CRowRange rows);
-    CCellSplit RecognizeBody(CRowRange rows) const;
+    bool CheckBody(CRowBand rows, bool isAtLineEdge);
+    void ProposeOuterPartAsBody(CRowBand rows);
+    CCellSplit RecognizeBody(CRowBand rows) const;
     void ApplySplitPenalty(CCellSplit& body) const;
     void PenalizeTopCell();
 
@@ -104,14 +104,14 @@ private:
     bool IsAccentable(const CCellSplit& body, Side side) const;
     const CMark* RecognizeMark(int cut, Side side, const CCellSplit& body);
     void TryMark(CCellSplit& body, int cut, Side side);
-    void TryMarksAboveAndBelow(CCellSplit& body, CRowRange bodyRows);
+    void TryMarksAboveAndBelow(CCellSplit& body, CRowBand bodyRows);
     void ComposeWithMark(CCellSplit& body, const CMark& mark, Side side);
     void ComposeWithTwoMarks(CCellSplit& body, const CMark& lower, const CMark& upper);
     template <class Visitor>
     void ForEachComposition(const CCompactRecResult& letters, const CGridSet* allowedLetters, const CMark& mark,
                             Visitor visit) const;
     int GetPlacementPenalty(const CRect& body, const CMark& mark, bool mustTouch) const;
-    int MergeIntoRegion(CRowRange rows, CRecResult& composed, const CCellSplit& body);
+    int MergeIntoRegion(CRowBand rows, CRecResult& composed, const CCellSplit& body);
 };
 
 } // namespace Kestrel

@@ -1,0 +1,185 @@
+// The criteria that look at two hypotheses as wholes, and at how they divide the text into words.
+#include "Context/Models/Model.h"
+#include "Hypotheses/Comparison/Criteria.h"
+#include "Hypotheses/Normal/NormalHypothesis.h"
+
+namespace Kestrel {
+
+namespace {
+
+using enum EstimateFlag;
+using CHypothesis = CFragmentHypothesis;
+
+// One of the two flags, or both for a complex hypothesis whose members differ.
+EstimateFlags SlantOf(const CHypothesis& hypothesis)
+{
+    return hypothesis.Estimate().flags & EstimateFlags{ ReadUpright, ReadSlanted };
+}
+
+int CompareIntegralQuality(const CHypothesis& a, const CHypothesis& b)
+{
+    return a.Estimate().geometryScore - b.Estimate().geometryScore;
+}
+
+// On the wrong base line, letters turn into superscripts.
+int CompareBaseLine(const CHypothesis& a, const CHypothesis& b)
+{
+    const bool differsOnlyInBaseLine = a.IsVariation() != b.IsVariation() && SlantOf(a) == SlantOf(b)
+                                       && a.Estimate().confirmationAverage == b.Estimate().confirmationAverage;
+    return differsOnlyInBaseLine ? 3 * (b.Estimate().superscriptLetters - a.Estimate().superscriptLetters) : 0;
+}
+
+// Text tends to go on as it was.
+int GetSlantChangePenalty(const CHypothesis& hypothesis)
+{
+    const bool wasSlanted = hypothesis.InitialLeftContext().isLastWinnerSlanted;
+    if (SlantOf(hypothesis) == ReadSlanted) {
+        return wasSlanted ? 0 : 3;
+    }
+    return SlantOf(hypothesis) == ReadUpright && wasSlanted ? 1 : 0;
+}
+
+int CompareItalic(const CHypothesis& a, const CHypothesis& b)
+{
+    constexpr HypothesisKinds Plain{ HypothesisKind::Normal, HypothesisKind::Italic };
+    const int lead = std::clamp(a.Estimate().secondaryAverage - b.Estimate().secondaryAverage, -1, 1);
+    if (!Plain.Has(a.Kind()) || !Plain.Has(b.Kind())) {
+        return lead;
+    }
+    return SlantOf(a) == SlantOf(b) ? 0 : lead - GetSlantChangePenalty(a) + GetSlantChangePenalty(b);
+}
+
+// A letter or two do not prove that dot-matrix print has ended.
+int ComparePrinter(const CHypothesis& a, const CHypothesis& b)
+{
+    const auto leavesMatrix = [](const CHypothesis& hypothesis) {
+        return hypothesis.InitialLeftContext().position.textType.Has(TextType::Printer)
+               && !hypothesis.LeftContext().position.textType.Has(TextType::Printer);
+    };
+    const bool isShort = std::max(a.Estimate().letterCount, b.Estimate().letterCount) <= 2;
+    return isShort ? 2 * (leavesMatrix(b) - leavesMatrix(a)) : 0;
+}
+
+int GetSpelledBonus(const CHypothesis& hypothesis, int length)
+{
+    static constexpr int Confirmed[] = { 0, 0, 5, 10, 15, 30 };
+    static constexpr int InDictionary[] = { 0, 0, 0, 5, 7, 10 };
+    const CReadingEstimate& estimate = hypothesis.Estimate();
+    const int shortfall = hypothesis.InitialLeftContext().MeanQuality() - estimate.confidenceAverage;
+    if (estimate.confidenceAverage < 40 || shortfall >= (estimate.secondaryAverage >= 50 ? 15 : 10)) {
+        return 0;
+    }
+    if (estimate.confirmationAverage >= 2) {
+        return Confirmed[std::min(length, 5)];
+    }
+    return estimate.confirmationAverage == 1 && estimate.Has(AllInDictionary) ? InDictionary[std::min(length, 5)] : 0;
+}
+
+bool ContradictsOwnSlant(const CHypothesis& hypothesis)
+{
+    const CWordCounters& votes = hypothesis.Estimate().counters;
+    return (hypothesis.Kind() == HypothesisKind::Italic && votes.italicLetters < votes.uprightLetters)
+           || (hypothesis.Kind() == HypothesisKind::Normal && votes.uprightLetters < votes.italicLetters);
+}
+
+int CompareSpelled(const CHypothesis& a, const CHypothesis& b)
+{
+    const int length = (a.Estimate().letterCount + b.Estimate().letterCount) / 2;
+    const int lead = GetSpelledBonus(a, length) - GetSpelledBonus(b, length);
+    const bool isLeaderInDoubt = ContradictsOwnSlant(lead > 0 ? a : b) && !ContradictsOwnSlant(lead > 0 ? b : a);
+    return isLeaderInDoubt ? 0 : lead;
+}
+
+// For letters whose shapes are italic in an upright reading, and the reverse.
+int GetStylePenalty(const CHypothesis& hypothesis)
+{
+    constexpr int WrongStyle = 1000;
+    const CWordCounters& votes = hypothesis.Estimate().counters;
+    if (votes.uprightLetters + votes.italicLetters <= 3 && votes.lettersDecidedByPage == 0) {
+        return 0;
+    }
+    if (SlantOf(hypothesis) == ReadUpright) {
+        return votes.Class() == ItalicClass::Italic ? WrongStyle : 6 * votes.italicLetters;
+    }
+    if (SlantOf(hypothesis) == ReadSlanted) {
+        return votes.Class() == ItalicClass::Upright ? WrongStyle : 6 * votes.uprightLetters;
+    }
+    int sum = 0;
+    for (const CNormalHypothesis* member : hypothesis.Readings()) {
+        sum += GetStylePenalty(*member);
+    }
+    return sum;
+}
+
+int CompareSyncToStyle(const CHypothesis& a, const CHypothesis& b)
+{
+    return GetStylePenalty(b) - GetStylePenalty(a);
+}
+
+// Stretching must pay off in a word that something confirms.
+int CompareStretch(const CHypothesis& a, const CHypothesis& b)
+{
+    constexpr HypothesisKinds Stretched{ HypothesisKind::NarrowText, HypothesisKind::WideText };
+    if (a.Estimate().confirmationAverage != 0 || b.Estimate().confirmationAverage != 0) {
+        return 0;
+    }
+    return Stretched.Has(a.Kind()) ? -3 : (Stretched.Has(b.Kind()) ? 3 : 0);
+}
+
+// What one word gains against the several that the other side has made of it.
+int GetOneWordLead(const CWordList& one, const CWordList& several)
+{
+    if (one.size() != 1 || several.size() < 2) {
+        return 0;
+    }
+    int convincing = 0;
+    int doubtful = 0;
+    for (const CContextFragment* word : several) {
+        (word->flags.Has(WordFlag::Joinable) ? convincing : doubtful) += word->Best().WordLength();
+    }
+    const int length = one.front()->Best().WordLength();
+    if (one.front()->flags.Has(WordFlag::Joinable)) {
+        return 3 * doubtful > length ? 3 * doubtful : 0;
+    }
+    return convincing >= length ? -2 * convincing : 0;
+}
+
+// A raised number belongs after a word, not before one.
+int CountMisplacedSuperscripts(const CWordList& words)
+{
+    return std::ranges::count_if(words, [](const CContextFragment* word) {
+        return word->Best().model->Is(ModelClass::Number)
+               && word->CountSuperscriptLetters() == word->Best().LetterCount()
+               && !word->flags.Has(WordFlag::StartsLine) && word->IsGluedToNext();
+    });
+}
+
+} // namespace
+
+int CompareFatalFaults(const CHypothesis& a, const CHypothesis& b)
+{
+    const auto lead = [&](EstimateFlag fault) { return b.Estimate().Has(fault) - a.Estimate().Has(fault); };
+    if (lead(Truncated) != 0) {
+        return lead(Truncated);
+    }
+    return a.Estimate().Has(ReadUpright) == b.Estimate().Has(ReadUpright) ? lead(HasEmergencyWord) : 0;
+}
+
+int CompareWholes(const CHypothesis& a, const CHypothesis& b)
+{
+    int sum = 0;
+    for (const auto criterion : { CompareIntegralQuality, CompareBaseLine, CompareItalic, ComparePrinter,
+                                  CompareSpelled, CompareSyncToStyle, CompareStretch }) {
+        sum += criterion(a, b);
+    }
+    return sum;
+}
+
+int CompareDivision(const CDivision& division)
+{
+    const auto& [a, b] = division;
+    return GetOneWordLead(a, b) - GetOneWordLead(b, a)
+           + 5 * (CountMisplacedSuperscripts(b) - CountMisplacedSuperscripts(a));
+}
+
+} // namespace Kestrel

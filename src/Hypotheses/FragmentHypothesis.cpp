@@ -1,0 +1,83 @@
+#include "Hypotheses/FragmentHypothesis.h"
+
+#include "Context/Analyzer/ContextAnalyzer.h"
+#include "Hypotheses/ComplexHypothesis.h"
+#include "Hypotheses/Normal/NormalHypothesis.h"
+#include "Platform/Vsk/Current.h"
+
+namespace Kestrel {
+
+namespace {
+
+void Record(CHypothesisRecord& record, bool hasWon)
+{
+    ++(hasWon ? record.wins : record.losses);
+}
+
+} // namespace
+
+CFragmentHypothesis::CFragmentHypothesis(const CHypothesisInput& input)
+    : leftContext(input.leftContext),
+      pieces_(input.pieces),
+      initialLeftContext_(input.leftContext),
+      reference_(input.reference),
+      isRightToLeft_(Vsk::Current<IPageContext>().Analyzer().IsRightToLeft()),
+      isVariation_(std::ranges::any_of(pieces_, &CFragmentImageInfo::isOnSecondBaseLine))
+{
+    VSK_ASSERT(!pieces_.empty());
+    lineSlant_ = pieces_.front().line->GetSlant();
+    lineScale_ = pieces_.front().line->Params().horizontalScale;
+    estimate.flags.Set(EstimateFlag::HasGrayImage, std::ranges::all_of(pieces_, [](const CFragmentImageInfo& piece) {
+                           return piece.line->Params().textType.Has(TextType::Gray);
+                       }));
+}
+
+void CFragmentHypothesis::Recognize()
+{
+    const CLine& line = *pieces_.front().line;
+    if (leftContext.currentLine != line.Params().lineNumber) {
+        leftContext.StartLine(line);
+    }
+}
+
+void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)
+{
+    using enum HypothesisKind;
+    leftContext.doubtfulPieces += outcome.isDoubtful;
+    if (outcome.tried.Has(SuperThin)) {
+        leftContext.superThinWonLast = Kind() == SuperThin;
+        Record(leftContext.superThin, leftContext.superThinWonLast);
+    }
+    if (outcome.tried.Has(ExtendedContrast)) {
+        leftContext.extendedContrastWonLast = Kind() == ExtendedContrast;
+        Record(leftContext.extendedContrast, leftContext.extendedContrastWonLast);
+    }
+    if (outcome.filterMode && outcome.tried.Has(MorphoFilter)) {
+        Record(leftContext.filters.at(*outcome.filterMode), Kind() == MorphoFilter);
+    }
+    if (outcome.tried.Has(Fax)) {
+        Record(leftContext.fax, Kind() == Normal && leftContext.position.textType.Has(TextType::Fax));
+    }
+    leftContext.italicAttempts += outcome.tried.Has(Italic) && !leftContext.position.textType.Has(TextType::Italic);
+}
+
+std::vector<const CContextFragment*> CFragmentHypothesis::CollectWords() const
+{
+    std::vector<const CContextFragment*> words;
+    for (const CNormalHypothesis* reading : Readings()) {
+        words.insert(words.end(), reading->Words().begin(), reading->Words().end());
+    }
+    return words;
+}
+
+CReadingList TakeReadings(std::unique_ptr<CFragmentHypothesis> winner)
+{
+    if (winner->Kind() != HypothesisKind::Normal) {
+        return static_cast<CComplexHypothesis&>(*winner).TakeMembers();
+    }
+    CReadingList readings;
+    readings.emplace_back(static_cast<CNormalHypothesis*>(winner.release()));
+    return readings;
+}
+
+} // namespace Kestrel

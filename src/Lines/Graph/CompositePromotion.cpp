@@ -1,0 +1,269 @@
+#include "Graphemes/Accents/GridAccentTable.h"
+#include "Graphemes/GraphemeClasses.h"
+#include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/CompositeTable.h"
+#include "Lines/Graph/GraphPasses.h"
+#include "Lines/Graph/LineFragment.h"
+#include "Platform/Vsk/Sort.h"
+
+#include <bitset>
+
+namespace Kestrel {
+
+namespace {
+
+using enum Placement;
+
+constexpr int ComponentPenalty = 3;
+
+// A cell that is read first as bare stems and then as a letter of so many stems counts as that letter.
+GridId GetComponentKey(const CImageRecognizer& cell)
+{
+    const bool isLetter = cell.result.GetCount() > 1 && GetBarReading(cell.result[1].grid) == cell.TopGrapheme();
+    return isLetter ? cell.result[1].grid : cell.TopGrapheme();
+}
+
+bool MayBeComposite(const CImageRecognizer& cell)
+{
+    if (cell.TopQuality() < 20 || !cell.IsFirstVariantOrdinary()) {
+        return false;
+    }
+    using enum VariantFlag;
+    const VariantFlags sources{ Cache, Omnifont, Raster, Contour, SmallPunctuation, Substituted, Merged, Accented };
+    if (cell.TopQuality() < 30 && (cell.result[0].flags & sources) == Contour) {
+        return false;
+    }
+    return IsUserGrid(cell.TopGrapheme()) || !CCompositeTable::Get().RowsOf(cell.TopGrapheme()).empty();
+}
+
+bool IsStrong(const CRecVariant& variant)
+{
+    return variant.quality >= 45
+           && ((variant.Has(VariantFlag::Cache) && variant.cache.confidence >= 30)
+               || (variant.Has(VariantFlag::Omnifont) && variant.omnifont.confidence >= 30)
+               || (variant.Has(VariantFlag::Contour) && variant.contour.confidence >= 30));
+}
+
+std::optional<Placements> FindPlacement(const CImageRecognizer& whole, const CImageRecognizer& part)
+{
+    Placements placement{ Above, Below, Left, Right };
+    if (IsUserGrid(whole.TopGrapheme())) {
+        if (part.TopGrapheme() == whole.TopGrapheme()) {
+            return {};
+        }
+    } else if (const auto* row = CCompositeTable::Get().Find(whole.TopGrapheme(), GetComponentKey(part))) {
+        placement = row->placement;
+    } else {
+        return {};
+    }
+    if ((placement.Has(OnlyItalic) && !whole.GetTextType().Has(TextType::Italic))
+        || (placement.Has(OnlyStrong) && !IsStrong(whole.result[0]))) {
+        return {};
+    }
+    return whole.result[0].Has(VariantFlag::Merged) ? placement.Without({ Left, Right }) : placement;
+}
+
+// What sticks out at the top edge of a line is more likely a descender of the line above.
+bool MayBeIntrusion(const CImageRecognizer& whole, const CImageRecognizer& part)
+{
+    const CRect& outer = whole.Image().rect;
+    const CRect& inner = part.Image().rect;
+    return (outer.top == 0 || whole.state.isReshaped) && inner.top > outer.top && inner.bottom >= outer.bottom
+           && !whole.Line().Params().flags.Has(LineFlag::FirstInBlock);
+}
+
+int CountBlankRows(const CMetricImage& image, int first, int step)
+{
+    const std::vector<int> rowPixels = image.CountRowPixels();
+    int count = 0;
+    for (int y = first; y >= 0 && y < image.Height() && rowPixels[y] == 0; y += step) {
+        ++count;
+    }
+    return count;
+}
+
+// Both cells lie between the same cuts, so the extra part is above or below.
+bool FitsVertically(const CMetricImage& whole, const CMetricImage& part, Placements placement)
+{
+    if (whole.rect.top >= part.rect.bottom || whole.rect.bottom <= part.rect.top) {
+        return false;
+    }
+    const auto isNear = [&](int blankRows, int fraction) {
+        return placement.Has(AnyDistance)
+               || (placement.Has(Touching) ? blankRows == 0 : fraction * blankRows < part.lineHeight);
+    };
+    if (placement.Has(Above) && whole.rect.top < part.rect.top) {
+        const int row = std::min(part.rect.top - whole.rect.top, whole.baseLineOffset - 4 * whole.lineHeight / 5);
+        return isNear(CountBlankRows(whole, row - 1, -1), 2);
+    }
+    if (placement.Has(Below) && whole.rect.bottom > part.rect.bottom) {
+        const int row = std::max(part.rect.bottom - whole.rect.top, whole.baseLineOffset);
+        return isNear(CountBlankRows(whole, row, 1), 4);
+    }
+    return false;
+}
+
+// The extra part must be small but no speck, and lie close above the component or close below it.
+bool CheckMarkPlacement(const CRect& mark, const CRect& component, int baseRow, const CLine& line, Placements placement)
+{
+    const int h = line.XHeight();
+    if (mark.Width() > h || mark.Height() > 2 * h / 3
+        || 2 * std::max(mark.Width(), mark.Height()) < line.StrokeWidth()) {
+        return false;
+    }
+    if (placement.Has(Above) && baseRow - mark.bottom >= h / 2) {
+        return placement.Has(AnyDistance) || 2 * (std::min(baseRow - 4 * h / 5, component.top) - mark.bottom) < h;
+    }
+    if (!placement.Has(Below) || baseRow - mark.top >= h / 2) {
+        return false;
+    }
+    return placement.Has(AnyDistance) || 4 * (mark.top - std::max(baseRow, component.bottom)) < h;
+}
+
+bool IsMarkBetween(const CImageSplitter& from, const CImageSplitter& to, const CMetricImage& whole,
+                   const CMetricImage& part, Placements placement)
+{
+    if (from.Cut().Compare(to.Cut()) != BoundOrder::Before) {
+        return false;
+    }
+    const auto fits = [&](const CRect& mark) {
+        return CheckMarkPlacement(mark, part.rect, whole.BaseLine(), from.Line(), placement);
+    };
+    bool hasCell = false;
+    for (const CImageRecognizer& cell : from.Cells()) {
+        if (cell.Target() == &to) {
+            if (fits(cell.Image().rect)) {
+                return true;
+            }
+            hasCell = true;
+        }
+    }
+    const CRowRange rows = from.Cut().Bound().GetDifferingRows(to.Cut().Bound());
+    return !hasCell && fits(CRect(from.Cut().Right(), rows.first, to.Cut().Left(), rows.end));
+}
+
+bool IsComponent(const CImageRecognizer& whole, const CImageRecognizer& part)
+{
+    if (&whole == &part || (whole.state.isInherited && part.state.isInherited)) {
+        return false;
+    }
+    const std::optional<Placements> placement = FindPlacement(whole, part);
+    if (!placement || MayBeIntrusion(whole, part)) {
+        return false;
+    }
+    const CImageSplitter& wholeStart = whole.ImageStartCut();
+    const CImageSplitter& partStart = part.ImageStartCut();
+    const bool isSameStart = &wholeStart == &partStart;
+    const bool isSameEnd = whole.Target() == part.Target();
+    if (isSameStart && isSameEnd) {
+        return FitsVertically(whole.Image(), part.Image(), *placement);
+    }
+    const auto fitsSide = [&](Placement side, const CImageSplitter& inner, const CImageSplitter& from,
+                              const CImageSplitter& to) {
+        return placement->Has(side) && (!placement->Has(Touching) || inner.CrossesInk())
+               && IsMarkBetween(from, to, whole.Image(), part.Image(), *placement);
+    };
+    return (whole.state.isReshaped || !part.state.isReshaped)
+           && (isSameStart || fitsSide(Left, partStart, wholeStart, partStart))
+           && (isSameEnd || fitsSide(Right, part.EndCut(), part.EndCut(), whole.EndCut()));
+}
+
+// After a cut through ink, an "accent" may be a bit of the letter before, unless it was read as a mark by itself.
+bool IsAccentInDoubt(const CImageRecognizer& whole, const CImageRecognizer& part)
+{
+    static const CGraphemeClasses classes{ "U u1", "U: u1:", "U| u1|", "g_s2 g_s3" };
+    const GridId letter = classes.GetClass(whole.TopGrapheme());
+    if (whole.Target() != part.Target() || whole.ImageStartCut().GetCutKind() != CutKind::ThroughInk
+        || GetGridAccentTable().GetBase(letter) != classes.GetClass(part.TopGrapheme())) {
+        return false;
+    }
+    const CRecVariant* variant = whole.result.FindGrapheme(letter);
+    return variant == nullptr || variant->quality <= whole.TopQuality() - 5 || !variant->Has(VariantFlag::Accented);
+}
+
+void Promote(CImageRecognizer& whole, std::vector<CImageRecognizer*>& components)
+{
+    const int quality = whole.TopQuality();
+    int best = quality;
+    std::bitset<CCompactRecResult::Capacity> raised;
+    for (const CImageSplitter& cut : CVertexRange<CImageSplitter>(whole.Source(), whole.Target())) {
+        for (CImageRecognizer& part : cut.Cells()) {
+            if (!IsComponent(whole, part)) {
+                continue;
+            }
+            if (IsUserGrid(whole.TopGrapheme())) {
+                part.result.AddToQuality(-std::max(0, part.TopQuality() + 5 - quality));
+                continue;
+            }
+            if (std::ranges::find(components, &part) == components.end()) {
+                components.push_back(&part);
+            }
+            if (IsAccentInDoubt(whole, part)) {
+                continue;
+            }
+            best = std::max(best, part.TopQuality());
+            for (int i = 0; i < whole.result.GetCount(); ++i) {
+                const CRecVariant& variant = whole.result[i];
+                if (!variant.flags.HasAny(ScriptPositionFlags)
+                    && CCompositeTable::Get().Find(variant.grid, GetComponentKey(part)) != nullptr) {
+                    raised.set(i);
+                }
+            }
+        }
+    }
+    if (best > quality) {
+        for (int i = 0; i < whole.result.GetCount(); ++i) {
+            whole.result[i].quality += raised[i] ? best - quality : 0;
+        }
+        Vsk::SortByRule(whole.result, [](const CRecVariant& a, const CRecVariant& b) { return a.quality > b.quality; });
+    }
+}
+
+// A sign before a digit and a bullet before a dot mean something, so skipping them costs more.
+bool IsMeaningfulPrefix(GridId small, GridId next)
+{
+    const bool isSymbol = GeometricSymbolGrids().Has(small);
+    return ((isSymbol || "' -"_grids.Has(small)) && "01 1 2 3 4 5 6 7 8 9"_grids.Has(next))
+           || (isSymbol && ". ,"_grids.Has(next));
+}
+
+} // namespace
+
+void PromoteComposites(CImageSplitter& cut)
+{
+    std::vector<CImageRecognizer*> components;
+    for (CImageRecognizer& cell : cut.Cells()) {
+        if (MayBeComposite(cell)) {
+            Promote(cell, components);
+        }
+    }
+    for (CImageRecognizer* component : components) {
+        component->result.AddToQuality(-ComponentPenalty);
+    }
+}
+
+void AdjustTransferredArcs(CImageSplitter& cut)
+{
+    for (CImageRecognizer& cell : cut.Cells()) {
+        if (!cell.state.isTransferred) {
+            continue;
+        }
+        if (cell.EndCut().IsFinal() && cell.result.HasGraphemeFrom(". , : ;"_grids)) {
+            cell.result.AddToQuality(-30);
+            continue;
+        }
+        int smallQuality = 0;
+        int penalty = 1;
+        for (const CImageRecognizer& small : cut.Cells()) {
+            if (small.Image().isSmallPiece) {
+                smallQuality = std::max(smallQuality, small.TopQuality());
+                penalty = IsMeaningfulPrefix(small.TopGrapheme(), cell.TopGrapheme()) ? 10 : penalty;
+            }
+        }
+        if (smallQuality > 10) {
+            cell.result.AddToQuality(smallQuality - penalty - 55);
+        }
+    }
+}
+
+} // namespace Kestrel

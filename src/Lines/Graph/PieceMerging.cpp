@@ -1,0 +1,225 @@
+#include "Graphemes/ActiveParams.h"
+#include "Graphemes/CompoundGraphemes.h"
+#include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/GraphPasses.h"
+#include "Lines/Graph/GraphemeMergeTable.h"
+#include "Lines/Graph/LineFragment.h"
+
+namespace Kestrel {
+
+namespace {
+
+using enum MergeCondition;
+
+// How far behind a cell's best variant one may be and still take part.
+constexpr int MaxQualityLag = 15;
+constexpr int MaxJunctions = 2;
+
+// One reading of a cell, as a piece of a letter.
+struct CPiece {
+    CImageRecognizer* cell = nullptr;
+    GridId representative = NoGrid;
+    int quality = 0;
+    VariantFlags flags;
+};
+
+// The conditions that a rule must have and must not have to hold for two pieces.
+struct CSituation {
+    MergeConditions needed;
+    MergeConditions forbidden;
+
+    void Require(MergeCondition condition, bool isTrue) { (isTrue ? needed : forbidden).Set(condition); }
+    bool Allows(MergeConditions rule) const { return rule.HasAll(needed) && !rule.HasAny(forbidden); }
+};
+
+CSituation DescribeSituation(const CPiece& left, const CPiece& right)
+{
+    const CImageSplitter& junction = left.cell->EndCut();
+    CSituation situation;
+    situation.forbidden.Set(OnlyNarrowGap, junction.GetGapWidth() > junction.Line().XHeight() / 4)
+        .Set(OnlyItalic, !left.cell->GetTextType().Has(TextType::Italic))
+        .Set(OnlyThroughInk, !junction.CrossesInk())
+        .Set(OnlyCleanStart, left.cell->StartCut().CrossesInk())
+        .Set(OnlyCleanEnd, right.cell->EndCut().CrossesInk());
+
+    const CVerticalMismatch mismatch = left.cell->CompareVerticalExtent(*right.cell);
+    situation.needed.Set(TopsMayDiffer, mismatch.topsDiffer)
+        .Set(BottomsMayDiffer, mismatch.bottomsDiffer)
+        .Set(RightMayBeMerged, right.flags.Has(VariantFlag::Merged));
+
+    situation.Require(LeftRaised, left.flags.Has(VariantFlag::Superscript));
+    situation.Require(LeftLowered, left.flags.Has(VariantFlag::Subscript));
+    situation.Require(RightRaised, right.flags.Has(VariantFlag::Superscript));
+    situation.Require(RightLowered, right.flags.Has(VariantFlag::Subscript));
+    return situation;
+}
+
+bool IsTrained(const CImageRecognizer& cell)
+{
+    return !cell.result.empty() && cell.result[0].Has(VariantFlag::Trained);
+}
+
+bool IsApplicable(const CGraphemeMergeEntry& rule, const CImageRecognizer& left, const CImageRecognizer& right)
+{
+    // What a person has labelled is merged only into graphemes that really consist of two.
+    const auto isThisRule = [&](const CCompoundGrapheme& compound) {
+        return compound.left == rule.first && compound.right == rule.second;
+    };
+    if ((IsTrained(left) || IsTrained(right)) && std::ranges::none_of(FindCompoundGraphemes(rule.merged), isThisRule)) {
+        return false;
+    }
+    const auto isCachedWhole = [&](const CImageRecognizer& cell) {
+        return cell.Target() == right.Target() && cell.cacheVariant.grid == rule.merged
+               && cell.cacheVariant.quality >= 20;
+    };
+    return CurrentParams().alphabet.Has(rule.merged)
+           && (!rule.conditions.Has(OnlyCached) || left.StartCut().Cells().Find(isCachedWhole) != nullptr);
+}
+
+CImageRecognizer* FindCell(const CImageSplitter& start, const CImageSplitter& end, const CRect& rows)
+{
+    return start.Cells().Find([&](const CImageRecognizer& cell) {
+        return cell.Target() == &end && cell.Image().rect.top == rows.top && cell.Image().rect.bottom == rows.bottom;
+    });
+}
+
+class CPieceMerger {
+public:
+    explicit CPieceMerger(CLineFragment& fragment) : fragment_(fragment), secondPieces_(fragment.LastCut()->number + 1)
+    {
+    }
+
+    // From the end backwards, so that the second piece of a merge may itself be merged.
+    void Run()
+    {
+        for (CImageSplitter* cut = fragment_.LastCut(); cut != nullptr; cut = cut->PreviousCut()) {
+            if (cut->State() == DevelopmentState::Developed) {
+                MergeFromCut(*cut);
+                CollectSecondPieces(*cut);
+            }
+        }
+    }
+
+private:
+    template <class TVisitor>
+    void ForEachPiece(CImageRecognizer& cell, TVisitor visit) const
+    {
+        if (!cell.IsOpen() || cell.state.isReshaped) {
+            return;
+        }
+        // A bullet stands for a blot that broke off a letter, and such a blot is small.
+        const bool isTall = cell.Image().Height() > fragment_.Line().XHeight() / 2;
+        for (const CRecVariant& variant : cell.result) {
+            if (cell.TopQuality() - variant.quality <= MaxQualityLag
+                && !(isTall && GeometricSymbolGrids().Has(variant.grid))) {
+                visit(CPiece{ &cell, table_.Representative(variant.grid), variant.quality, variant.flags });
+            }
+        }
+    }
+
+    void CollectSecondPieces(const CImageSplitter& cut)
+    {
+        if (cut.GetCutKind() == CutKind::Sure) {
+            return;
+        }
+        for (CImageRecognizer& cell : cut.Cells()) {
+            ForEachPiece(cell, [&](const CPiece& piece) {
+                if (table_.IsSecondPiece(piece.representative)) {
+                    secondPieces_[cut.number].push_back(piece);
+                }
+            });
+        }
+    }
+
+    void MergeFromCut(CImageSplitter& cut)
+    {
+        mergedCells_.clear();
+        for (CImageRecognizer& cell : cut.Cells()) {
+            TryMergeRules(cell);
+        }
+        for (auto cell = mergedCells_.rbegin(); cell != mergedCells_.rend(); ++cell) {
+            if ((*cell)->IsOpen()) {
+                (*cell)->ContinueRecognition();
+            }
+        }
+        cut.SortArcs();
+    }
+
+    void TryMergeRules(CImageRecognizer& cell)
+    {
+        ForEachPiece(cell, [&](const CPiece& piece) {
+            if (!piece.flags.Has(VariantFlag::Merged)) {
+                Extend(piece, 1);
+            }
+        });
+    }
+
+    void Extend(const CPiece& left, int junctionCount)
+    {
+        const CImageSplitter& junction = left.cell->EndCut();
+        if (!table_.IsFirstPiece(left.representative) || junctionCount > MaxJunctions || fragment_.IsMemoryExhausted()
+            || junction.GetGapWidth() > 2 * fragment_.Line().XHeight() / 3) {
+            return;
+        }
+        for (const CPiece& right : secondPieces_[junction.number]) {
+            for (const CGraphemeMergeEntry& rule : table_.FindPairEntries(left.representative, right.representative)) {
+                if (right.cell->state.isTransferred || !DescribeSituation(left, right).Allows(rule.conditions)
+                    || !IsApplicable(rule, *left.cell, *right.cell)) {
+                    continue;
+                }
+                const int bonus = junction.CrossesInk() ? rule.inkBonus : rule.cleanBonus;
+                const int quality = std::max(0, left.quality + right.quality + bonus - 55);
+                CImageRecognizer& merged = AddMergedReading(*left.cell, *right.cell, rule.merged, quality);
+                Extend({ &merged, table_.Representative(rule.merged), quality, {} }, junctionCount + 1);
+            }
+        }
+    }
+
+    CImageRecognizer& AddMergedReading(const CImageRecognizer& left, const CImageRecognizer& right, GridId grapheme,
+                                       int quality)
+    {
+        CImageRecognizer& cell = GetSpanningCell(left, right);
+        cell.Reopen();
+        if (cell.AddScaledVariant(grapheme, quality, left.EndCut())) {
+            TryMergeRules(cell);
+        }
+        if (std::ranges::find(mergedCells_, &cell) == mergedCells_.end()) {
+            mergedCells_.push_back(&cell);
+        }
+        if (!cell.StartCut().PassesQualityTest(cell)) {
+            cell.Reject();
+        }
+        return cell;
+    }
+
+    static CImageRecognizer& GetSpanningCell(const CImageRecognizer& left, const CImageRecognizer& right)
+    {
+        CImageSplitter& start = left.StartCut();
+        CImageSplitter& end = right.EndCut();
+        if (CImageRecognizer* existing = FindCell(start, end, left.Image().rect | right.Image().rect)) {
+            return *existing;
+        }
+        std::unique_ptr<CImageRecognizer> spanning = start.CreateSpanningArc(left, right);
+        if (CImageRecognizer* existing = FindCell(start, end, spanning->Image().rect)) {
+            return *existing;
+        }
+        CImageRecognizer& added = start.AddArc(std::move(spanning), end);
+        added.RecognizeWithUserPatterns();
+        return added;
+    }
+
+    CLineFragment& fragment_;
+    const CGraphemeMergeTable& table_ = CGraphemeMergeTable::Get();
+    // By the number of the cut at which they start.
+    std::vector<std::vector<CPiece>> secondPieces_;
+    std::vector<CImageRecognizer*> mergedCells_;
+};
+
+} // namespace
+
+void MergePieces(CLineFragment& fragment)
+{
+    CPieceMerger(fragment).Run();
+}
+
+} // namespace Kestrel

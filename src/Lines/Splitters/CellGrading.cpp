@@ -1,0 +1,184 @@
+// The part of CRasterImageRecognizer that says how far the variants of a cell can be trusted.
+#include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Graphemes/WritingSystem.h"
+#include "Lines/Graph/CellEnvironment.h"
+#include "Lines/Graph/LineFragment.h"
+#include "Lines/Splitters/RasterImageRecognizer.h"
+#include "Lines/Splitters/ShapeClasses.h"
+#include "Patterns/Omnifont/OmnifontPatterns.h"
+
+namespace Kestrel {
+
+namespace {
+
+bool IsSymbol(GridId grapheme)
+{
+    return GeometricSymbolGrids().Has(grapheme)
+           || "(c) (R) TM Euro $ $1 Pnd ( ) { } [ ] _ -- - + = +- != ~= == <= >= > < >> << . , : ; ;rev ,rev ar_: / \\ "
+              "' ` "
+              "~ * \" \"1 ^ # @ ! ar_! !1 ? ?1 ?rev ar_? % %rev -% & &1"_grids.Has(grapheme);
+}
+
+void Limit(std::uint8_t& certainty, std::uint8_t limit)
+{
+    certainty = std::min(certainty, limit);
+}
+
+// The patterns know one dash; only its length tells the long one.
+void AddLongDash(CCompactRecResult& result)
+{
+    if (const CRecVariant* hyphen = result.FindGrapheme("-"_grid)) {
+        CRecVariant dash = *hyphen;
+        dash.grid = "--"_grid;
+        dash.quality += 2;
+        result.AddVariant(dash);
+    }
+}
+
+// The word models tell the sticks apart, and each translates into all of the others.
+void KeepFirstStick(CCompactRecResult& result)
+{
+    const auto isStick = [](const CRecVariant& variant) { return StickGrids().Has(variant.grid); };
+    const int first = std::ranges::find_if(result, isStick) - result.begin();
+    for (int i = result.GetCount() - 1; i > first; --i) {
+        if (isStick(result[i])) {
+            result.RemoveAt(i);
+        }
+    }
+}
+
+} // namespace
+
+void CRasterImageRecognizer::FinishRecognition()
+{
+    if (5 * Image().Width() >= 6 * Line().XHeight()) {
+        AddLongDash(result);
+    }
+    CImageRecognizer::FinishRecognition();
+    if (Image().IsEmpty()) {
+        return;
+    }
+    KeepFirstStick(result);
+    MutableSummary()
+        .flags.Set(CellFlag::Sure, IsTopVariantSure())
+        .Set(CellFlag::MergeRejected, state.isMergeRejected)
+        .Set(CellFlag::SkipsInk, CompareWithCut(StartCut()) == BoundOrder::After);
+    if (state.isMergeRejected) {
+        result.AddToQuality(std::min(-2, 53 - TopQuality()));
+    }
+    for (CRecVariant& variant : result) {
+        if (!variant.Has(VariantFlag::Trained)) {
+            LimitCertainty(variant);
+        }
+    }
+    FavourCleanCacheReading();
+}
+
+bool CRasterImageRecognizer::IsTopVariantSure() const
+{
+    const GridId top = TopGrapheme();
+    const int quality = TopQuality();
+    if (quality < 45 || state.isReshaped || GetGlobalTranslationTable().GetTextLength(top) > 1) {
+        return false;
+    }
+    const bool isCached = cacheVariant.grid == top && HasReliableCacheVariant();
+    if (quality >= 50 && GetInnerGapCount() <= 0 && !HasInkCut()) {
+        const bool mayBeTwo = isCached ? HMDGrids().Has(top) || Shapes::CachedWide().Has(top)
+                                       : StemPairGrids().Has(top) || Shapes::ReadWide().Has(top);
+        return !mayBeTwo || quality > 53;
+    }
+    return (isCached ? Shapes::CachedWhole() : Shapes::ReadWhole()).Has(top)
+           && (StartCut().GetCutKind() != CutKind::ThroughInk || SolidShapeGrids().Has(top));
+}
+
+void CRasterImageRecognizer::LimitCertainty(CRecVariant& variant) const
+{
+    const bool isCertainComma = Has(CellFlag::CertainComma) && variant.grid == ","_grid;
+    if (!CellEnvironment().hasDictionaries) {
+        const bool isSure = isCertainComma || (Has(CellFlag::Sure) && variant.Has(VariantFlag::Omnifont));
+        if (IsSymbol(variant.grid) && variant.quality < 54 && !isSure) {
+            Limit(variant.certainty, 2);
+        }
+    } else if (!Has(CellFlag::Sure) && (variant.quality < 54 || "n r i v"_grids.Has(variant.grid))) {
+        const bool isAlone = result.GetCount() == 1 && TopQuality() > 52;
+        const bool isCached = variant.grid == cacheVariant.grid && variant.quality >= 50;
+        if ("n r i v"_grids.Has(variant.grid) || isAlone || isCached) {
+            Limit(variant.strictCertainty, 3);
+        } else {
+            Limit(variant.strictCertainty, 2);
+            if (IsSymbol(variant.grid) && variant.quality < 35) {
+                Limit(variant.certainty, 2);
+            } else if (variant.quality < TopQuality() || (IsSymbol(variant.grid) && !isCertainComma)) {
+                Limit(variant.certainty, 3);
+            }
+        }
+    }
+    if (EndCut().IsFinal() && EndCut().HasAbsorbed()) {
+        Limit(variant.certainty, 2);
+    }
+    if (variant.Has(VariantFlag::Merged) && state.isMergeRejected) {
+        variant.certainty = 2;
+    }
+}
+
+// A cell of one piece between white gaps that the user patterns alone have read well has half its fault forgiven.
+void CRasterImageRecognizer::FavourCleanCacheReading()
+{
+    using enum VariantFlag;
+    constexpr VariantFlags OtherSources{ Omnifont, Raster,   Contour,   SmallPunctuation, Substituted,
+                                         Merged,   Accented, Subscript, Superscript,      TextLayer };
+    if (TopQuality() >= 50 && !state.isInherited && !state.isTransferred && !result[0].flags.HasAny(OtherSources)
+        && !HasInkCut() && GetInnerGapCount() <= 0) {
+        result[0].quality = 55 - Vsk::CeilDivide((55 - TopQuality()) * UnitWidth, 2 * WidthFactor());
+    }
+}
+
+bool CRasterImageRecognizer::IsTopVariantTypical() const
+{
+    const COmnifontPatterns& patterns = *CRecognizerStores::ForTextType(GetTextType()).omnifont;
+    return patterns.IsWithinLimits(TopGrapheme(), result[0].omnifont.distance, result[0].raster.distance);
+}
+
+StructuralVerdict CRasterImageRecognizer::GetStructuralVerdict(CRecVariant& variant)
+{
+    return variant.Has(VariantFlag::Structural) ? variant.verdict : StructuralVerdict::Undecided;
+}
+
+// Old-style figures hang below the base line, by the cell's own base line or by that of the line.
+bool CRasterImageRecognizer::MayBeDescendingDigit() const
+{
+    const LanguageId language = Fragment().Language();
+    if (language == 0) {
+        return false;
+    }
+    const auto hangsFrom = [&, h = Line().XHeight()](int baseRow) {
+        return baseRow - Image().rect.top - h <= h / 4 && Image().rect.bottom - baseRow >= h / 4;
+    };
+    const WritingSystem system = GetLanguageWritingSystem(language);
+    if (system == WritingSystem::Latin) {
+        return hangsFrom(Image().BaseLine()) || hangsFrom(Line().Params().baseLine);
+    }
+    return system == WritingSystem::Cyrillic && hangsFrom(Image().BaseLine());
+}
+
+bool CRasterImageRecognizer::IsReliableLetter() const
+{
+    if (!IsFirstVariantOrdinary()) {
+        return false;
+    }
+    const int threshold = TopQuality() >= 50 ? TopQuality() - 5 : std::max(TopQuality() - 20, 15);
+    const CLineParams& line = Line().Params();
+    const bool isNearLastLetter = line.left + StartCut().Cut().Left() - StartCut().BaseLine().x < 4 * line.xHeight;
+    const auto isConsistent = [&](const CRecVariant& variant) {
+        const GridId grapheme = variant.grid;
+        if (variant.quality < threshold || (isNearLastLetter && variant.flags.HasAny(ScriptPositionFlags))) {
+            return true;
+        }
+        return CellEnvironment().baseLineGraphemes.Has(grapheme) && !StickLikeGrids().Has(grapheme)
+               && !SmallPunctuationGrids().Has(grapheme)
+               && !(DigitSubsetGrids().Has(grapheme) && MayBeDescendingDigit());
+    };
+    return TopQuality() >= threshold && std::ranges::all_of(result, isConsistent);
+}
+
+} // namespace Kestrel

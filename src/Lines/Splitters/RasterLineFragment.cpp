@@ -1,0 +1,146 @@
+#include "Lines/Splitters/RasterLineFragment.h"
+
+#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Cjk/CjkSets.h"
+#include "Lines/DropCapitals.h"
+#include "Lines/Splitters/FirstPassSplitter.h"
+#include "Lines/Splitters/GothicImageSplitter.h"
+
+namespace Kestrel {
+
+namespace {
+
+class CRasterLineFragment : public CLineFragment {
+public:
+    CRasterLineFragment(const CFragmentOwner& owner, CFragmentImageInfo piece, FragmentFlags flags,
+                        const CLineFragment* reference)
+        : CLineFragment(owner, std::move(piece), flags, reference)
+    {
+    }
+
+protected:
+    std::unique_ptr<CImageSplitter> CreateFirstSplitter() override { return CreateSplitter({ Line(), Piece() }); }
+    void BuildGraph() override;
+    std::unique_ptr<CImageSplitter> CreateSplitter(CLineBoundsIterator cut);
+
+private:
+    void AddDropCapitals();
+    void AddSpaceArcs();
+    void AddSpaceArc(CImageSplitter& cut);
+};
+
+// A leader is not read: it is one cell that stands for its grapheme.
+class CTrivialFragment final : public CRasterLineFragment {
+public:
+    CTrivialFragment(const CFragmentOwner& owner, CFragmentImageInfo piece)
+        : CRasterLineFragment(owner, std::move(piece), {}, nullptr)
+    {
+    }
+
+private:
+    void BuildGraph() override
+    {
+        CImageSplitter& start = Insert(CreateFirstSplitter(), nullptr);
+        if (const GridId grapheme = Piece().grapheme; grapheme != NoGrid) {
+            CLineBoundsIterator endCut = start.Cut();
+            endCut.SeekTo(EndBound());
+            CImageSplitter& end = Insert(CreateSplitter(std::move(endCut)), nullptr);
+            const VariantFlag origin =
+                DoubleDashGraphemes().Has(grapheme) ? VariantFlag::Geometry : VariantFlag::Assigned;
+            start.AddArc(start.CreateArc(end, CellCheck::None), end)
+                .result.AddVariant(CRecVariant(grapheme, 55, origin));
+        }
+        LastVertex()->SetFinal();
+    }
+};
+
+std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsIterator cut)
+{
+    const int baseRow = Position().baseRow;
+    const TextTypes type = GetTextType();
+    if (!Flags().Has(FragmentFlag::SecondPass)) {
+        return std::make_unique<CFirstPassSplitter>(std::move(cut), baseRow, *this);
+    }
+    if (type.Has(TextType::Gothic)) {
+        return std::make_unique<CGothicImageSplitter>(std::move(cut), baseRow, *this);
+    }
+    if (type.Has(TextType::Italic) || (type.Has(TextType::FixedPitch) && !type.Has(TextType::Cmc7))) {
+        return std::make_unique<CItalicSplitter>(std::move(cut), baseRow, *this);
+    }
+    return std::make_unique<CSecondPassSplitter>(std::move(cut), baseRow, *this);
+}
+
+void CRasterLineFragment::BuildGraph()
+{
+    CLineFragment::BuildGraph();
+    if (Position().pieceOrdinal == 1) {
+        AddDropCapitals();
+    }
+    if (CurrentParams().Has(ParamsFlag::SpacesInWords) && CurrentParams().alphabet.Has("SPACE"_grid)) {
+        AddSpaceArcs();
+    }
+}
+
+void CRasterLineFragment::AddDropCapitals()
+{
+    const CDropCapFinder* capitals = Vsk::FindCurrent<CDropCapFinder>();
+    if (capitals == nullptr) {
+        return;
+    }
+    const std::vector<int> indices = capitals->GetLineDropCapitals(Line().Params());
+    for (auto index = indices.rbegin(); index != indices.rend(); ++index) {
+        CImageSplitter& end = *FirstCut();
+        CImageSplitter& start = Insert(CreateFirstSplitter(), &end);
+        CImageRecognizer& cell =
+            start.AddArc(start.CreateArcWithImage(capitals->GetImageForLine(*index, Line().Params())), end);
+        cell.result = (*capitals)[*index].result;
+        cell.dropCapital = *index;
+        end.space.isPossible = true;
+    }
+}
+
+// For languages whose words may hold spaces, a wide gap becomes a cell of its own.
+void CRasterLineFragment::AddSpaceArcs()
+{
+    for (CImageSplitter* cut = FirstCut()->NextCut(); cut != nullptr; cut = cut->NextCut()) {
+        if (!cut->CrossesInk() && cut->HasArcs() && cut->GetGapWidth() >= Line().SpaceThresholds().lower) {
+            AddSpaceArc(*cut);
+        }
+    }
+}
+
+void CRasterLineFragment::AddSpaceArc(CImageSplitter& cut)
+{
+    CImageSplitter& start = Insert(CreateSplitter(cut.Cut()), &cut);
+    for (CGLDVertex& earlier : CVertexRange<CGLDVertex>(FirstVertex(), &start)) {
+        for (int i = earlier.ArcCount() - 1; i >= 0; --i) {
+            if (earlier.ArcsAs()[i].Target() == &cut) {
+                earlier.AddArc(earlier.ReleaseArc(i), start);
+            }
+        }
+    }
+    const int h = Line().XHeight();
+    CMetricImage blank;
+    blank.image = CRLEImage::Blank(std::max(1, cut.Cut().Width()), h);
+    blank.rect = blank.image.Rect().Shifted(cut.Cut().Left(), cut.BaseLine().row - h);
+    blank.baseLineOffset = blank.baseRow = blank.lineHeight = h;
+
+    const int width = Line().GapFinder().GetGapWidth(cut.Cut().GapIndex());
+    const bool isSure = width >= Line().SpaceThresholds().upper && cut.Gap().allowsSureSpace;
+    start.AddArc(start.CreateArcWithImage(std::move(blank)), cut)
+        .result.AddVariant(CRecVariant("SPACE"_grid, cut.BestArcQuality() - (isSure ? 0 : 5), VariantFlag::Assigned));
+    start.space = cut.space = {};
+}
+
+} // namespace
+
+std::unique_ptr<CLineFragment> CreateFragment(const CFragmentOwner& owner, CFragmentImageInfo piece,
+                                              FragmentFlags flags, const CLineFragment* reference)
+{
+    if (piece.Piece().isTrivial) {
+        return std::make_unique<CTrivialFragment>(owner, std::move(piece));
+    }
+    return std::make_unique<CRasterLineFragment>(owner, std::move(piece), flags, reference);
+}
+
+} // namespace Kestrel
