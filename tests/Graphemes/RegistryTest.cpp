@@ -44,6 +44,10 @@ TEST(Registry, IdsWithoutARowAreNamedByNumberOrCharacter)
 // The text of the string literal, or run of adjacent ones, whose last quote is at the position.
 std::string ReadLiteralBackwards(std::string_view source, size_t closing)
 {
+    const size_t raw = source.rfind("R\"(", closing);
+    if (raw != source.npos && source.find(")\"", raw) == closing - 1)
+        return std::string(source.substr(raw + 3, closing - 1 - (raw + 3)));
+
     const auto isEscaped = [&](size_t quote) { return (quote - source.find_last_not_of('\\', quote - 1)) % 2 == 0; };
     size_t opening = closing;
     do

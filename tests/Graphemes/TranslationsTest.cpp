@@ -79,6 +79,13 @@ TEST(Translations, AccentsMayBeMissingOrConfused)
     EXPECT_FALSE(FindReading("\""_grid, u"'")->ServesLanguage("English"_language));
 }
 
+TEST(Translations, AnIdeographIsReadAsItselfOnceAskedFor)
+{
+    AddCharacterGraphemes(Vsk::CUnicodeSet(u"a龍"));
+    EXPECT_TRUE(FindReading(FirstCharacterGrid + u'龍', u"龍"));
+    EXPECT_EQ(CUnicodeToGridConvertor().GetGraphemeCount(u'三'), 1);
+}
+
 TEST(Translations, ContradictoryRowsAreRefused)
 {
     EXPECT_THROW(BuildTranslationList("2 capital proper 2\n2 small weak 2"), Vsk::CInternalError);

@@ -122,6 +122,7 @@ void CAnalyzerAlphabets::CompleteCharacters(const CLanguageIdSet& languages)
 
 void CAnalyzerAlphabets::RebuildGraphemes(const CLanguageIdSet& languages, bool isAlphabetExact)
 {
+    AddCharacterGraphemes(allCharacters);
     const CTranslationTable& global = GetGlobalTranslationTable();
     usableGraphemes = GraphemesWithTranslation(global, [&](const CTranslation& translation) {
         const bool isUsableWeak = translation.flags.Has(TranslationFlag::Usable) && !isAlphabetExact

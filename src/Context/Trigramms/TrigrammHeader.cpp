@@ -115,6 +115,7 @@ uint32_t CTrigrammHeader::CalculateCheckValue(LanguageId language)
 {
     const Vsk::CUnicodeSet& alphabet = Languages::GetAlphabet(language);
     const Vsk::CUnicodeSet characters = alphabet | WordJoiners() | "CARRY NewLine"_symbols;
+    AddCharacterGraphemes(characters);
     CFingerprint fingerprint;
     fingerprint.MixText(alphabet.ToString());
     fingerprint.MixText(characters.ToString());

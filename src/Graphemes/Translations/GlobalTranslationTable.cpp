@@ -1,6 +1,5 @@
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
-#include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Translations/TranslationList.h"
 #include "Graphemes/Translations/TranslationPool.h"
 
@@ -63,15 +62,10 @@ CTranslationTable BuildTable()
 {
     const std::vector<CGridTranslation> list = BuildTranslationList(Rows);
     CTranslationTable table;
-    table.Reserve(list.size() + CGridSet::AllValid().GetCount());
+    table.Reserve(2 * list.size());
     for (const CGridTranslation& record : list)
         table.AddPooledTranslation(record.grid, record.translation);
     AddLanguageHabits(table);
-    for (const GridId grid : UnicodeCharacterGraphemes()) {
-        const auto character = static_cast<char16_t>(grid - FirstCharacterGrid);
-        table.AddPooledTranslation(grid,
-                                   { TranslationPool::InternText({ &character, 1 }), TranslationFlag::NormalCase });
-    }
     return table;
 }
 
@@ -107,6 +101,14 @@ UserGraphemeWatchers& Watchers()
 const CTranslationTable& GetGlobalTranslationTable()
 {
     return Table();
+}
+
+void AddCharacterGraphemes(const Vsk::CUnicodeSet& characters)
+{
+    for (const char16_t character : characters) {
+        if (const GridId grid = FirstCharacterGrid + character; IsValidGrid(grid))
+            Table().AddTranslation(grid, { { &character, 1 }, TranslationFlag::NormalCase });
+    }
 }
 
 GridId AddUserGrapheme(std::u16string_view text)

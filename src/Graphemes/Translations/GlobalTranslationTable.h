@@ -9,6 +9,10 @@ namespace Kestrel {
 // Built on first use.
 const CTranslationTable& GetGlobalTranslationTable();
 
+// An ideograph or Hangul character is read as itself. There are 32,000 of them, which would be most of the time that
+// a run takes to start, so they enter the table only when an alphabet asks for them.
+void AddCharacterGraphemes(const Vsk::CUnicodeSet& characters);
+
 // The lowest free id of the user range, or NoGrid when all are taken.
 GridId AddUserGrapheme(std::u16string_view text);
 // Frees the user graphemes that no callback claims.

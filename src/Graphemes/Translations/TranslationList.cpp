@@ -20,6 +20,7 @@ using Unicode::SymbolCase;
 using Unicode::SymbolPosition;
 
 constexpr size_t MaxTextLength = 3;
+constexpr size_t ExpectedRecordCount = 8192;
 constexpr TranslationFlags BothCases{ NormalCase, AlternateCase };
 
 constexpr CGeometryDescription DashTop{ { 100, 100 }, { 50, 300 }, { 0, 0 } };
@@ -113,6 +114,9 @@ CGeometryRecord AdjustGeometryForAccent(CGeometryRecord geometry, AccentKind acc
 
 class CTranslationListBuilder {
 public:
+    // Room that is never touched costs nothing; growing would copy.
+    CTranslationListBuilder() { records_.reserve(ExpectedRecordCount); }
+
     void AddRow(const std::vector<std::string_view>& cells);
     void ExpandCase();
     std::vector<CGridTranslation> SortAndMerge();

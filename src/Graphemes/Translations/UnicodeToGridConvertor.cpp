@@ -1,5 +1,6 @@
 #include "Graphemes/Translations/UnicodeToGridConvertor.h"
 
+#include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
 #include <Kestrel/Errors.h>
@@ -8,6 +9,7 @@ namespace Kestrel {
 
 CUnicodeToGridConvertor::CUnicodeToGridConvertor()
 {
+    AddCharacterGraphemes(CjkScriptChars());
     const CTranslationTable& table = GetGlobalTranslationTable();
     for (const GridId grid : table.Graphemes()) {
         for (const CTranslation& translation : table.GetTranslations(grid)) {

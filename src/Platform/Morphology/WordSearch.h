@@ -11,7 +11,7 @@ using CFuzzyWord = std::span<const std::u16string_view>;
 
 struct CRequest {
     // The parts of a compound may come from any of them.
-    std::span<const CDictionary* const> dictionaries;
+    std::span<const CDictionary* const> dictionaries{};
     const CCacheDictionary* cache = nullptr;
     // Characters inside a word that are passed over too.
     const Vsk::CUnicodeSet* ignorable = nullptr;

@@ -1,0 +1,109 @@
+#include "Context/Trigramms/MappedBase32.h"
+#include "Context/Trigramms/TrigrammCompiler.h"
+#include "Context/Trigramms/TrigrammManager.h"
+#include "Support/Failures.h"
+#include "Support/ScopedSetting.h"
+#include "Support/TemporaryFolder.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace Kestrel {
+namespace {
+
+using enum TrigrammPlace;
+
+std::vector<uint8_t> CompileWords(std::string_view words, LanguageId language)
+{
+    return CompileTrigramms(Morphology::CDictionary(Morphology::CompileDictionary(words, language, "list"), "list"));
+}
+
+bool Has(const CTrigrammChecker& checker, TrigrammPlace place, std::u16string_view text)
+{
+    return checker.HasTrigram(place, checker.GetClass(text[0]), checker.GetClass(text[1]), checker.GetClass(text[2]));
+}
+
+bool Passes(const CTrigrammChecker& checker, std::string_view names)
+{
+    CGridArray graphemes = MakeGridArray(names);
+    std::ranges::reverse(graphemes);
+    return checker.CheckGraphemes(graphemes);
+}
+
+TEST(Trigramms, KnowTheirPlaceAndEveryWrittenForm)
+{
+    const CTrigrammChecker checker(CompileWords("maße\nfinden", "German"_language), "file", "German"_language);
+    EXPECT_TRUE(Has(checker, First, u"FIN"));
+    EXPECT_TRUE(Has(checker, Inner, u"fin"));
+    EXPECT_FALSE(Has(checker, Last, u"fin"));
+    EXPECT_FALSE(Has(checker, Inner, u"nif"));
+    EXPECT_TRUE(Has(checker, Inner, u"ASS"));
+    EXPECT_TRUE(Has(checker, Inner, u"i\uFFFDd"));
+    EXPECT_TRUE(Has(checker, Inner, u"n-m"));
+    EXPECT_EQ(checker.GetClass(u'я'), 0);
+}
+
+TEST(Trigramms, AGraphemePassesWhenAnyOfItsReadingsDoes)
+{
+    const CTrigrammChecker checker(CompileWords("find\nfly", "English"_language), "file", "English"_language);
+    for (const char* graphemes : { "fi n d", "f | n d", "F | y", "f i - NewLine n d", "y y" })
+        EXPECT_TRUE(Passes(checker, graphemes)) << graphemes;
+    for (const char* graphemes : { "fl y d", "f a n d", "Ж" })
+        EXPECT_FALSE(Passes(checker, graphemes)) << graphemes;
+
+    const GridId ligature = AddUserGrapheme(u"nd");
+    EXPECT_TRUE(checker.CheckGraphemes(CGridArray{ ligature, "i"_grid }));
+    EXPECT_FALSE(checker.CheckGraphemes(CGridArray{ ligature, "l"_grid, "y"_grid }));
+    RemoveUnusedUserGraphemes();
+}
+
+TEST(Trigramms, AForeignOrDamagedFileIsRefused)
+{
+    const std::vector<uint8_t> bytes = CompileWords("find", "English"_language);
+    const auto openWith = [&](size_t offset, uint8_t value) {
+        return [changed = bytes, offset, value]() mutable {
+            changed[offset] = value;
+            CTrigrammChecker(changed, "file", "English"_language);
+        };
+    };
+    const uint32_t root = CMappedBase32(bytes, "file").GetRootOffset();
+    const auto check = [](auto open, const Vsk::CError& error) {
+        EXPECT_THAT(std::function<void()>(open), FailsWith(error));
+    };
+    check(openWith(0, 0), ERR_KS_MB_INVALID_FILE);
+    check(openWith(0x17, 1), ERR_KS_MB_INVALID_VERSION);
+    check(openWith(root, 0), ERR_KS_TRIGRAMMS_INVALID_FILE);
+    check(openWith(root + 0x1C, 7), ERR_KS_TRIGRAMMS_INVALID_VERSION);
+    check(openWith(root + 0x28, 2), ERR_KS_TRIGRAMMS_INVALID_FILE);
+    check(openWith(root + 0x57, 1), ERR_KS_MB_INVALID_FILE);
+}
+
+TEST(Trigramms, ThereAreOnlySoManyCodes)
+{
+    CRepresentativeCounter counter;
+    while (counter.Allocate() < 79) {}
+    EXPECT_THAT([&] { counter.Allocate(); }, FailsWith(ERR_KS_TRIGRAMMS_TOO_MANY_REPRESENTATIVES));
+}
+
+TEST(TrigrammManager, CompilesAgainWhatItCannotUse)
+{
+    const CTemporaryFolder folder;
+    const CScopedSetting setting("DataFolder", folder.Path());
+    std::filesystem::create_directory(folder / "dictionaries");
+    for (const std::string language : { "English", "German" })
+        Vsk::SaveFile(folder / ("dictionaries/" + language + ".dic"),
+                      Morphology::CompileDictionary("find", GetLanguageByName(language), "list"));
+    const std::string stale = folder / "dictionaries/English.amt";
+    Vsk::SaveFile(stale, CompileWords("other", "French"_language));
+    // A folder in the file's place stands for a disk that cannot be written, even by root.
+    std::filesystem::create_directories(folder / "dictionaries/German.amt/inside");
+
+    TrigrammManager::PrepareAllLanguages();
+    EXPECT_TRUE(Has(CTrigrammChecker(stale, "English"_language), First, u"fin"));
+    EXPECT_TRUE(Has(TrigrammManager::GetChecker("German"_language), First, u"fin"));
+    EXPECT_EQ(&TrigrammManager::GetChecker("EnglishCanadian"_language),
+              &TrigrammManager::GetChecker("English"_language));
+}
+
+} // namespace
+} // namespace Kestrel
