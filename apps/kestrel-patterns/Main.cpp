@@ -2,6 +2,7 @@
 
 #include "Build.h"
 #include "Check.h"
+#include "Confusions.h"
 #include "Platform/Vsk/DataFolder.h"
 
 #include <CLI/CLI.hpp>
@@ -38,6 +39,7 @@ try {
     CLI::App* build = app.add_subcommand("build", "Make the pattern files of the recipe");
     build->add_option("sets", names, "Only these pattern sets, such as Italic");
     app.add_subcommand("check", "Read cells from faces that the patterns were not made from");
+    CLI::App* confusions = app.add_subcommand("confusions", "Print the table of what the raster patterns confuse");
     try {
         app.parse(argc, argv);
     } catch (const CLI::ParseError& error) {
@@ -47,6 +49,8 @@ try {
     const Kestrel::CRecipe recipe = Kestrel::ReadRecipe(recipePath);
     if (build->parsed())
         Build(recipe, names, folder);
+    else if (confusions->parsed())
+        Kestrel::PrintConfusionTable(recipe, folder);
     else
         Kestrel::CheckPatterns(recipe, folder);
     return 0;

@@ -1,0 +1,82 @@
+#include "Confusions.h"
+
+#include "Parallel.h"
+#include "Patterns/Raster/RasterPatterns.h"
+#include "Patterns/Stores/PatternsManager.h"
+#include "Recognizers/Omnifont/Qualities.h"
+#include "Samples/SampleSource.h"
+
+#include <cstdio>
+
+namespace Kestrel {
+namespace {
+
+constexpr std::string_view Heading =
+    "// A grapheme that the raster patterns read with confidence, then what it has turned out to be. Such an answer "
+    "is\n"
+    "// compared with these alone; one without a row is compared with all omnifont patterns.\n"
+    "// Made by `kestrel-patterns confusions`.\n";
+
+constexpr size_t CellsPerSet = 150'000;
+// A grapheme that was read less often has not shown all its confusions.
+constexpr int MinAnswers = 200;
+// A rarer confusion is taken for an accident.
+constexpr int MinConfusions = 2;
+constexpr int AnswersPerConfusion = 1000;
+
+// By what was read, then by what was shown.
+using CTally = std::map<GridId, std::map<GridId, int>>;
+
+struct CReading {
+    GridId shown = NoGrid;
+    // Every confident answer, since another alphabet or face may let any of them lead.
+    CGridSet answers;
+};
+
+void AddSet(CSampleSet set, const CRasterPatterns& patterns, CTally& tally)
+{
+    // Cells that the patterns have not seen.
+    set.seed = ~set.seed;
+    const CSampleSource source(set);
+    std::vector<CReading> readings(std::min(CellsPerSet, source.GetLetterCount()));
+    ParallelFor(readings.size(), 256, [&](size_t index) {
+        const CLabelledCell cell = source.MakeCell(index * source.GetLetterCount() / readings.size());
+        CRecResult result;
+        patterns.Recognize(result, CRecognizerImage(cell.image), ScriptPosition::Normal, true);
+        readings[index].shown = cell.grid;
+        for (const CRecVariant& variant : result) {
+            if (variant.quality >= GoodConfidence)
+                readings[index].answers.Add(variant.grid);
+        }
+    });
+    for (const CReading& reading : readings) {
+        for (const GridId answer : reading.answers)
+            ++tally[answer][reading.shown];
+    }
+}
+
+} // namespace
+
+void PrintConfusionTable(const CRecipe& recipe, const std::string& folder)
+{
+    CPatternsManager manager(folder);
+    CTally tally;
+    for (const std::string_view name : { "Normal", "Bold", "Italic" })
+        AddSet(recipe.GetSet(name), *manager.Share<CRasterPatterns>(name), tally);
+
+    std::string table(Heading);
+    for (auto& [read, counts] : tally) {
+        const int rightAnswers = counts[read];
+        if (rightAnswers < MinAnswers)
+            continue;
+        table += GetGridNameUtf8(read);
+        for (const auto& [shown, count] : counts) {
+            if (shown != read && count >= std::max(MinConfusions, rightAnswers / AnswersPerConfusion))
+                table += ' ' + GetGridNameUtf8(shown);
+        }
+        table += '\n';
+    }
+    std::fputs(table.c_str(), stdout);
+}
+
+} // namespace Kestrel
