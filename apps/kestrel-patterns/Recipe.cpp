@@ -35,6 +35,8 @@ const CNamed<CInterval CPrintConditions::*> PrintIntervals = { { "x-height", &CP
                                                                { "blotches", &CPrintConditions::blotches } };
 const CNamed<float CPrintConditions::*> PrintNumbers = { { "odd-sizes", &CPrintConditions::oddSizeShare },
                                                          { "distortion", &CPrintConditions::distortion },
+                                                         { "worn", &CPrintConditions::wornShare },
+                                                         { "capital-lines", &CPrintConditions::capitalLineShare },
                                                          { "touching", &CPrintConditions::touchingShare } };
 const CNamed<float CSampleSet::*> SetNumbers = { { "samples", &CSampleSet::samples },
                                                  { "patterns", &CSampleSet::patterns },

@@ -43,7 +43,9 @@ struct CPrintConditions {
     CInterval threshold{ 0.5F, 0.5F };
     CInterval grain;
     CInterval blotches;
-    float touchingShare = 0; // of samples that were cut from a neighbour
+    float wornShare = 0;        // of samples with nicks, blots and more of all the above
+    float capitalLineShare = 0; // of capitals and figures whose line has no small letters to take its height from
+    float touchingShare = 0;    // of samples that were cut from a neighbour
     PrintEffect effect = PrintEffect::None;
 };
 

@@ -100,6 +100,21 @@ void CInkImage::Draw(const COutline& outline, COutlinePoint origin, COutlinePoin
         throw std::runtime_error("FreeType cannot render an outline");
 }
 
+void CInkImage::Stain(COutlinePoint centre, float radius, float density)
+{
+    const CRect reach = CRect(0, 0, width_, height_)
+                        & CRect(static_cast<int>(centre.x - radius), static_cast<int>(centre.y - radius),
+                                static_cast<int>(centre.x + radius) + 1, static_cast<int>(centre.y + radius) + 1);
+    for (int y = reach.top; y < reach.bottom; ++y) {
+        for (int x = reach.left; x < reach.right; ++x) {
+            const float cover =
+                std::clamp(radius + 0.5F - std::hypot(x + 0.5F - centre.x, y + 0.5F - centre.y), 0.F, 1.F);
+            float& ink = ink_[size_t(y) * width_ + x];
+            ink = std::clamp(ink + density * cover, 0.F, 1.F);
+        }
+    }
+}
+
 CRLEImage CInkImage::Scan(const CDegradation& degradation) const
 {
     const float blur = degradation.blur;

@@ -36,6 +36,8 @@ public:
     // Draws an outline given in pixels with its origin at a point of the image (whose y points down). Strokes grow
     // wider by `spread.x` and higher by `spread.y`.
     void Draw(const COutline& outline, COutlinePoint origin, COutlinePoint spread = {}, float density = 1);
+    // Adds ink around a point or, with a negative density, takes it away.
+    void Stain(COutlinePoint centre, float radius, float density);
     CRLEImage Scan(const CDegradation& degradation) const;
 
 private:

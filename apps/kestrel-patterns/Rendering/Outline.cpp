@@ -55,7 +55,7 @@ void COutline::Append(const COutline& other, float x)
     advance = x + other.advance;
 }
 
-void COutline::AddPolygon(std::span<const COutlinePoint> corners)
+void COutline::AddPolygon(const std::vector<COutlinePoint>& corners)
 {
     points.insert(points.end(), corners.begin(), corners.end());
     pointKinds.resize(points.size(), FT_CURVE_TAG_ON);
@@ -64,10 +64,7 @@ void COutline::AddPolygon(std::span<const COutlinePoint> corners)
 
 void COutline::AddRectangle(const COutlineBox& box)
 {
-    const COutlinePoint corners[] = {
-        { box.left, box.bottom }, { box.left, box.top }, { box.right, box.top }, { box.right, box.bottom }
-    };
-    AddPolygon(corners);
+    AddPolygon({ { box.left, box.bottom }, { box.left, box.top }, { box.right, box.top }, { box.right, box.bottom } });
 }
 
 void COutline::AddDisc(COutlinePoint centre, float radius)

@@ -1,7 +1,6 @@
 // The outline of a glyph as closed curves, with y pointing up and the base line at y = 0.
 #pragma once
 
-#include <span>
 #include <vector>
 
 namespace Kestrel {
@@ -37,7 +36,7 @@ struct COutline {
 
     // Adds another glyph with its origin at x, and advances to its end.
     void Append(const COutline& other, float x);
-    void AddPolygon(std::span<const COutlinePoint> corners);
+    void AddPolygon(const std::vector<COutlinePoint>& corners);
     void AddRectangle(const COutlineBox& box);
     void AddDisc(COutlinePoint centre, float radius);
 };

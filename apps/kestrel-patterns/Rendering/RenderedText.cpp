@@ -1,6 +1,7 @@
 #include "Rendering/RenderedText.h"
 
 #include "Platform/Vsk/Strings.h"
+#include "Rendering/DotMatrix.h"
 
 #include <cmath>
 #include <stdexcept>
@@ -32,6 +33,8 @@ std::vector<CPlacedGlyph> PlaceGlyphs(const CTypeface& typeface, std::u32string_
         std::optional<COutline> outline = typeface.FindGlyph(character);
         if (!outline)
             throw std::runtime_error(Vsk::Format("the typeface has no U+%04X", static_cast<unsigned>(character)));
+        if (typesetting.dotSize > 0)
+            outline = ToDotMatrix(*outline, typesetting.dotSize);
         outline->Move(x, -std::round(typesetting.lineSpacing * xHeight) * line / xHeight);
         x += outline->advance + typesetting.tracking;
         outline->Scale(xHeight, xHeight);

@@ -19,6 +19,7 @@ struct CTypesetting {
     float lineSpacing = 3; // from base line to base line, in x-heights
     float inkSpread = 0;   // pixels that strokes gain in width
     float skew = 0;        // radians, counter-clockwise
+    float dotSize = 0;     // if not 0, letters are struck as dots of this size; see ToDotMatrix
     int margin = 20;       // pixels
 };
 

@@ -1,5 +1,6 @@
 #include "Rendering/Typeface.h"
 
+#include "Rendering/DrawnGlyphs.h"
 #include "Rendering/FreeTypeLibrary.h"
 #include "Rendering/InkImage.h"
 
@@ -71,8 +72,14 @@ float GetInkCentre(const CInkImage& image, int row)
 
 } // namespace
 
-CTypeface::CTypeface(const std::string& fileName) : face_(OpenFace(fileName)), unitsPerEm_(face_->units_per_EM)
+CTypeface::CTypeface(const std::string& fileName)
 {
+    if (fileName.ends_with(".glyphs")) {
+        drawnGlyphs_ = ReadDrawnGlyphs(KESTREL_DRAWN_FACES "/" + fileName);
+        return;
+    }
+    face_ = OpenFace(fileName);
+    unitsPerEm_ = face_->units_per_EM;
     // The flat-topped letters; the lowest of them is the one without overshoot or a raised serif.
     float lowest = unitsPerEm_;
     for (const char32_t letter : std::u32string_view(U"xvw")) {
@@ -98,6 +105,10 @@ unsigned CTypeface::FindGlyphIndex(char32_t character, GlyphForm form) const
 
 std::optional<COutline> CTypeface::FindGlyph(char32_t character, GlyphForm form) const
 {
+    if (!face_) {
+        const auto drawn = drawnGlyphs_.find(character);
+        return drawn != drawnGlyphs_.end() && form == GlyphForm::Regular ? std::optional(drawn->second) : std::nullopt;
+    }
     const unsigned index = FindGlyphIndex(character, form);
     if (index == 0 || FT_Load_Glyph(face_.get(), index, FT_LOAD_NO_SCALE) != 0)
         return std::nullopt;

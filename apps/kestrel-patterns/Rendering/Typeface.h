@@ -4,6 +4,7 @@
 
 #include "Rendering/Outline.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -17,7 +18,7 @@ enum class GlyphForm { Regular, OldStyleFigure, LiningFigure, SmallCapital };
 class CTypeface {
 public:
     // Finds the font among the installed ones by its file name, such as "LiberationSerif-Regular.ttf".
-    // Throws when there is none.
+    // A name that ends in ".glyphs" is one of the drawn faces in data/faces. Throws when there is none.
     explicit CTypeface(const std::string& fileName);
 
     std::optional<COutline> FindGlyph(char32_t character, GlyphForm form = GlyphForm::Regular) const;
@@ -27,7 +28,8 @@ public:
 
 private:
     std::shared_ptr<FT_FaceRec_> face_;
-    float unitsPerEm_ = 1;
+    std::map<char32_t, COutline> drawnGlyphs_; // instead of a face
+    float unitsPerEm_ = 2;
     float xHeight_ = 1; // in font units
 
     unsigned FindGlyphIndex(char32_t character, GlyphForm form) const;

@@ -1,6 +1,7 @@
 #include "Samples/Impression.h"
 
 #include "Images/Areas/ConnectedAreas.h"
+#include "Rendering/DotMatrix.h"
 
 #include <cmath>
 #include <numbers>
@@ -12,8 +13,7 @@ constexpr CInterval SmallSizes{ 0.65F, 1.05F }; // of the smallest usual size
 constexpr CInterval LargeSizes{ 0.9F, 1.7F };   // of the largest
 constexpr float SmallShareOfOddSizes = 0.6F;
 constexpr CInterval BlurPixels{ 0.35F, 1.3F };
-// Headings and tables have lines without small letters.
-constexpr float CapitalLineShare = 0.12F;
+constexpr CInterval DotSize{ 0.7F, 1.7F };
 constexpr int Margin = 5;
 
 // How far a face is varied at distortion 1.
@@ -27,6 +27,17 @@ constexpr float WaveAmplitude = 0.035F;
 constexpr CInterval WaveFrequency{ 2, 5 }; // radians for each x-height
 constexpr float LineHeightVariation = 0.1F;
 constexpr float BaseLineVariation = 0.08F;
+
+// What the worst wear adds.
+constexpr float WornThresholdShift = 0.14F;
+constexpr float WornBlotches = 0.15F;
+constexpr float WornGrain = 0.12F;
+constexpr float WornInkSpread = 0.05F;
+constexpr float MaxStains = 3;
+constexpr CInterval StainRadius{ 0.04F, 0.12F };
+constexpr float NickShareOfStains = 0.65F;
+// A stain would make another mark of a small one.
+constexpr float SmallestStainedGlyph = 0.8F;
 
 // A gentle swell across the glyph, which shifts its bowls and bars against each other.
 struct CWave {
@@ -78,7 +89,10 @@ CRLEImage Straighten(const CRLEImage& image, float slant, int baseLine)
 } // namespace
 
 CImpression::CImpression(const CPrintConditions& conditions, CRandom& random)
-    : conditions_(conditions), random_(random), xHeight_(ChooseXHeight(conditions, random))
+    : conditions_(conditions),
+      random_(random),
+      xHeight_(ChooseXHeight(conditions, random)),
+      wear_(random.Chance(conditions.wornShare) ? random.Fraction() : 0)
 {
 }
 
@@ -106,14 +120,16 @@ void CImpression::Distort(COutline& glyph)
 
 CInterval CImpression::Set(const CGlyph& glyph, float gap)
 {
-    COutline& outline = glyphs_.emplace_back(glyph.outline);
+    COutline& outline = glyphs_.emplace_back(conditions_.effect == PrintEffect::DotMatrix
+                                                 ? ToDotMatrix(glyph.outline, random_.Peaked(DotSize))
+                                                 : glyph.outline);
     if (conditions_.effect == PrintEffect::Straightened) {
         slant_ = glyph.slant;
         outline.Shear(-slant_);
     }
     Distort(outline);
     const COutlineBox box = outline.GetBox();
-    if (glyphs_.size() == 1 && glyph.isCapitalHigh && random_.Chance(CapitalLineShare * conditions_.distortion))
+    if (glyphs_.size() == 1 && glyph.isCapitalHigh && random_.Chance(conditions_.capitalLineShare))
         lineHeight_ = box.top;
     const float left = right_ + gap;
     outline.Move(left - box.left, 0);
@@ -125,9 +141,10 @@ CDegradation CImpression::ChooseDegradation()
 {
     const float blur = xHeight_ * random_.Peaked(conditions_.blur);
     return { .blur = blur > 0 ? std::clamp(blur, BlurPixels.low, BlurPixels.high) : 0,
-             .threshold = random_.Peaked(conditions_.threshold),
-             .grain = random_.Uniform(conditions_.grain),
-             .blotches = random_.Uniform(conditions_.blotches),
+             .threshold = random_.Peaked(conditions_.threshold)
+                          + wear_ * random_.Uniform(-WornThresholdShift, WornThresholdShift),
+             .grain = random_.Uniform(conditions_.grain) + wear_ * random_.Uniform(0, WornGrain),
+             .blotches = random_.Uniform(conditions_.blotches) + wear_ * random_.Uniform(0, WornBlotches),
              .rowRepeat = conditions_.effect == PrintEffect::Fax ? 2 : 1,
              .seed = random_.Next() };
 }
@@ -135,9 +152,23 @@ CDegradation CImpression::ChooseDegradation()
 // Stems and hairlines gain different amounts, which varies the contrast of the face. Hairlines have nothing to lose.
 COutlinePoint CImpression::ChooseInkSpread()
 {
-    const float stems = random_.Peaked(conditions_.inkSpread);
+    const float stems = random_.Peaked(conditions_.inkSpread) + wear_ * random_.Uniform(0, WornInkSpread);
     const float hairlines = (stems + random_.Peaked(conditions_.inkSpread)) / 2;
     return { xHeight_ * stems, xHeight_ * std::max(hairlines, 0.F) };
+}
+
+// Nicks in the type and blots of ink, each somewhere on the edge of a glyph.
+void CImpression::Damage(CInkImage& ink, COutlinePoint origin)
+{
+    for (const COutline& glyph : glyphs_) {
+        if (glyph.GetBox().Height() < SmallestStainedGlyph * xHeight_)
+            continue;
+        for (int count = Round(wear_ * random_.Uniform(0, MaxStains)); count > 0; --count) {
+            const COutlinePoint edge = random_.Pick(glyph.points);
+            const float radius = xHeight_ * random_.Uniform(StainRadius);
+            ink.Stain({ origin.x + edge.x, origin.y - edge.y }, radius, random_.Chance(NickShareOfStains) ? -1 : 1);
+        }
+    }
 }
 
 // An underline that is taken out takes with it what the descenders have in its rows, or all that is below it.
@@ -169,6 +200,7 @@ CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
     const COutlinePoint spread = ChooseInkSpread();
     for (const COutline& glyph : glyphs_)
         ink.Draw(glyph, origin, spread);
+    Damage(ink, origin);
 
     CRLEImage image = ink.Scan(ChooseDegradation());
     if (slant_ != 0)

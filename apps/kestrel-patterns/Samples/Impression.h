@@ -22,6 +22,8 @@ private:
     const CPrintConditions& conditions_;
     CRandom& random_;
     float xHeight_;
+    // From 0 for ordinary print to 1 for the worst that can still be read.
+    float wear_;
     // The slant at which italic glyphs are printed, to be straightened after scanning.
     float slant_ = 0;
     // What the line would take for the height of its letters, in x-heights.
@@ -32,6 +34,7 @@ private:
     void Distort(COutline& glyph);
     CDegradation ChooseDegradation();
     COutlinePoint ChooseInkSpread();
+    void Damage(CInkImage& ink, COutlinePoint origin);
     CRLEImage RemoveUnderline(const CRLEImage& image, int baseLine);
 };
 

@@ -26,7 +26,8 @@ bool IsLatinLetter(char32_t character)
 bool IsCapitalOrFigure(char32_t character)
 {
     return (character >= U'A' && character <= U'Z') || (character >= U'А' && character <= U'Я')
-           || (character >= U'0' && character <= U'9') || (character >= U'À' && character <= U'Þ');
+           || (character >= U'0' && character <= U'9') || (character >= U'À' && character <= U'Þ')
+           || (character >= U'⑀' && character <= U'⑉');
 }
 
 Scripts GetScripts(char32_t character)
@@ -68,7 +69,8 @@ GridId FindGrapheme(const CSampleSet& set, const CGlyph& glyph)
     std::string name = Vsk::ToUtf8(std::u16string(glyph.text.begin(), glyph.text.end()));
     for (const CShapeRule& rule : set.shapeRules) {
         if (std::ranges::count(rule.texts, glyph.text) > 0 && HasTrait(glyph.outline, glyph.slant, rule.trait)) {
-            name = rule.grapheme;
+            name =
+                rule.grapheme.ends_with('*') ? rule.grapheme.substr(0, rule.grapheme.size() - 1) + name : rule.grapheme;
             break;
         }
     }

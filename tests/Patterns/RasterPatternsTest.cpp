@@ -1,0 +1,143 @@
+#include "Patterns/Raster/RasterPatterns.h"
+#include "Patterns/Raster/JitCodeMemory.h"
+#include "Support/Images/Picture.h"
+#include "Support/ScopedSetting.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <numeric>
+#include <random>
+
+namespace Kestrel {
+namespace {
+
+using Pruning = CRasterCompareCode::Pruning;
+
+std::vector<int> PixelsOf(const CRLEImage& image)
+{
+    std::vector<int> pixels;
+    for (const std::string& row : RowsOf(image))
+        std::ranges::transform(row, std::back_inserter(pixels), [](char pixel) { return pixel == '#'; });
+    return pixels;
+}
+
+// Templates of the cell with more and more of their signs wrong. Rows must stay within a byte.
+CRasterPatternTable MakeTemplates(const CRasterShape& shape, const CRLEImage& cell, int maxWeight)
+{
+    std::mt19937 random(1);
+    std::vector<uint8_t> records;
+    for (int number = 0; number < 45; ++number) {
+        std::vector<int> weights = PixelsOf(cell);
+        for (int& weight : weights)
+            weight =
+                (2 * weight - 1) * (static_cast<int>(random() % 100) < number ? -1 : 1) * (1 + random() % maxWeight);
+        std::ranges::copy(CRasterPattern::MakeRecord(shape, CPatId("A"_grid, number), weights, 0),
+                          std::back_inserter(records));
+    }
+    return { shape, records };
+}
+
+TEST(RasterPatterns, RecordSizeFollowsTheShape)
+{
+    EXPECT_EQ(CRasterShape{}.GetRecordSize(), 240);
+    EXPECT_EQ(CRasterShape{ .thresholdRows = 0 }.GetRecordSize(), 228);
+}
+
+TEST(RasterPatterns, GeneratedCodeThePortableRoutineAndTheScanAgreeWithAPixelSum)
+{
+    const CRLEImage stripes = PictureWhere(32, 32, [](int x, int y) { return (x + y) % 2 == 0; });
+    for (const CRLEImage& cell :
+         { RandomPicture(14, 14, 1), RandomPicture(9, 20, 2), CRLEImage::Blank(14, 14), stripes }) {
+        const CRasterShape shape{ .rows = cell.Height(), .columns = cell.Width() };
+        const CRasterPatternTable table = MakeTemplates(shape, cell, 7);
+        const CRasterCompareCode whole(cell, shape, Pruning::Off);
+        const CRasterCompareCode pruning(cell, shape, Pruning::On);
+        const std::vector<int> pixels = PixelsOf(cell);
+
+        std::vector<CRasterMatch> expected;
+        for (int index = 0; index < table.GetCount(); ++index) {
+            const int sum = std::inner_product(pixels.begin(), pixels.end(), table[index].GetWeights(shape).begin(), 0);
+            EXPECT_EQ(whole(table[index]), sum);
+            EXPECT_EQ(whole.SumPortably(table[index]), sum);
+            const int distance = table.GetDistance(index, sum);
+            // Rounding may let pruning drop a template that is just inside the limit.
+            for (const int pruned : { pruning(table[index]), pruning.SumPortably(table[index]) })
+                EXPECT_TRUE(pruned == sum
+                            || std::min(distance, table.GetDistance(index, pruned)) >= shape.distanceLimit - 2);
+            if (distance < shape.distanceLimit)
+                expected.push_back({ index, distance });
+        }
+        EXPECT_EQ(expected.front(), (CRasterMatch{ 0, 0 }));
+        EXPECT_LT(expected.size(), table.GetCount());
+        std::vector<CRasterMatch> matches;
+        table.FindMatches(cell, matches);
+        EXPECT_EQ(matches, expected);
+    }
+}
+
+TEST(RasterPatterns, TemplatesTooHeavyForTheScanAreStillFound)
+{
+    const CRLEImage cell = PictureWhere(32, 32, [](int x, int) { return x % 2 == 0; });
+    const CRasterShape shape{ .rows = 32, .columns = 32, .thresholdRows = 0 };
+    std::vector<int> weights = PixelsOf(cell);
+    std::ranges::transform(weights, weights.begin(), [](int pixel) { return pixel != 0 ? 100 : -100; });
+    std::vector<CRasterMatch> matches;
+    CRasterPatternTable(shape, CRasterPattern::MakeRecord(shape, CPatId("A"_grid, 0), weights, 0))
+        .FindMatches(cell, matches);
+    EXPECT_THAT(matches, testing::ElementsAre(CRasterMatch{ 0, 0 }));
+}
+
+TEST(RasterPatterns, TheSettingTurnsGeneratedCodeOff)
+{
+    const CScopedSetting off("JitCodeEnabled", "false");
+    EXPECT_FALSE(CRasterCompareCode(RandomPicture(14, 14, 1), {}, Pruning::Off).IsCompiled());
+}
+
+TEST(JitCodeMemory, ReusesOnlyDeadUnitsAndNeverMapsWritableCode)
+{
+    CJitCodeMemoryManager pool;
+    const std::optional<CJitCodeUnit> kept = pool.Allocate(100);
+    if (!kept)
+        GTEST_SKIP() << "the system refuses executable memory";
+    std::ranges::fill(kept->writable, 1);
+    std::set<const uint8_t*> places;
+    for (int i = 0; i < 1000; ++i) {
+        const CJitCodeUnit unit = *pool.Allocate(4000);
+        std::ranges::fill(unit.writable, 2);
+        places.insert(unit.executable.get());
+    }
+    EXPECT_THAT(std::span(kept->executable.get(), 100), testing::Each(1));
+    EXPECT_LT(places.size(), 50);
+
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);)
+        EXPECT_THAT(line, testing::Not(testing::ContainsRegex(" rwx.*kestrel")));
+}
+
+TEST(RasterPatterns, ADifferencePatternWeighsPixelsAndDistancesAndSurvivesItsFile)
+{
+    const CRecognizerImage cell(CreateMetricImageAtOrigin(PictureOfRects(20, 20, { { 0, 0, 20, 20 } }), 20, 20));
+    CRasterData data;
+    data.differences.Add({ CPatId("A"_grid, 0), CPatId("B"_grid, 0) },
+                         { .bias = 1, .divisor = 64, .qualityWeight = 2, .pixels = { { 15, 4 }, { 255, 100 } } });
+    Vsk::CArchive stored;
+    CRasterPatterns("Normal", data).Save(stored);
+    Vsk::CArchive archive(stored.Bytes(), "Normal.pts");
+    CRasterPatterns store("Normal");
+    store.Load(archive, nullptr);
+
+    CRecVariant a("A"_grid, 50, VariantFlag::Raster);
+    CRecVariant b("B"_grid, 50, VariantFlag::Raster);
+    a.raster.distance = 200;
+    b.raster.distance = 300;
+    EXPECT_EQ(CRasterPatterns::GetQualityDifference(a, b), 128);
+    // The second pixel lies outside the cell.
+    EXPECT_EQ(store.ComparePair(a, b, cell), (2 * -128 + (1 + 4) * 256) * 8 / 64);
+    EXPECT_EQ(store.ComparePair(b, a, cell), -*store.ComparePair(a, b, cell));
+    b.raster.patternNumber = 1;
+    EXPECT_EQ(store.ComparePair(a, b, cell), std::nullopt);
+}
+
+} // namespace
+} // namespace Kestrel
