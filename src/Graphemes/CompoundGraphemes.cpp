@@ -41,8 +41,8 @@ std::span<const CCompoundGrapheme> FindCompoundGraphemes(GridId compound)
 {
     VSK_ASSERT(IsValidGrid(compound));
     static const std::vector<CCompoundGrapheme> table = BuildTable();
-    const auto found = std::ranges::equal_range(table, compound, {}, &CCompoundGrapheme::compound);
-    return { found.begin(), found.end() };
+    return { std::ranges::lower_bound(table, compound, {}, &CCompoundGrapheme::compound),
+             std::ranges::upper_bound(table, compound, {}, &CCompoundGrapheme::compound) };
 }
 
 } // namespace Kestrel

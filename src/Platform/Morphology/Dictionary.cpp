@@ -89,7 +89,8 @@ std::vector<Entry> ParseList(std::string_view list, const std::string& name)
     std::ranges::sort(entries, [](const Entry& x, const Entry& y) {
         return std::tie(x.word, y.weight) < std::tie(y.word, x.weight);
     });
-    entries.erase(std::ranges::unique(entries, {}, &Entry::word).begin(), entries.end());
+    const auto isSameWord = [](const Entry& x, const Entry& y) { return x.word == y.word; };
+    entries.erase(std::unique(entries.begin(), entries.end(), isSameWord), entries.end());
     return entries;
 }
 
