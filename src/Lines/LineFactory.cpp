@@ -1,5 +1,8 @@
 #include "Lines/LineFactory.h"
 
+#include "Lines/Kinds/FixedPitchLines.h"
+#include "Lines/Kinds/IndexLine.h"
+#include "Lines/Kinds/MagneticLines.h"
 #include "Lines/Kinds/TypesetLine.h"
 #include "Platform/Vsk/Current.h"
 
@@ -43,6 +46,17 @@ Vsk::CPtr<CLine> TryKind(const CKindRule& rule, CLineParams params, const CRLEIm
 }
 
 } // namespace
+
+void CLineKinds::RegisterStandardKinds()
+{
+    Register(TextType::Markup, ConstructLine<CMonospaceMarkupLine>);
+    Register(TextType::Index, ConstructLine<CIndexLine>);
+    Register(TextType::Printer, ConstructLine<CDraftPrinterLine>);
+    Register(TextType::Typewriter, ConstructLine<CTypewriterLine>);
+    Register(TextType::OcrA, ConstructLine<COcrALine>);
+    Register(TextType::E13B, ConstructLine<CE13bLine>);
+    Register(TextType::Cmc7, ConstructLine<CCMC7Line>);
+}
 
 LineConstructor CLineKinds::Find(TextType type) const
 {

@@ -18,9 +18,21 @@ Vsk::CPtr<CLine> ConstructLine(const CRLEImage& image, const CLineParams& params
     return Vsk::MakeObject<Line>(image, params, topLevelImage);
 }
 
+// What the monospaced lines of a session have shown so far.
+struct CPitchHistory {
+    // Lines that looked like text and had no pitch.
+    int failedLines = 0;
+    // In inches, of the last long line that had one.
+    std::optional<Vsk::rational> lastPitch;
+};
+
 // The kinds of line besides the typeset one. The factory uses those that are current.
 class CLineKinds {
 public:
+    CPitchHistory pitchHistory;
+
+    // All the kinds of this layer.
+    void RegisterStandardKinds();
     void Register(TextType type, LineConstructor construct) { kinds_.emplace_back(type, construct); }
     // Null when the type has no kind of its own.
     LineConstructor Find(TextType type) const;

@@ -1,7 +1,6 @@
 #include "Session/RecognizerSession.h"
 
 #include "Images/Reading/ImageReader.h"
-#include "Lines/Kinds/MagneticLines.h"
 #include "Page/PageRecognizer.h"
 #include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Vsk/Setup.h"
@@ -26,7 +25,8 @@ void CheckParams(const CRecognizerParams& params)
     Vsk::Check(params.textStyle != TextStyle::Handprinted, ERR_CANT_LOAD_DLL, "KestrelHP.dll");
     Vsk::Check(!params.textLanguage.languages.empty(), ERR_KS_BAD_PARAMS, "no language is given");
     Vsk::Check(params.spaceWidthPercent.value_or(1) > 0, ERR_KS_BAD_PARAMS, "the width of a space is not positive");
-    Vsk::Check(UseFastMode.Get() >= 0 && UseFastMode.Get() < std::ssize(FastModes), ERR_KS_BAD_PARAMS, "UseFastMode must be 0 to 3");
+    Vsk::Check(UseFastMode.Get() >= 0 && UseFastMode.Get() < std::ssize(FastModes), ERR_KS_BAD_PARAMS,
+               "UseFastMode must be 0 to 3");
 }
 
 BlockKind GetDefaultBlockKind(const CRecognizerParams& params)
@@ -38,7 +38,7 @@ std::vector<TextTypes> GetTextTypesToPreload(const CRecognizerParams& params)
 {
     if (params.textStyle != TextStyle::Normal)
         return { GetTextStyleFlags(BlockKind::Text, false, params) };
-    std::vector<TextTypes> types { {}, TextType::Bold, TextType::Italic, TextType::Underline };
+    std::vector<TextTypes> types{ {}, TextType::Bold, TextType::Italic, TextType::Underline };
     for (const auto& [flag, type] : DetectedTextTypes) {
         if (params.flags.Has(flag))
             types.push_back(type);
@@ -48,22 +48,26 @@ std::vector<TextTypes> GetTextTypesToPreload(const CRecognizerParams& params)
 
 CCellEnvironment GetCellEnvironment(const CAnalyzerAlphabets& alphabets)
 {
-    return { alphabets.usableGraphemes, alphabets.baseLineGraphemes, alphabets.upperAccents, alphabets.lowerAccents,
-             alphabets.lettersWithUpperAccents, alphabets.lettersWithLowerAccents, alphabets.singleClassGraphemes };
+    return { alphabets.usableGraphemes,     alphabets.baseLineGraphemes,       alphabets.upperAccents,
+             alphabets.lowerAccents,        alphabets.lettersWithUpperAccents, alphabets.lettersWithLowerAccents,
+             alphabets.singleClassGraphemes };
 }
 
 } // namespace
 
 CRecognizerSession::CSelection::CSelection(CRecognizerSession& session, int paramsId)
-    : paramsId(paramsId), analyzer(session.pools_.GetContextAnalyzer(paramsId)), params(session.pools_.GetParams(paramsId)),
-      cells(GetCellEnvironment(analyzer.Alphabets())), currentPatterns(session.patterns_), currentLineKinds(session.lineKinds_)
+    : paramsId(paramsId),
+      analyzer(session.pools_.GetContextAnalyzer(paramsId)),
+      params(session.pools_.GetParams(paramsId)),
+      cells(GetCellEnvironment(analyzer.Alphabets())),
+      currentPatterns(session.patterns_),
+      currentLineKinds(session.lineKinds_)
 {
 }
 
 CRecognizerSession::CRecognizerSession()
 {
-    lineKinds_.Register(TextType::E13B, ConstructLine<CE13bLine>);
-    lineKinds_.Register(TextType::Cmc7, ConstructLine<CCMC7Line>);
+    lineKinds_.RegisterStandardKinds();
 }
 
 int CRecognizerSession::RegisterParams(CRecognizerParams params)
@@ -76,24 +80,29 @@ int CRecognizerSession::RegisterParams(CRecognizerParams params)
 CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback)
 {
     PurgeUnused();
-    if (std::ranges::any_of(pools_.CollectIds(), [this](int id) { return !GetParams(id).flags.Has(ParamsFlag::WordVariants); }))
+    if (std::ranges::any_of(pools_.CollectIds(),
+                            [this](int id) { return !GetParams(id).flags.Has(ParamsFlag::WordVariants); }))
         pools_.PrepareCachesForPage();
     return CPageRecognizer(*this, blocks, callback).Recognize() ? CPageFlags() : PageFlag::Stopped;
 }
 
 std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCharacterCell& cell, int paramsId)
 {
-    Vsk::Check(cell.image && !cell.rect.IsEmpty() && cell.xHeight > 0, ERR_KS_BAD_PAGE, "the cell has no image or no height");
+    Vsk::Check(cell.image && !cell.rect.IsEmpty() && cell.xHeight > 0, ERR_KS_BAD_PAGE,
+               "the cell has no image or no height");
     PurgeUnused();
     const CRecognizerParams& params = GetParams(paramsId);
     const BlockKind kind = GetDefaultBlockKind(params);
     SelectParams(paramsId, kind, {});
 
-    const CCharacterTask task = PrepareCharacterTask(std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
-                                                     cell.baseLine - cell.rect.top, cell.xHeight, cell.flags, GetTextStyleFlags(kind, false, params));
+    const CCharacterTask task = PrepareCharacterTask(
+        std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
+        cell.baseLine - cell.rect.top, cell.xHeight, cell.flags, GetTextStyleFlags(kind, false, params));
     const CCellEnvironment& sets = selection_->cells;
-    const CAccentAlphabets accents { sets.upperAccents, sets.lowerAccents, sets.lettersWithUpperAccents, sets.lettersWithLowerAccents, sets.singleClassGraphemes };
-    return RecognizeCharacterTask(task, CRecognizerStores::ForTextType(task.textType), selection_->params.alphabet, accents, Vsk::FindCurrent<CCache>());
+    const CAccentAlphabets accents{ sets.upperAccents, sets.lowerAccents, sets.lettersWithUpperAccents,
+                                    sets.lettersWithLowerAccents, sets.singleClassGraphemes };
+    return RecognizeCharacterTask(task, CRecognizerStores::ForTextType(task.textType), selection_->params.alphabet,
+                                  accents, Vsk::FindCurrent<CCache>());
 }
 
 void CRecognizerSession::AddUserWords(int paramsId, std::span<const std::u16string> words)
@@ -167,7 +176,7 @@ void CRecognizerSession::SetupLanguages(const CLanguageIdSet& languages, bool is
     CContextAnalyzer& analyzer = selection_->analyzer;
     const bool meansAll = languages.IsEmpty() && !isDetection;
     const bool isChange = (meansAll ? analyzer.AllLanguages() : languages) != analyzer.ActiveLanguages()
-        || isDetection != analyzer.IsDetectionMode();
+                          || isDetection != analyzer.IsDetectionMode();
     if (isChange && meansAll)
         analyzer.UseAllLanguages();
     else if (isChange)

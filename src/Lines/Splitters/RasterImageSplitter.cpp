@@ -172,6 +172,21 @@ CImageRecognizer& CRasterImageSplitter::ArcToCut(const CLineBoundsIterator& cut)
     return AddArc(CreateArc(target, CellCheck::None), target);
 }
 
+CGLDArc* CRasterImageSplitter::CreateFallbackArcTo(int column)
+{
+    if (Fragment().IsMemoryExhausted() && Fragment().IsFinished()) {
+        return nullptr;
+    }
+    const CRLEBound& end = Fragment().EndBound();
+    column = std::max(column, Cut().Left());
+    return &ArcToCut(column < std::min(end.Left(), end.Right()) ? CutAtColumn(column) : CutAtPieceEnd());
+}
+
+std::span<const CGap> CRasterImageSplitter::GapsAhead() const
+{
+    return std::span(Line().Gaps()).subspan(Cut().GapIndex() + 1, Fragment().Piece().lastGap - Cut().GapIndex());
+}
+
 CLineBoundsIterator CRasterImageSplitter::CutAtGap(int gapIndex) const
 {
     CLineBoundsIterator cut = Cut();

@@ -31,10 +31,14 @@ protected:
     CImageSplitter& GetVertexAtCut(const CLineBoundsIterator& cut);
     // An arc that is added without any test and without being read.
     CImageRecognizer& ArcToCut(const CLineBoundsIterator& cut);
+    // Such an arc to a column, or to the end of the piece if that comes first. Null when the graph may stop here.
+    CGLDArc* CreateFallbackArcTo(int column);
 
     CLineBoundsIterator CutAtGap(int gapIndex) const;
     CLineBoundsIterator CutAtColumn(int column) const;
     CLineBoundsIterator CutAtPieceEnd() const;
+    // The gaps after the cut, up to the one that ends the piece.
+    std::span<const CGap> GapsAhead() const;
     int XHeight() const { return Line().XHeight(); }
 
 private:

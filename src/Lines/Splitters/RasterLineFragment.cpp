@@ -5,6 +5,8 @@
 #include "Lines/DropCapitals.h"
 #include "Lines/Splitters/FirstPassSplitter.h"
 #include "Lines/Splitters/GothicImageSplitter.h"
+#include "Lines/Splitters/IndexSplitter.h"
+#include "Lines/Splitters/MonospaceSplitter.h"
 
 namespace Kestrel {
 
@@ -58,7 +60,13 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
 {
     const int baseRow = Position().baseRow;
     const TextTypes type = GetTextType();
+    if (dynamic_cast<const CIndexLine*>(&Line())) {
+        return std::make_unique<CIndexSplitter>(std::move(cut), baseRow, *this);
+    }
     if (!Flags().Has(FragmentFlag::SecondPass)) {
+        if (dynamic_cast<const CMonospaceLine*>(&Line())) {
+            return std::make_unique<CMonospaceSplitter>(std::move(cut), baseRow, *this);
+        }
         return std::make_unique<CFirstPassSplitter>(std::move(cut), baseRow, *this);
     }
     if (type.Has(TextType::Gothic)) {
