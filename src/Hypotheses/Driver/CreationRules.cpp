@@ -1,6 +1,11 @@
 #include "Hypotheses/Driver/CreationRules.h"
 
+#include "Graphemes/ActiveParams.h"
+#include "Hypotheses/Kinds/BinarHypothesis.h"
 #include "Hypotheses/Kinds/DiffHeightHypothesis.h"
+#include "Hypotheses/Kinds/ExtendedContrastHypothesis.h"
+#include "Hypotheses/Kinds/MatrixHypothesis.h"
+#include "Hypotheses/Kinds/MorphoFilterHypothesis.h"
 #include "Hypotheses/Kinds/MultiFragmentHypothesis.h"
 #include "Hypotheses/Kinds/StretchHypothesis.h"
 #include "Hypotheses/Kinds/StrokeHypotheses.h"
@@ -14,6 +19,47 @@ using enum EstimateFlag;
 using Kind = HypothesisKind;
 using Flag = RecognizerFlag;
 
+// The geometry score up to which a reading is poor, for each level of confirmation.
+using CPoorGeometry = std::array<int, 3>;
+
+bool IsPoorReading(const CReadingEstimate& reading, const CPoorGeometry& limits)
+{
+    return reading.confidenceAverage < 55 && reading.confirmationAverage >= 0
+           && reading.geometryScore <= limits.at(reading.confirmationAverage);
+}
+
+// The line's own choice holds for its pieces, unless it has none or their image has been changed since.
+CFilterChoice ChoosePieceFilter(const CFragmentImageInfo& piece, RecognizerFlags flags)
+{
+    const CLine& line = *piece.line;
+    if (line.TopLevelImage() && !flags.HasAny({ Flag::InUnderline, Flag::InStretch })) {
+        const CFilterChoice& ofLine = line.TopLevelImage()->GetFilterChoice(line.Params().binarizationLevel);
+        if (ofLine.state != FilterState::Undecided) {
+            return ofLine.HasFilter() ? RefitFilterSize(ofLine, piece.image, line.XHeight()) : ofLine;
+        }
+    }
+    return ChooseFilter(piece.image, line.XHeight());
+}
+
+// A filter that keeps winning on this page goes first, and one that keeps losing only helps with doubtful pieces.
+CFilterChoice SelectFilter(const CHypothesisInput& input, RecognizerFlags flags)
+{
+    if (!flags.Has(Flag::FullReading) || flags.Has(Flag::InMorphoFilter) || input.pieces.front().Piece().isTrivial) {
+        return {};
+    }
+    CFilterChoice choice = ChoosePieceFilter(input.pieces.front(), flags);
+    if (choice.HasFilter()) {
+        const int mode = static_cast<int>(choice.filter.operation);
+        const auto [wins, losses] = input.leftContext.filters.at(mode);
+        if (losses > 10 && losses >= 4 * wins) {
+            choice.state = FilterState::OnDoubt;
+        } else if (input.leftContext.IsFilterModeProven(mode)) {
+            choice.state = FilterState::First;
+        }
+    }
+    return choice;
+}
+
 class CFamilyBuilder {
 public:
     CFamilyBuilder(const CStep& step, const CFragmentHypothesis& base, const CFragmentHypothesis* best,
@@ -21,6 +67,7 @@ public:
         : step_(step),
           base_(base),
           best_(best != nullptr ? *best : base),
+          hasBest_(best != nullptr),
           allowed_(kinds.Without(step.tried)),
           isBaseNormal_(base.Kind() == Kind::Normal),
           mayChangeInk_(isBaseNormal_ || !kinds.Has(Kind::SecondReading))
@@ -33,12 +80,18 @@ public:
             return {};
         }
         AddSplit();
+        AddMorphoFilter();
+        // Enhancing the contrast of a gray image takes the place of the other ways to change the strokes.
+        const bool extendsContrast = mayChangeInk_ && WantsExtendedContrast();
         if (mayChangeInk_) {
-            AddSuperBold();
-            AddSuperThin();
+            AddStrokeChanges(extendsContrast);
         }
         AddStretch();
+        if (extendsContrast) {
+            AddExtendedContrast();
+        }
         if (mayChangeInk_) {
+            AddBoldLevelOfStrongContrast();
             AddDiffHeight();
         }
         AddTextType(Kind::OcrA, LineFlag::MayBeOcrA, DigitMix);
@@ -54,8 +107,13 @@ private:
     // The base must have the fault, and the best so far must not be free of all doubt.
     bool HasFault(EstimateFlags ofBase, EstimateFlags ofBest) const
     {
-        return base_.Estimate().flags.HasAny(ofBase) && (&best_ == &base_ || best_.Estimate().flags.HasAny(ofBest));
+        return base_.Estimate().flags.HasAny(ofBase) && BestHas(ofBest);
     }
+    bool HasStrokeFault() const
+    {
+        return HasFault({ LooksTooBold, LooksTooThin }, { Suspicious, LooksTooBold, LooksTooThin });
+    }
+    bool BestHas(EstimateFlags faults) const { return !hasBest_ || best_.Estimate().flags.HasAny(faults); }
     RecognizerFlags NestedFlags() const { return step_.flags.Without({ Flag::FullReading, Flag::TopLevel }); }
 
     template <class THypothesis, class... TArguments>
@@ -73,6 +131,67 @@ private:
             && HasFault(WorthSplitting, { Suspicious, WorthSplitting })) {
             family_.split =
                 std::make_unique<CMultiFragmentHypothesis>(step_.input, step_.flags.Without(Flag::FullReading), base_);
+        }
+    }
+
+    const CFragmentImageInfo& FirstPiece() const { return step_.input.pieces.front(); }
+
+    void AddMorphoFilter()
+    {
+        if (Allows(Kind::MorphoFilter, {}, Flag::SecondStage) && step_.filter.HasFilter()
+            && HasFault(Suspicious, Suspicious)) {
+            Add<CMorphoFilterHypothesis>(step_.flags, step_.filter.filter);
+        }
+    }
+
+    bool WantsExtendedContrast() const
+    {
+        const CReadingEstimate& base = base_.Estimate();
+        const bool isShortAndRight = base.letterCount < 3 && base.confirmationAverage == 2;
+        return Allows(Kind::ExtendedContrast, {}, { Flag::InExtendedContrast, Flag::SecondStage, Flag::InMorphoFilter })
+               && step_.textType.Has(TextType::Gray) && !family_.split && !step_.tried.Has(Kind::Underline)
+               && IsPoorReading(base, { 5, 0, -5 }) && !isShortAndRight && BestHas(Suspicious)
+               && CanUseExtendedContrast(step_.input.pieces);
+    }
+
+    void AddExtendedContrast()
+    {
+        const RecognizerFlags flags = step_.flags.Without(Flag::FullReading) | Flag::InExtendedContrast;
+        Add<CExtendedContrastHypothesis>(step_.tried.Has(Kind::Italic) ? flags : flags | Flag::NoItalic);
+    }
+
+    // Another binarization shows the strokes better than thinning or thickening them can, so it goes instead.
+    void AddStrokeChanges(bool extendsContrast)
+    {
+        const bool mayRebinarize = !extendsContrast && !step_.flags.Has(Flag::NoBinarization);
+        const RecognizerFlags flags = step_.flags.Without(Flag::TopLevel);
+        if (mayRebinarize && allowed_.Has(Kind::LighterBinarization)
+            && HasFault({ LooksTooBold, HasGrayImage }, { Suspicious, LooksTooBold })
+            && ShouldTryBinarization(FirstPiece(), ThinLevel)) {
+            Add<CBinarHypothesis>(flags, ThinLevel);
+            triesOtherLevel_ = true;
+        } else if (!extendsContrast) {
+            AddSuperBold();
+        }
+
+        const bool mayDarken = mayRebinarize && allowed_.Has(Kind::DarkerBinarization);
+        if (mayDarken && step_.flags.Has(Flag::FullReading) && CurrentParams().languages.vietnamese
+            && ShouldTrySecondPassLevel(FirstPiece(), best_)) {
+            Add<CBinarHypothesis>(NestedFlags(), SecondPassLevel);
+        }
+        if (mayDarken && HasStrokeFault() && ShouldTryBinarization(FirstPiece(), BoldLevel)) {
+            Add<CBinarHypothesis>(flags, BoldLevel);
+            triesOtherLevel_ = true;
+        } else {
+            AddSuperThin();
+        }
+    }
+
+    void AddBoldLevelOfStrongContrast()
+    {
+        if (!triesOtherLevel_ && Allows(Kind::DarkerBinarization, {}, { Flag::SecondStage, Flag::NoBinarization })
+            && HasStrokeFault() && IsPoorReading(base_.Estimate(), { 0, 10, -5 }) && HasGrayContrast(FirstPiece())) {
+            Add<CBinarHypothesis>(step_.flags.Without(Flag::TopLevel), BoldLevel);
         }
     }
 
@@ -137,26 +256,23 @@ private:
     const CStep& step_;
     const CFragmentHypothesis& base_;
     const CFragmentHypothesis& best_;
+    bool hasBest_;
     HypothesisKinds allowed_;
     bool isBaseNormal_;
     // The base is a plain reading, or the best that the text will get.
     bool mayChangeInk_;
+    bool triesOtherLevel_ = false;
     CFamily family_;
 };
 
 } // namespace
 
 CStep::CStep(const CHypothesisInput& stepInput, RecognizerFlags stepFlags)
-    : input(stepInput), flags(stepFlags), textType(FirstLine().textType)
+    : input(stepInput), flags(stepFlags), textType(FirstLine().textType), filter(SelectFilter(input, flags))
 {
     for (const CFragmentImageInfo& piece : input.pieces) {
         textType |= piece.line->Params().textType & TextType::FixedPitch;
     }
-}
-
-std::span<const PreStageRule> GetPreStageRules()
-{
-    return {};
 }
 
 CFamily CreateFamily(const CStep& step, const CFragmentHypothesis& base, const CFragmentHypothesis* best,
@@ -165,9 +281,18 @@ CFamily CreateFamily(const CStep& step, const CFragmentHypothesis& base, const C
     return CFamilyBuilder(step, base, best, kinds).Build();
 }
 
-std::vector<std::unique_ptr<CFragmentHypothesis>> CreateLastResorts(const CStep& /*step*/, HypothesisKinds /*kinds*/)
+std::vector<std::unique_ptr<CFragmentHypothesis>> CreateLastResorts(const CStep& step, HypothesisKinds kinds)
 {
-    return {};
+    std::vector<std::unique_ptr<CFragmentHypothesis>> hypotheses;
+    if (kinds.Has(Kind::Matrix) && step.flags.Has(Flag::FullReading)
+        && step.FirstLine().flags.Has(LineFlag::MayBeMatrix)) {
+        const RecognizerFlags flags = step.flags.Without({ Flag::FullReading, Flag::TopLevel });
+        if (!step.textType.Has(TextType::Printer)) {
+            hypotheses.push_back(std::make_unique<CMatrixHypothesis>(step.input, flags, MatrixDots::AsPrinted));
+        }
+        hypotheses.push_back(std::make_unique<CMatrixHypothesis>(step.input, flags, MatrixDots::Joined));
+    }
+    return hypotheses;
 }
 
 } // namespace Kestrel

@@ -18,6 +18,8 @@ struct CStep {
     TextTypes textType;
     // In the current attempt; no kind is made twice in one.
     HypothesisKinds tried;
+    // For the first piece; no filter where the flags allow none.
+    CFilterChoice filter;
 };
 
 // The kind has proven itself on this page, so it may go first.

@@ -58,6 +58,9 @@ std::unique_ptr<CFragmentHypothesis> CFragmentRecognition::Recognize()
     RunAttempts();
     VSK_ASSERT(best_ && best_->CoveredCount() >= 1);
     outcome_.tried = step_.tried;
+    if (step_.filter.HasFilter()) {
+        outcome_.filterMode = static_cast<int>(step_.filter.filter.operation);
+    }
     best_->CountFragment(outcome_);
 
     // A short word of unknown letters that might have been italic is easier once the page's fonts are known.
