@@ -1,3 +1,4 @@
+#include "Images/Cell/BorderProfileFeatures.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Images/Cell/ImageProjection.h"
 #include "Images/Cell/ImageRotations.h"
@@ -161,6 +162,20 @@ TEST(RecognizerImage, KeepsDerivedFormsUntilItIsEdited)
     EXPECT_TRUE(clone->IsPointOutsideImage({ 10, 20 }));
     clone->AddSlant(45);
     EXPECT_EQ(clone->ShearPoint({ 0, 10 }), CImagePoint(-10, 10));
+}
+
+TEST(BorderProfileFeatures, CountStrokesAtAnySize)
+{
+    // Two bars in the upper half.
+    const CRLEImage bars = PictureOfRects(80, 80, { { 0, 8, 80, 14 }, { 0, 22, 80, 28 } });
+    const auto features = CalculateBorderProfileFeatures(bars, bars.Transpose());
+    EXPECT_NEAR(features[0], 4 * 30 / 9, 3);
+    EXPECT_EQ(features[1], 0);
+    EXPECT_EQ(features[11], 0);
+
+    const CRLEImage large = bars.ScaleByPowerOfTwo(2);
+    EXPECT_NEAR(CalculateBorderProfileFeatures(large, large.Transpose())[0], features[0], 1);
+    EXPECT_NEAR(CalculateGreyBorderFeature({ -25, -25, 281, 128 }, large), features[0], 1);
 }
 
 TEST(ImageProjection, ScoresHowFarOneImageReachesAlongAnother)

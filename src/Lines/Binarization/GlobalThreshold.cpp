@@ -1,23 +1,10 @@
 #include "Lines/Binarization/GlobalThreshold.h"
 
-#include "Lines/Binarization/StripCell.h"
+#include "Lines/Binarization/CellThresholds.h"
 
 namespace Kestrel {
 
 namespace {
-
-// Between the level with the most edges and the first peak of the contrast, where the image is least shattered.
-int FindLevelByEdges(const CLevelStatistics& statistics)
-{
-    const CHistogram& fragmentation = statistics.fragmentation;
-    const int mostEdges = statistics.edgeCounts.FindMaxInRange(0, LevelCount);
-    const int contrastPeak = statistics.edgeSums.FindNextPeak(0, LevelCount);
-    const int darkestCalm = fragmentation.FindPrevValley(mostEdges, LevelCount);
-    if (darkestCalm >= contrastPeak)
-        return std::min((mostEdges + contrastPeak) / 2, DarkestLevel);
-    const int calmest = fragmentation.FindMinInRange(mostEdges, contrastPeak);
-    return calmest < contrastPeak ? calmest : darkestCalm;
-}
 
 // As a cell of a line is judged, but without neighbours.
 int FindLevelByClusters(CStripCell& cell)
@@ -43,7 +30,7 @@ std::optional<int> FindGlobalThreshold(const CGrayImage& image, BinarizationMode
 {
     CStripCell whole(image, 0, image.Width(), image.Width());
     const int level =
-        mode == BinarizationMode::Simple ? FindLevelByEdges(whole.statistics) : FindLevelByClusters(whole);
+        mode == BinarizationMode::Simple ? ChooseSimpleThresholds(whole.statistics).normal : FindLevelByClusters(whole);
     return level == CCellThresholds::None ? std::nullopt : std::optional(DarknessPerLevel * level);
 }
 

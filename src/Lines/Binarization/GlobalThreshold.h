@@ -8,7 +8,6 @@
 namespace Kestrel {
 
 // The darkness, a multiple of 4, from which on a pixel is black. Nothing when the image has no two shades to separate.
-// The simple mode always finds one.
 std::optional<int> FindGlobalThreshold(const CGrayImage& image, BinarizationMode mode);
 
 } // namespace Kestrel

@@ -1,0 +1,69 @@
+#include "Images/Areas/LineAreaClassifier.h"
+
+#include "Graphemes/ActiveParams.h"
+#include "Support/Images/Picture.h"
+
+#include <gtest/gtest.h>
+
+namespace Kestrel {
+namespace {
+
+constexpr int Width = 400;
+constexpr int Height = 60;
+
+// Small letters stand in the rows [24, 44).
+CLineImageInfo Line()
+{
+    CLineImageInfo line;
+    line.meanLine = 24;
+    line.baseLine = 44;
+    line.bottom = Height;
+    return line;
+}
+
+TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
+{
+    const CRect small(100, 24, 116, 44);
+    const CRect capital(160, 12, 180, 44);
+    CLanguageSwitches thai;
+    thai.thai = true;
+    CLanguageSwitches vietnamese;
+    vietnamese.vietnamese = true;
+    const struct {
+        const char* what;
+        CRect mark;
+        bool isKept;
+        CLanguageSwitches languages{};
+    } cases[] = {
+        { "a high dot over a letter", { 106, 10, 110, 15 }, true },
+        { "an accent at the top edge over a capital", { 166, 0, 174, 8 }, true },
+        { "a descender of the line above", { 104, 0, 112, 8 }, false },
+        { "a blot with no letter under it", { 250, 6, 256, 12 }, false },
+        { "an underline of the line above", { 90, 15, 140, 18 }, false },
+        { "a long Thai vowel sign", { 90, 15, 140, 18 }, true, thai },
+        { "a stacked tone mark", { 104, 2, 112, 8 }, true, vietnamese },
+        { "the same in Latin", { 104, 2, 112, 8 }, false },
+        { "a comma", { 120, 41, 124, 50 }, true },
+        { "an ascender of the line below", { 104, 54, 108, 60 }, false },
+        { "a dot below a Vietnamese letter", { 106, 48, 110, 53 }, true, vietnamese },
+        { "a single pixel", { 130, 30, 131, 31 }, false },
+    };
+    for (const auto& [what, mark, isKept, languages] : cases) {
+        const CRLEImage image = PictureOfRects(Width, Height, { small, capital, mark });
+        const CRLEImage filtered = CLineAreaClassifier(Line(), image, 300, languages).CreateFilteredImage();
+        EXPECT_TRUE(filtered == (isKept ? image : PictureOfRects(Width, Height, { small, capital }))) << what;
+    }
+}
+
+TEST(LineAreaClassifier, NoticesABlackBlockOfAnInch)
+{
+    const auto isSolid = [](int width) {
+        return CLineAreaClassifier(Line(), PictureOfRects(Width, Height, { { 0, 0, width, Height } }), 300, {})
+            .HasSolidBlock();
+    };
+    EXPECT_TRUE(isSolid(300));
+    EXPECT_FALSE(isSolid(299));
+}
+
+} // namespace
+} // namespace Kestrel

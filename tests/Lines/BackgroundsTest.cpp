@@ -1,0 +1,203 @@
+// Lines of real type on difficult paper. What comes out is compared with the print itself, pixel by pixel.
+#include "Graphemes/ActiveParams.h"
+#include "Images/Gray/GrayFilters.h"
+#include "Images/Raster/RasterImage.h"
+#include "Images/Rle/RLEMorphology.h"
+#include "Lines/Binarization/GlobalThreshold.h"
+#include "Lines/Filter/LineImageFilter.h"
+#include "Lines/Texture/FalseGray.h"
+#include "Lines/Texture/Flooding.h"
+#include "Lines/Texture/GrayTexture.h"
+#include "Lines/Texture/TextureExtractor.h"
+#include "Lines/TopLevelLineImage.h"
+#include "Rendering/RenderedText.h"
+#include "Support/Images/Picture.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace Kestrel {
+namespace {
+
+class Backgrounds : public testing::Test {
+protected:
+    Backgrounds()
+    {
+        const CRenderedText text =
+            RenderText(CTypeface("LiberationSans-Regular.ttf"), U"Quick brown foxes jump over the lazy dog, twice.",
+                       { .pointSize = 14, .margin = 10 });
+        print = text.image;
+        info.baseLine = text.lines[0].baseLine;
+        info.meanLine = info.baseLine - text.lines[0].xHeight;
+        info.bottom = print.Height();
+        info.extentRight = print.Width();
+    }
+
+    // The share of the ink that is missing, or is there though it was not printed.
+    double ErrorOf(const CRLEImage& image) const
+    {
+        const int wrong = SubtractRLEImages(image, print).GetTotalBlackPixelCount()
+                          + SubtractRLEImages(print, image).GetTotalBlackPixelCount();
+        return static_cast<double>(wrong) / print.GetTotalBlackPixelCount();
+    }
+
+    template <class IsBlack>
+    CRLEImage PrintedOn(IsBlack isBlack) const
+    {
+        return UniteRLEImages(print, PictureWhere(print.Width(), print.Height(), isBlack));
+    }
+
+    // `darkness(isInk, place along the line from 0 to 1)`, seen through a scanner's blur and noise.
+    template <class Darkness>
+    CGrayImage Scan(Darkness darkness, int noise, int resolution = 300)
+    {
+        const CRasterImage ink(print);
+        CGrayImage sharp(print.Width(), print.Height(), resolution);
+        for (int y = 0; y < sharp.Height(); ++y) {
+            for (int x = 0; x < sharp.Width(); ++x)
+                sharp.MutableRow(y)[x] =
+                    ToRealDarkness(static_cast<int>(darkness(ink.IsBlack(x, y), double(x) / sharp.Width())));
+        }
+        constexpr int Blur[] = { 1, 2, 1, 2, 8, 2, 1, 2, 1 };
+        CGrayImage scan = ConvolveGrayImage(sharp, Blur, 1, 20);
+        for (std::uint8_t& pixel : scan.MutablePixels())
+            pixel = ToRealDarkness(pixel + Below(noise + 1) - Below(noise + 1));
+        return scan;
+    }
+
+    int Below(int limit) { return static_cast<int>(random() % limit); }
+
+    CActiveParams params;
+    Vsk::CScopedCurrent<CActiveParams> currentParams{ params };
+    CRLEImage print;
+    CLineImageInfo info;
+    std::mt19937 random;
+};
+
+TEST_F(Backgrounds, CleanPrintAndLeaderDotsAreNoTexture)
+{
+    const CRLEImage leaders =
+        PrintedOn([&](int x, int y) { return x % 5 < 2 && y >= info.baseLine - 2 && y < info.baseLine; });
+    for (const CRLEImage& image : { print, leaders }) {
+        EXPECT_THAT(FindTextureRegions(image, 300), testing::IsEmpty());
+        EXPECT_TRUE(RemoveFalseGray(image, 300, info.XHeight(), FalseGrayExtent::PartOfLine).IsNull());
+    }
+}
+
+TEST_F(Backgrounds, TheFilterTakesTintsFromUnderTheText)
+{
+    const std::pair<const char*, CRLEImage> tints[] = {
+        { "dots", PrintedOn([](int x, int y) { return x % 6 < 2 && y % 6 < 2; }) },
+        { "dots under half of the line",
+          PrintedOn([&](int x, int y) { return x > print.Width() / 2 && x % 6 < 2 && y % 6 < 2; }) },
+        { "fine dots", PrintedOn([](int x, int y) { return (x + 2 * y) % 4 == 0; }) },
+        { "a chequered screen", PrintedOn([](int x, int y) { return (x + y) % 2 == 0; }) },
+        { "a rain of specks", PrintedOn([&](int, int) { return Below(12) == 0; }) },
+    };
+    for (const auto& [name, image] : tints) {
+        const CRLEImage filtered = CLineImageFilter(image, info, 300).Image();
+        EXPECT_LT(ErrorOf(filtered), std::min(ErrorOf(image) / 4, 0.25)) << name;
+    }
+}
+
+TEST_F(Backgrounds, FalseGrayIsErodedAroundHeavyStrokes)
+{
+    print = DilateSquare(print, 4);
+    const CRLEImage shaded = PrintedOn([&](int, int) { return Below(5) == 0; });
+    const CRLEImage cleaned = RemoveFalseGray(shaded, 300, info.XHeight(), FalseGrayExtent::WholeLine);
+    ASSERT_TRUE(cleaned);
+    EXPECT_LT(ErrorOf(cleaned), 0.1);
+}
+
+TEST_F(Backgrounds, FloodingJoinsTheDotsOfPorousPrint)
+{
+    const CRLEImage porous = IntersectRLEImages(
+        print, PictureWhere(print.Width(), print.Height(), [](int x, int y) { return (x + 2 * y) % 5 != 0; }));
+    EXPECT_EQ(ClassifyPorosity(print, info.XHeight(), 1, false), Porosity::Solid);
+    EXPECT_EQ(ClassifyPorosity(porous, info.XHeight(), 1, false), Porosity::Porous);
+    const CFloodedImage flooded = Flood(porous, 1);
+    print = DilateSquare(print, flooded.amount);
+    EXPECT_LT(ErrorOf(flooded.image), 0.08);
+}
+
+TEST_F(Backgrounds, GrayLinesAreBinarizedWhateverTheLight)
+{
+    const std::pair<const char*, CGrayImage> scans[] = {
+        { "black on white", Scan([](bool ink, double) { return ink ? 255 : 0; }, 0) },
+        { "an ordinary scan", Scan([](bool ink, double) { return ink ? 220 : 25; }, 8) },
+        { "faint print", Scan([](bool ink, double) { return ink ? 90 : 25; }, 5) },
+        { "dark paper", Scan([](bool ink, double) { return ink ? 240 : 150; }, 8) },
+        { "light that falls by half",
+          Scan([](bool ink, double x) { return 255 - (ink ? 40 : 240) * (1 - x / 2); }, 6) },
+        { "a stain darker than the ink elsewhere",
+          Scan([](bool ink, double x) { return (ink ? 110 : 10) + 130 * std::exp(-40 * (x - 0.5) * (x - 0.5)); }, 5) },
+    };
+    for (const auto& [name, scan] : scans) {
+        CTopLevelLineImage line(scan, info);
+        const auto& levels = line.Levels().images;
+        EXPECT_LT(ErrorOf(line.GetLevelImage(MainLevel)), 0.05) << name;
+        EXPECT_EQ(SubtractRLEImages(levels[ThinLevel], levels[MainLevel]).GetRunCount(), 0) << name;
+        EXPECT_EQ(SubtractRLEImages(levels[MainLevel], levels[BoldLevel]).GetRunCount(), 0) << name;
+        EXPECT_GT(line.GetColumnContrast(0, scan.Width()), 0) << name;
+    }
+}
+
+TEST_F(Backgrounds, EmptyPaperStaysWhiteAndNoImageIsTooSmall)
+{
+    for (const int paper : { 0, 30, 128 }) {
+        CTopLevelLineImage line(Scan([paper](bool, double) { return paper; }, 8), info);
+        EXPECT_EQ(line.GetLevelImage(MainLevel).GetRunCount(), 0) << paper;
+    }
+    for (int round = 0; round < 300; ++round) {
+        CGrayImage noise(1 + Below(round + 1), 1 + Below(round / 5 + 1), 50 + Below(600));
+        const int lightest = Below(256);
+        const int range = 1 + Below(256);
+        std::ranges::generate(noise.MutablePixels(), [&] { return std::min(lightest + Below(range), 255); });
+        info.bottom = info.baseLine = noise.Height();
+        info.meanLine = Below(noise.Height());
+        info.textType.Set(TextType::Gray, round % 2 == 0);
+        CTopLevelLineImage line(noise, info);
+        line.GetExtendedContrastImage();
+        EXPECT_TRUE(line.GetLevelImage(BoldLevel).IsValid());
+    }
+}
+
+TEST_F(Backgrounds, CoarseLinesAreDoubledAndLowContrastGetsASecondTry)
+{
+    info.textType.Set(TextType::Gray);
+    CTopLevelLineImage line(Scan([](bool ink, double) { return ink ? 110 : 80; }, 6, 200), info);
+    EXPECT_EQ(line.Resolution(), 400);
+    EXPECT_EQ(line.LineInfo().baseLine, 2 * info.baseLine);
+    EXPECT_LT(ErrorOf(line.GetLevelImage(MainLevel).Halve()), 0.35);
+
+    const Vsk::CPtr<CTopLevelLineImage> enhanced = line.GetExtendedContrastImage();
+    ASSERT_TRUE(enhanced);
+    EXPECT_LT(ErrorOf(enhanced->GetLevelImage(MainLevel).Halve()), 0.35);
+}
+
+TEST_F(Backgrounds, DotsAreWhitenedInTheGrayImage)
+{
+    const CRLEImage dotted = PrintedOn([](int x, int y) { return x % 30 < 3 && y % 10 >= 7; });
+    EXPECT_EQ(FindGrayTextureDotSize(dotted, info, 300), 3);
+    EXPECT_EQ(FindGrayTextureDotSize(print, info, 300), std::nullopt);
+
+    CGrayImage gray(dotted.Width(), dotted.Height(), 300);
+    std::ranges::copy(RLEImageToByteRaster(dotted), gray.MutablePixels().begin());
+    const Thresholds middle(gray.Width(), 128);
+    EXPECT_LT(ErrorOf(BinarizeByThresholds(middle, RemoveGrayTexture(gray, info, middle, 3))), ErrorOf(dotted) * 2 / 3);
+}
+
+TEST_F(Backgrounds, ADropCapitalGetsOneThreshold)
+{
+    print = RenderText(CTypeface("LiberationSerif-Regular.ttf"), U"R", { .pointSize = 48 }).image;
+    const CGrayImage scan = Scan([](bool ink, double) { return ink ? 130 : 50; }, 8);
+    for (const BinarizationMode mode : { BinarizationMode::Full, BinarizationMode::Simple }) {
+        const std::optional<int> threshold = FindGlobalThreshold(scan, mode);
+        ASSERT_TRUE(threshold);
+        EXPECT_LT(ErrorOf(ByteRasterToRLEImage(scan.Pixels(), scan.Width(), scan.Height(), *threshold)), 0.15);
+    }
+}
+
+} // namespace
+} // namespace Kestrel
