@@ -1,5 +1,7 @@
 #include "Graphemes/CompoundGraphemes.h"
 
+#include "Platform/Vsk/Sort.h"
+
 #include <Kestrel/Errors.h>
 
 #include <algorithm>
@@ -41,8 +43,7 @@ std::span<const CCompoundGrapheme> FindCompoundGraphemes(GridId compound)
 {
     VSK_ASSERT(IsValidGrid(compound));
     static const std::vector<CCompoundGrapheme> table = BuildTable();
-    return { std::ranges::lower_bound(table, compound, {}, &CCompoundGrapheme::compound),
-             std::ranges::upper_bound(table, compound, {}, &CCompoundGrapheme::compound) };
+    return Vsk::FindEqual(table, compound, &CCompoundGrapheme::compound);
 }
 
 } // namespace Kestrel

@@ -35,9 +35,10 @@ CSubstitutionTable::CSubstitutionTable(const CSubstitutionList& list) : entries_
     std::ranges::sort(entries_, {}, [](const CSubstitution& entry) {
         return std::tuple(entry.from, entry.to, entry.conditions, -entry.weight);
     });
-    const auto repeats = std::ranges::unique(
-        entries_, {}, [](const CSubstitution& entry) { return std::tuple(entry.from, entry.to, entry.conditions); });
-    entries_.erase(repeats.begin(), repeats.end());
+    const auto isRepeat = [](const CSubstitution& x, const CSubstitution& y) {
+        return x.from == y.from && x.to == y.to && x.conditions == y.conditions;
+    };
+    entries_.erase(std::unique(entries_.begin(), entries_.end(), isRepeat), entries_.end());
 
     firstEntries_.resize(entries_.empty() ? 1 : entries_.back().from + 2);
     for (const CSubstitution& entry : entries_)

@@ -4,6 +4,7 @@
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/GraphemeClasses.h"
 #include "Graphemes/NamedGridSets.h"
+#include "Platform/Vsk/Sort.h"
 
 namespace Kestrel {
 
@@ -259,7 +260,7 @@ private:
     int Lookup(CPair pair, CutLocation leftEnd, CutLocation rightStart) const
     {
         const auto matches = [](CutLocation rule, CutLocation cut) { return rule == AnyInk || rule == cut; };
-        for (const CEntry& entry : std::ranges::equal_range(rules_, pair, {}, &CEntry::pair)) {
+        for (const CEntry& entry : Vsk::FindEqual(rules_, pair, &CEntry::pair)) {
             if (matches(entry.rule->leftEnd, leftEnd) && matches(entry.rule->rightStart, rightStart)) {
                 return entry.rule->penalty;
             }

@@ -1,6 +1,7 @@
 #include "Lines/Graph/CompositeTable.h"
 
 #include "Graphemes/Accents/GridAccentTable.h"
+#include "Platform/Vsk/Sort.h"
 
 #include <algorithm>
 
@@ -159,8 +160,7 @@ void CCompositeTable::AddAccentedLetters()
 
 std::span<const CCompositeTable::CRow> CCompositeTable::RowsOf(GridId composite) const
 {
-    const auto found = std::ranges::equal_range(rows_, composite, {}, &CRow::composite);
-    return { found.begin(), found.end() };
+    return Vsk::FindEqual(rows_, composite, &CRow::composite);
 }
 
 const CCompositeTable::CRow* CCompositeTable::Find(GridId composite, GridId component) const

@@ -1,6 +1,7 @@
 #include "Lines/Graph/GraphemeMergeTable.h"
 
 #include "Graphemes/NamedGridSets.h"
+#include "Platform/Vsk/Sort.h"
 #include "Recognizers/Substitutions/StandardSubstitutions.h"
 
 #include <algorithm>
@@ -267,8 +268,7 @@ CGraphemeMergeTable::CGraphemeMergeTable() : classes_{ "| I l 1 l1", "н- и-", 
 std::span<const CGraphemeMergeEntry> CGraphemeMergeTable::FindPairEntries(GridId first, GridId second) const
 {
     const auto pieces = [](const CGraphemeMergeEntry& entry) { return std::pair(entry.first, entry.second); };
-    const auto found = std::ranges::equal_range(entries_, std::pair(first, second), {}, pieces);
-    return { found.begin(), found.end() };
+    return Vsk::FindEqual(entries_, std::pair(first, second), pieces);
 }
 
 void CGraphemeMergeTable::AddPieces(CGridSet& graphemes) const

@@ -22,7 +22,7 @@ constexpr int CellRunCharge = 4;
 bool HasOnlyWideLetters(LanguageId language)
 {
     return language != 0 && GetLanguageWritingSystem(language) == WritingSystem::Cyrillic
-           && !CurrentParams().alphabet.Intersects("I J i j l t _I _J _I: _i _j _i: Iota iota"_grids);
+           && !CurrentParams().alphabet.Intersects("I J i j l t I:"_grids);
 }
 
 bool IsAtLineEnd(const CImageSplitter& cut)
