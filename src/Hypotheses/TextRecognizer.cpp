@@ -28,29 +28,11 @@ int PieceCount(const CLine& line)
 
 } // namespace
 
-CCellEnvironment DescribeForCells(const CContextAnalyzer& analyzer)
-{
-    const CAnalyzerAlphabets& alphabets = analyzer.Alphabets();
-    return { .usableGraphemes = alphabets.usableGraphemes,
-             .baseLineGraphemes = alphabets.baseLineGraphemes,
-             .upperAccents = alphabets.upperAccents,
-             .lowerAccents = alphabets.lowerAccents,
-             .lettersWithUpperAccents = alphabets.lettersWithUpperAccents,
-             .lettersWithLowerAccents = alphabets.lettersWithLowerAccents,
-             .singleClassGraphemes = alphabets.singleClassGraphemes,
-             .isRightToLeft = analyzer.IsRightToLeft(),
-             .readsSubscripts = analyzer.ReadsSubscripts(),
-             .readsSuperscripts = analyzer.ReadsSuperscripts(),
-             .usesOnlyUserPatterns = analyzer.HasOption(ContextOption::NoCorrections),
-             .hasDictionaries = analyzer.IsDictionaryEnabled(),
-             .hasMachineGuidance = analyzer.IsMachineGuidanceEnabled() };
-}
-
 CBlockLanguagesScope::CBlockLanguagesScope(const CLine& line)
     : outerLanguages_(Analyzer().ActiveLanguages()), exceptionsAtStart_(std::uncaught_exceptions())
 {
     Vsk::Current<IPageContext>().ActivateBlockLanguages(line.Params().block);
-    environment_.emplace(DescribeForCells(Analyzer()));
+    environment_.emplace(Analyzer().DescribeForCells());
     environmentScope_.emplace(*environment_);
 }
 

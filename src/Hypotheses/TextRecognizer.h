@@ -57,9 +57,6 @@ private:
     std::optional<CState> savedState_;
 };
 
-// What the active languages of an analyzer mean for the reading of cells.
-CCellEnvironment DescribeForCells(const CContextAnalyzer& analyzer);
-
 // Makes the languages of a line's block the active ones for a scope, for the words as well as for the cells.
 class CBlockLanguagesScope {
 public:

@@ -1,5 +1,7 @@
 #include "Context/Analyzer/BaseLanguage.h"
 
+#include "Platform/Morphology/Engine.h"
+
 namespace Kestrel {
 
 CBaseLanguage::CBaseLanguage(const CRecognitionLanguage& description)
@@ -11,7 +13,7 @@ CBaseLanguage::CBaseLanguage(const CRecognitionLanguage& description)
       ignorableLetters(description.ignorableLetters),
       subscriptLetters(description.subscriptLetters),
       superscriptLetters(description.superscriptLetters),
-      dictionaries(description.dictionaries),
+      dictionaries(Morphology::GetDictionaryDescriptions(description.id, description.dictionaries)),
       isNatural(description.isNatural),
       dictionaryWordsOnly(description.dictionaryWordsOnly),
       isRightToLeft(description.isRightToLeft),

@@ -229,6 +229,23 @@ const CTranslationTable& CContextAnalyzer::TextLayerTranslationTable()
     return *textLayerTranslations_;
 }
 
+CCellEnvironment CContextAnalyzer::DescribeForCells() const
+{
+    return { .usableGraphemes = alphabets_.usableGraphemes,
+             .baseLineGraphemes = alphabets_.baseLineGraphemes,
+             .upperAccents = alphabets_.upperAccents,
+             .lowerAccents = alphabets_.lowerAccents,
+             .lettersWithUpperAccents = alphabets_.lettersWithUpperAccents,
+             .lettersWithLowerAccents = alphabets_.lettersWithLowerAccents,
+             .singleClassGraphemes = alphabets_.singleClassGraphemes,
+             .isRightToLeft = IsRightToLeft(),
+             .readsSubscripts = ReadsSubscripts(),
+             .readsSuperscripts = ReadsSuperscripts(),
+             .usesOnlyUserPatterns = HasOption(ContextOption::NoCorrections),
+             .hasDictionaries = IsDictionaryEnabled(),
+             .hasMachineGuidance = IsMachineGuidanceEnabled() };
+}
+
 void CContextAnalyzer::OnUserGraphemesChanged()
 {
     RebuildGraphemeSets();

@@ -6,6 +6,7 @@
 #include "Context/Analyzer/BaseLanguage.h"
 #include "Graphemes/LanguageIdSet.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Lines/Graph/CellEnvironment.h"
 #include "Platform/Vsk/Rational.h"
 
 #include <Kestrel/RecognizerParams.h>
@@ -92,6 +93,9 @@ public:
     const CGridSet& ActiveGraphemes() const { return activeGraphemes_; }
     bool ReadsSubscripts() const { return alphabets_.hasSubscripts && !HasOption(ContextOption::NoSubscripts); }
     bool ReadsSuperscripts() const { return alphabets_.hasSuperscripts && !HasOption(ContextOption::NoSuperscripts); }
+
+    // What the cutting and the reading of cells need to know of all this.
+    CCellEnvironment DescribeForCells() const;
 
     int NextModelSerialNumber() { return modelCount_++; }
     CProhibitedWords& ProhibitedWords() const { return *prohibitedWords_; }

@@ -50,7 +50,7 @@ std::optional<bool> LooksItalic(const CLetter& letter)
     // The patterns know the letter as it was printed, so the slant that a hypothesis took out goes back in.
     const Vsk::rational slant = cell.Line().GetSlant();
     const std::optional<int> answer =
-        slant == 0 ? patterns.Evaluate(letter.grapheme, CRecognizerImage(cell.Image()))
+        slant == 0 ? patterns.Evaluate(letter.grapheme, cell.RecognizerImage())
                    : patterns.Evaluate(letter.grapheme, CRecognizerImage(ShearMetricImage(
                                                             cell.Image(), slant.Numerator(), slant.Denominator())));
     return answer ? std::optional(*answer < 0) : std::nullopt;

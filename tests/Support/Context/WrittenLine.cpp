@@ -1,0 +1,322 @@
+#include "Support/Context/WrittenLine.h"
+
+#include "Context/Agreement/LineAgreementTree.h"
+#include "Context/Corrections/LinePostCorrections.h"
+#include "Graphemes/Accents/LetterAccentTable.h"
+#include "Graphemes/CharacterTools.h"
+#include "Lines/Graph/LineFragment.h"
+#include "Support/Images/Picture.h"
+
+#include <Kestrel/Utf8.h>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int SmallHeight = CWrittenLine::XHeight;
+constexpr int BaseRow = 40;
+constexpr int LetterGap = 2;
+constexpr int NarrowGap = 6;
+constexpr int WordGap = 17;
+
+// Where a character is printed, counted from its left edge on the base line.
+CRect ShapeOf(char16_t c)
+{
+    constexpr int Tall = 29;
+    constexpr int Deep = 8;
+    const std::pair<std::u16string_view, CRect> shapes[] = {
+        { u".", { 0, -4, 4, 0 } },
+        { u",", { 0, -4, 4, 5 } },
+        { u":", { 0, -SmallHeight, 4, 0 } },
+        { u";", { 0, -SmallHeight, 4, 5 } },
+        { u"'\"*", { 0, -Tall, 5, -SmallHeight } },
+        { u"-—=<>", { 0, -12, 10, -9 } },
+        { u"()[]{}/\\$j", { 0, -Tall, 8, 5 } },
+        { u"|lI1i!", { 0, -Tall, 7, 0 } },
+        { u"t", { 0, -25, 10, 0 } },
+        { u"gpqyру", { 0, -SmallHeight, 18, Deep } },
+        { u"mwшщ", { 0, -SmallHeight, 30, 0 } },
+        { u"0123456789bdfhkßб", { 0, -Tall, 17, 0 } },
+    };
+    for (const auto& [characters, shape] : shapes) {
+        if (characters.find(c) != characters.npos)
+            return shape;
+    }
+    const bool isSmall = LettersSets::LowercaseLetters().Has(c) && !GetLetterAccentTable().IsAccented(c);
+    return isSmall ? CRect(0, -SmallHeight, 18, 0) : CRect(0, -Tall, 26, 0);
+}
+
+class CBareLine : public CLine {
+public:
+    explicit CBareLine(TextTypes textType)
+        : CLine(PictureOfRects(8, 2 * BaseRow, { CRect(2, BaseRow - SmallHeight, 4, BaseRow) }),
+                { .baseLine = BaseRow, .xHeight = SmallHeight, .textType = textType }, nullptr)
+    {
+    }
+
+    bool Initialize() override
+    {
+        gapFinder_.FindGaps();
+        SetSpaceThresholds({ WordGap - 4, NarrowGap - 1 }, WordGap);
+        CLinePiece& piece = pieces_.emplace_back(CLinePiece{ .left = 2, .right = 4, .lastGap = LastGap() });
+        piece.startBound = piece.endBound = GetEdgeBound();
+        piece.endBound.SetRange(Gaps().back().start, Gaps().back().end);
+        return true;
+    }
+};
+
+class CWrittenCell : public CImageRecognizer {
+public:
+    CWrittenCell(CMetricImage image, CLineFragment& fragment) : CImageRecognizer(std::move(image), fragment) {}
+
+    StructuralVerdict GetStructuralVerdict(CRecVariant&) override { return StructuralVerdict::Undecided; }
+    BoundOrder CompareWithCut(const CImageSplitter&) const override { return BoundOrder::Same; }
+    int GetInnerGapCount() const override { return 0; }
+    CutLocation GetStartCutClass() const override { return CutLocation::Clean; }
+    CutLocation GetEndCutClass() const override { return CutLocation::Clean; }
+    CVerticalMismatch CompareVerticalExtent(const CImageRecognizer&) const override { return {}; }
+    bool IsReliableLetter() const override { return false; }
+    void CompleteResult() override {}
+    void Recognize() override {}
+    void TrainUserPattern(GridId, int, ScriptPosition, std::optional<int>, std::u16string_view) override {}
+    std::unique_ptr<CImageRecognizer> CloneFor(CLineFragment&) const override { return nullptr; }
+    bool IsTopVariantTypical() const override { return false; }
+};
+
+class CWrittenCut : public CImageSplitter {
+public:
+    explicit CWrittenCut(CLineFragment& fragment)
+        : CImageSplitter({ fragment.Line(), fragment.Piece() }, BaseRow, fragment)
+    {
+    }
+
+    std::unique_ptr<CImageRecognizer> CreateArc(const CImageSplitter&, CellCheck) override { return nullptr; }
+    std::unique_ptr<CImageRecognizer> CreateArcWithImage(CMetricImage) override { return nullptr; }
+    std::unique_ptr<CImageRecognizer> CreateSpanningArc(const CImageRecognizer&, const CImageRecognizer&) override
+    {
+        return nullptr;
+    }
+};
+
+struct CCellText {
+    char16_t printed = 0;
+    std::vector<CRecVariant> variants;
+};
+
+// Takes "a" or "[a:50 o:45]" from the front of the notation.
+CCellText ParseCell(std::u16string_view& notation)
+{
+    const bool isList = notation.front() == u'[';
+    const size_t length = isList ? notation.find(u']', 2) + 1 : 1;
+    std::u16string_view answers = isList ? notation.substr(1, length - 2) : notation.substr(0, 1);
+    notation.remove_prefix(length);
+
+    CCellText cell{ answers.front() };
+    while (!answers.empty()) {
+        const std::u16string_view answer = answers.substr(0, answers.find(u' '));
+        answers.remove_prefix(std::min(answer.size() + 1, answers.size()));
+        const size_t colon = answer.find(u':', 1);
+        const int quality = colon == answer.npos ? 55 : std::stoi(Vsk::ToUtf8(answer.substr(colon + 1)));
+        cell.variants.emplace_back(answer == u"\n" ? "NewLine"_grid : GetGridByUnicodeName(answer.substr(0, colon)),
+                                   quality);
+    }
+    return cell;
+}
+
+// Takes one cell, or "{m|rn}", from the front of the notation.
+std::vector<std::vector<CCellText>> ParseRivals(std::u16string_view& notation)
+{
+    if (notation.front() != u'{')
+        return { { ParseCell(notation) } };
+    std::vector<std::vector<CCellText>> rivals;
+    while (notation.front() != u'}') {
+        if (rivals.empty() || notation.front() == u'|') {
+            rivals.emplace_back();
+            notation.remove_prefix(1);
+        }
+        rivals.back().push_back(ParseCell(notation));
+    }
+    notation.remove_prefix(1);
+    return rivals;
+}
+
+class CWrittenFragment : public CLineFragment {
+public:
+    CWrittenFragment(const CLeftContext& context, Vsk::CPtr<CLine> line, std::u16string_view notation)
+        : CLineFragment(context, { std::move(line), 0 }, {}, nullptr)
+    {
+        AddCut();
+        while (!notation.empty()) {
+            if (notation.front() == u' ' || notation.front() == u'_') {
+                const bool isSure = notation.front() == u' ';
+                cuts.back()->space = { .isPossible = true, .isSure = isSure };
+                x_ += (isSure ? WordGap : NarrowGap) - LetterGap;
+                notation.remove_prefix(1);
+            } else {
+                AddStretch(ParseRivals(notation));
+            }
+        }
+        cuts.back()->SetFinal();
+        for (CImageSplitter* cut : cuts) {
+            for (CImageRecognizer& cell : cut->Cells())
+                cell.FinishRecognition();
+        }
+    }
+
+    std::vector<CImageSplitter*> cuts;
+
+private:
+    int x_ = 0;
+
+    std::unique_ptr<CImageSplitter> CreateFirstSplitter() override { return nullptr; }
+
+    CImageSplitter& AddCut()
+    {
+        CImageSplitter& cut = Insert(std::make_unique<CWrittenCut>(*this), nullptr);
+        cut.number = std::ssize(cuts);
+        return *cuts.emplace_back(&cut);
+    }
+
+    std::unique_ptr<CImageRecognizer> MakeCell(const CCellText& text, int& x)
+    {
+        const CRect box = ShapeOf(text.printed).Shifted(x, BaseRow);
+        CMetricImage image;
+        if (text.printed != u'\n') {
+            const CRect ink(0, 0, box.Width(), box.Height());
+            image = CMetricImage(PictureOfRects(ink.right, ink.bottom, { ink }), box, BaseRow - box.top, SmallHeight);
+            x = box.right + LetterGap;
+        }
+        auto cell = std::make_unique<CWrittenCell>(std::move(image), *this);
+        cell->result.Assign(text.variants);
+        return cell;
+    }
+
+    void AddStretch(const std::vector<std::vector<CCellText>>& rivals)
+    {
+        CImageSplitter& start = *cuts.back();
+        const int left = x_;
+        std::vector<std::pair<CImageSplitter*, std::unique_ptr<CImageRecognizer>>> lastCells;
+        for (const std::vector<CCellText>& cells : rivals) {
+            int x = left;
+            CImageSplitter* from = &start;
+            for (const CCellText& cell : std::span(cells).first(cells.size() - 1))
+                from = &from->AddArc(MakeCell(cell, x), AddCut()).EndCut();
+            lastCells.emplace_back(from, MakeCell(cells.back(), x));
+            x_ = std::max(x_, x);
+        }
+        CImageSplitter& end = AddCut();
+        for (auto& [from, cell] : lastCells)
+            from->AddArc(std::move(cell), end);
+    }
+};
+
+class CWrittenVertex : public CWordVertex {
+public:
+    explicit CWrittenVertex(const CImageSplitter& cut) : CWordVertex(cut.number, false)
+    {
+        isSpace = isSureSpace = cut.space.isSure || !cut.space.isPossible;
+    }
+
+private:
+    void BuildArcs() override {}
+    bool AcceptArc(CGLDArc&) override { return true; }
+};
+
+CActiveParams ParamsFor(const CTextLanguage& language)
+{
+    return CActiveParams({ .textLanguage = language, .processingFlags = ProcessingFlag::NoItalicDetection });
+}
+
+} // namespace
+
+CContextStage::CContextStage(const CTextLanguage& language) : params(ParamsFor(language)), analyzer(language)
+{
+    analyzer.SetRecognitionOptions(params.params, BlockKind::Text);
+    params.alphabet = analyzer.ActiveGraphemes();
+}
+
+std::string CContextStage::Read(std::string_view notation)
+{
+    return CWrittenLine(*this, notation).Read();
+}
+
+class CWrittenLine::CGraph : public CWordGraph {
+public:
+    CGraph(CContextAnalyzer& analyzer, const CLeftContext& context, Vsk::CPtr<CLine> line, std::u16string_view notation)
+        : analyzer_(analyzer), fragment_(context, std::move(line), notation)
+    {
+    }
+
+    CContextAnalyzer& Analyzer() const override { return analyzer_; }
+    std::span<CImageSplitter* const> Cuts() const override { return fragment_.cuts; }
+    const CLineFragment& FirstFragment() const override { return fragment_; }
+    const CLineFragment& LastFragment() const override { return fragment_; }
+    Vsk::rational LineSlant() const override { return 0; }
+    int SpaceThreshold() const override { return 0; }
+    const CImageSplitter* FindNextWordStart(const CImageSplitter&) const override { return nullptr; }
+
+private:
+    CContextAnalyzer& analyzer_;
+    CWrittenFragment fragment_;
+};
+
+CWrittenLine::CWrittenLine(CContextStage& stage, std::string_view notation, TextTypes textType)
+{
+    const Vsk::CPtr<CLine> line = Vsk::MakeObject<CBareLine>(textType);
+    line->Initialize();
+    leftContext_.StartLine(*line);
+    graph_ = std::make_unique<CGraph>(stage.analyzer, leftContext_, line, Vsk::FromUtf8(notation));
+    leftContext_.position = graph_->FirstFragment().Position();
+
+    CWordVertex* start = nullptr;
+    for (const CImageSplitter* cut : graph_->Cuts()) {
+        if (start != nullptr && !cut->space.isPossible && !cut->IsFinal())
+            continue;
+        CWordVertex& end = graph_->Insert(std::make_unique<CWrittenVertex>(*cut), nullptr);
+        if (start != nullptr)
+            start->AddArc(std::make_unique<CContextFragment>(leftContext_, leftContext_, std::nullopt, start->cutIndex,
+                                                             end.cutIndex),
+                          end);
+        start = &end;
+    }
+    start->SetFinal();
+    AppendPathWords(*graph_, words_);
+}
+
+CWrittenLine::~CWrittenLine() = default;
+
+const CWordGraph& CWrittenLine::Graph() const
+{
+    return *graph_;
+}
+
+void CWrittenLine::BuildWords()
+{
+    for (CContextFragment* word : words_) {
+        word->Build();
+        leftContext_.AddWord(*word);
+    }
+}
+
+std::string CWrittenLine::Read()
+{
+    BuildWords();
+    AgreeLine(words_, std::nullopt, true);
+    Vsk::rational pitch = -1;
+    PostCorrectLine(words_, pitch);
+
+    std::u16string text;
+    for (const CContextFragment* word : words_) {
+        for (const CLetter& letter : word->Best().letters) {
+            if (letter.flags.Has(LetterFlag::SpaceBefore))
+                text += u' ';
+            if (!letter.Offers("CARRY NewLine"_symbols) && !letter.flags.Has(LetterFlag::Hyphenation))
+                text += letter.Character();
+        }
+        if (word != words_.back() && !word->IsGluedToNext())
+            text += u' ';
+    }
+    return Vsk::ToUtf8(text);
+}
+
+} // namespace Kestrel
