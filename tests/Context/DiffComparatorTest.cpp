@@ -1,0 +1,106 @@
+#include "Context/Comparison/DiffComparator.h"
+
+#include "Support/Context/WrittenLine.h"
+
+#include <gmock/gmock.h>
+
+namespace Kestrel {
+namespace {
+
+using testing::ElementsAre;
+
+// Readings of one word that differ in their estimates, numbered from 1 by their ordinals.
+class DiffComparator : public testing::Test {
+protected:
+    CContextStage stage{ "English" };
+    CWrittenLine line{ stage, "word" };
+    CComparisonRules rules;
+    CVariantList variants;
+
+    void SetUp() override { line.BuildWords(); }
+
+    CContextVariant& Add(int estimate)
+    {
+        CContextVariant& variant = variants.emplace_back(line.Words()[0]->Best());
+        variant.flags = {};
+        variant.estimate = estimate;
+        variant.ordinal = std::ssize(variants);
+        return variant;
+    }
+
+    // The ordinals of what is left.
+    std::vector<int> Compare()
+    {
+        CDiffComparator(rules, *line.Words()[0]).CompareVariants(variants);
+        std::vector<int> order;
+        for (const CContextVariant& variant : variants)
+            order.push_back(variant.ordinal);
+        return order;
+    }
+};
+
+TEST_F(DiffComparator, KeepsTheBestTheDictionaryWordsAndAFewCloseRivals)
+{
+    for (const int estimate : { -3, 0, -1, -1, -2, -4, -5, -6 })
+        Add(estimate);
+    Add(-50).flags.Set(ReadingFlag::DictionaryWord);
+    EXPECT_THAT(Compare(), ElementsAre(2, 9, 3, 5, 1, 6));
+}
+
+TEST_F(DiffComparator, DropsWhatIsFarBehindOrNotAskedFor)
+{
+    for (const int estimate : { 0, -10, -11 })
+        Add(estimate);
+    EXPECT_THAT(Compare(), ElementsAre(1, 2));
+    stage.analyzer.SetOptions(ContextOption::SingleReading);
+    EXPECT_THAT(Compare(), ElementsAre(1));
+}
+
+TEST_F(DiffComparator, RulesThatGoInACircleStillGiveEveryReadingAPlace)
+{
+    // Rock, paper, scissors: each beats the one before it.
+    rules.pairs.push_back([](const CRuleScope&, const CComparisonRecord& a, const CComparisonRecord& b) {
+        return (a.variant->ordinal - b.variant->ordinal + 3) % 3 == 1 ? 100 : -100;
+    });
+    for (const int estimate : { 0, -1, -2 })
+        Add(estimate);
+    EXPECT_THAT(Compare(), ElementsAre(1, 3, 2));
+}
+
+TEST_F(DiffComparator, BonusThatWasCutShortIsFinishedLater)
+{
+    const BonusRule minusFive = [](const CRuleScope&, const CComparisonRecord&) { return -5; };
+    rules.bonuses = { minusFive, minusFive, minusFive };
+    const CDiffComparator comparator(rules, *line.Words()[0]);
+    CContextVariant& variant = Add(0);
+    comparator.CalculateBonus(variant, -4);
+    EXPECT_EQ(variant.bonus, -5);
+    comparator.CalculateBonus(variant);
+    EXPECT_EQ(variant.bonus, -15);
+}
+
+TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)
+{
+    CContextStage stage("English");
+    CWrittenLine line(stage, "many a [b:55 h:53 m:53]ouse");
+    EXPECT_EQ(line.Read(), "many a house");
+    const CContextFragment& word = *line.Words().back();
+    EXPECT_TRUE(word.Best().letters[0].flags.Has(LetterFlag::DisputedByDictionaryWord));
+    ASSERT_FALSE(word.otherVariants.empty());
+    EXPECT_EQ(word.otherVariants.front().Text(), u"mouse");
+}
+
+TEST(LineAgreement, StaysSmallWhenNoHeightIsKnown)
+{
+    CContextStage stage("English");
+    stage.analyzer.SetOptions({ ContextOption::NoHeightStatistics, ContextOption::NoItalicDetection });
+    std::string text = "cow";
+    for (int i = 0; i < 40; ++i)
+        text += " [c:55 v:54]ow";
+    CWrittenLine line(stage, text);
+    line.Read();
+    EXPECT_LT(line.Words().front()->otherVariants.size(), 10u);
+}
+
+} // namespace
+} // namespace Kestrel

@@ -1,0 +1,145 @@
+#include "Support/Context/WrittenLine.h"
+#include "Support/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+namespace Kestrel {
+namespace {
+
+struct CCase {
+    std::string_view graph;
+    std::string_view text;
+};
+
+void ExpectTexts(const CTextLanguage& language, std::initializer_list<CCase> cases)
+{
+    CContextStage stage(language);
+    for (const auto& [graph, text] : cases)
+        EXPECT_EQ(stage.Read(graph), text) << "from " << graph;
+}
+
+void ExpectTexts(std::string_view languages, std::initializer_list<CCase> cases)
+{
+    ExpectTexts(CTextLanguage::FromNames(languages), cases);
+}
+
+TEST(WordChoice, SticksAndRingsFollowTheirCompany)
+{
+    ExpectTexts("English", {
+                               { "in |||inois", "in Illinois" },
+                               { "about |000 men", "about 1000 men" },
+                               { "a|| the wor|d", "all the world" },
+                               { "when | was there", "when I was there" },
+                               { "the GOOD old", "the GOOD old" },
+                               { "chapter X|V", "chapter XIV" },
+                               { "Henry ||| was", "Henry III was" },
+                           });
+}
+
+TEST(WordChoice, HeightSettlesCase)
+{
+    ExpectTexts("English", {
+                               { "some cows were seen", "some cows were seen" },
+                               { "they met Cox and Wood there", "they met Cox and Wood there" },
+                               { "and the SOS came", "and the SOS came" },
+                               { "old McDona|d came", "old McDonald came" },
+                           });
+}
+
+TEST(WordChoice, DictionaryOutweighsSmallDifferencesOnly)
+{
+    ExpectTexts("English", {
+                               { "mode{[m:55]|[r:40][n:40]}", "modem" },
+                               { "mode{[m:40]|rn}", "modern" },
+                               { "gove{[m:55]|[r:50][n:50]}ment", "government" },
+                               { "t[b:55 h:50]ese", "these" },
+                               { "[b:55 h:30]at", "bat" },
+                               { "said Krzywicki then", "said Krzywicki then" },
+                           });
+}
+
+TEST(WordChoice, FormatsAreRecognized)
+{
+    ExpectTexts("English", {
+                               { "paid $|,250.00 for", "paid $1,250.00 for" },
+                               { "the 3rd day", "the 3rd day" },
+                               { "([S:55 5:52]55) 0|0-2345", "(555) 010-2345" },
+                               { "see www.examp|e.org/a1", "see www.example.org/a1" },
+                               { "open C:\\too|s\\|og.txt", "open C:\\tools\\log.txt" },
+                           });
+}
+
+TEST(WordChoice, HyphenatedWordIsLookedUpWhole)
+{
+    ExpectTexts("English", { { "the recog-\nn[l:55 i:50]tion", "the recognition" } });
+}
+
+TEST(WordChoice, OtherLanguages)
+{
+    ExpectTexts("French", { { "de |'homme", "de l'homme" } });
+    ExpectTexts("German", { { "die Stra[B:55 ß:52]e", "die Straße" } });
+    ExpectTexts("Russian,English", {
+                                       { "большая pocca и copoка", "большая росса и сорока" },
+                                       { "утренняя poca", "утренняя роса" },
+                                       { "a copy of the poem", "a copy of the poem" },
+                                   });
+}
+
+TEST(WordChoice, UserWordsWin)
+{
+    const CTemporaryFolder folder;
+    std::ofstream(folder / "words.txt") << "zorblat\n";
+    CTextLanguage language = CTextLanguage::FromNames("English");
+    ExpectTexts(language, { { "the zor[h:55 b:50]lat", "the zorhlat" } });
+    language.languages[0].dictionaries.push_back(CDictionaryDescription::User(folder / "words.txt"));
+    ExpectTexts(language, { { "the zor[h:55 b:50]lat", "the zorblat" } });
+}
+
+TEST(WordChoice, PatternLanguageForcesItsShape)
+{
+    const CTextLanguage codes{ .languages = {
+                                   CRecognitionLanguage::FromPattern(u"ABILOSZ0123456789", u"[A-Z][A-Z][0-9]+") } };
+    ExpectTexts(codes, { { "O|O|", "OI01" }, { "[5:55 S:50]B[S:55 5:50]", "SB5" } });
+}
+
+TEST(WordChoice, ProhibitedWordsGiveWay)
+{
+    const CTemporaryFolder folder;
+    std::ofstream(folder / "never.txt") << "house\n";
+    CTextLanguage language = CTextLanguage::FromNames("English");
+    language.prohibitedDictionaries = { CDictionaryDescription::User(folder / "never.txt"),
+                                        CDictionaryDescription::RegularExpression(u"ca[a-z]") };
+    ExpectTexts(language, {
+                              { "the [h:55 m:45]ouse", "the mouse" },
+                              { "the [c:55 e:45]ar", "the ear" },
+                          });
+}
+
+TEST(LineCorrections, NextWordSettlesDotOrComma)
+{
+    ExpectTexts("English", {
+                               { "the garden. and then", "the garden, and then" },
+                               { "the garden, Then they", "the garden. Then they" },
+                               { "the garden. Then they", "the garden. Then they" },
+                               { "see fig. and then", "see fig. and then" },
+                               { "the garden... and then", "the garden... and then" },
+                               { "paid $1.234.56 for", "paid $1,234.56 for" },
+                               { "paid $12.34 for", "paid $12.34 for" },
+                               { "......,...", ".........." },
+                           });
+}
+
+TEST(LineCorrections, NarrowGapsCloseWhereTheTextRunsOn)
+{
+    ExpectTexts("English", {
+                               { "they don_'t know that", "they don't know that" },
+                               { "it was 3_.14 or so", "it was 3.14 or so" },
+                               { "it was |_23 or so", "it was 123 or so" },
+                               { "they came_, and they went", "they came, and they went" },
+                           });
+}
+
+} // namespace
+} // namespace Kestrel
