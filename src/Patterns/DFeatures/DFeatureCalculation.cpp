@@ -1,3 +1,4 @@
+#include "Images/Cell/BorderProfileFeatures.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/DFeatures/DFeature.h"
 #include "Patterns/DFeatures/DFeatureMeasures.h"
@@ -57,6 +58,11 @@ std::optional<int> Measure(const CDFeature& feature, const CRLEImage& image, con
         return MeasureBay(image.Crop(window), side);
     case DFeatureKind::Holes:
         return MeasureHoles(image, window);
+    case DFeatureKind::MildCjk:
+        return isVertical ? CalculateGreyBorderFeature(
+                   { feature.window.top, feature.window.left, feature.window.bottom, feature.window.right },
+                   transposedImage)
+                          : CalculateGreyBorderFeature(feature.window, image);
     default:
         // The other kinds belong to the CJK features, which this library does not have.
         return std::nullopt;
