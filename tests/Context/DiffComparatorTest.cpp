@@ -82,12 +82,12 @@ TEST_F(DiffComparator, BonusThatWasCutShortIsFinishedLater)
 TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)
 {
     CContextStage stage("English");
-    CWrittenLine line(stage, "many a [b:55 h:53 m:53]ouse");
-    EXPECT_EQ(line.Read(), "many a house");
+    CWrittenLine line(stage, "many a b[s:55 a:53 e:53]nd");
+    EXPECT_EQ(line.Read(), "many a band");
     const CContextFragment& word = *line.Words().back();
-    EXPECT_TRUE(word.Best().letters[0].flags.Has(LetterFlag::DisputedByDictionaryWord));
+    EXPECT_TRUE(word.Best().letters[1].flags.Has(LetterFlag::DisputedByDictionaryWord));
     ASSERT_FALSE(word.otherVariants.empty());
-    EXPECT_EQ(word.otherVariants.front().Text(), u"mouse");
+    EXPECT_EQ(word.otherVariants.front().Text(), u"bend");
 }
 
 TEST(LineAgreement, StaysSmallWhenNoHeightIsKnown)
