@@ -3,6 +3,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Trigramms/TrigrammManager.h"
 #include "Graphemes/Cjk/DrawingManners.h"
+#include "Platform/Languages/LanguageCodes.h"
 
 namespace Kestrel {
 
@@ -12,7 +13,7 @@ std::vector<CLanguageInfo> ListLanguages()
     for (const LanguageId id : Languages::GetValidIds()) {
         const std::string name(Languages::GetName(id));
         const bool hasDictionary = !CBaseLanguage(CRecognitionLanguage::FromName(name)).dictionaries.empty();
-        list.push_back({ name, std::string(Languages::GetLocaleCode(id)), hasDictionary });
+        list.push_back({ name, std::string(Languages::GetIsoCode(id)), hasDictionary });
     }
     std::ranges::sort(list, {}, &CLanguageInfo::name);
     return list;

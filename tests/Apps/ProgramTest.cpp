@@ -54,8 +54,8 @@ TEST_F(Program, ReadsEachOfTheFiveLanguages)
 #define BOTH(text) U##text, text "\n"
         { "English", BOTH("In 1865 the little girl followed a White\nRabbit, and fell down a very deep well.") },
         { "de", BOTH("Die Straße führt über den Fluss zu\neinem schönen Haus mit großen Bäumen.") },
-        { "fr", BOTH("Le garçon était déjà parti à la\nfête avec son frère et leur mère.") },
-        { "Spanish", BOTH("El niño pequeño caminó después\npor la montaña con su tía María.") },
+        { "fra", BOTH("Le garçon était déjà parti à la\nfête avec son frère et leur mère.") },
+        { "spanish", BOTH("El niño pequeño caminó después\npor la montaña con su tía María.") },
         { "ru,en", BOTH("Все счастливые семьи похожи друг на друга,\nкаждая несчастливая семья живёт иначе.") },
 #undef BOTH
     };

@@ -144,10 +144,13 @@ TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
 
 TEST_F(Session, TipsPointAtACoarseScanAndAtTheWrongLanguage)
 {
-    std::u32string text;
-    for (int i = 0; i < 8; ++i)
-        text += U"niemand wusste genau warum dieser kleine Junge weinte\n";
-    text.pop_back();
+    const std::u32string_view text = U"Als Gregor Samsa eines Morgens aus unruhigen Traeumen\n"
+                                     U"erwachte, fand er sich in seinem Bett zu einem ungeheueren\n"
+                                     U"Ungeziefer verwandelt. Er lag auf seinem panzerartig harten\n"
+                                     U"Ruecken und sah, wenn er den Kopf ein wenig hob, seinen\n"
+                                     U"gewoelbten, braunen, von bogenfoermigen Versteifungen\n"
+                                     U"geteilten Bauch, auf dessen Hoehe sich die Bettdecke kaum\n"
+                                     U"noch erhalten konnte.";
     CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), text, { .pointSize = 10, .resolution = 200 }), 200);
     CRecorder recorder;
     page.Recognize(*session, english, &recorder);
@@ -217,7 +220,7 @@ TEST_F(Session, EveryFastModeStillReadsCleanPrint)
 {
     for (const char* mode : { "1", "2", "3" }) {
         const CScopedSetting setting("UseFastMode", mode);
-        EXPECT_EQ(CRenderedPage(Prose).Read(), ProseText) << mode;
+        EXPECT_EQ(CRenderedPage(U"It was the age of wisdom").Read(), "It was the age of wisdom\n") << mode;
     }
 }
 

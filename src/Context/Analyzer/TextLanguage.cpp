@@ -2,6 +2,7 @@
 
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/LanguageIdSet.h"
+#include "Platform/Languages/LanguageCodes.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -59,11 +60,11 @@ CDictionaryDescription CDictionaryDescription::RegularExpression(std::u16string 
 
 CRecognitionLanguage CRecognitionLanguage::FromName(std::string_view name)
 {
-    if (!Languages::IsValidName(name))
+    CRecognitionLanguage language;
+    language.id = Languages::FindByNameOrCode(name);
+    if (language.id == Languages::InvalidId)
         throw std::invalid_argument("unknown language \"" + std::string(name) + "\"");
 
-    CRecognitionLanguage language;
-    language.id = Languages::GetId(name);
     language.name = Languages::GetNameW(language.id);
     const Vsk::CUnicodeSet* cjkAlphabet = GetCjkAlphabet(language.id);
     language.letters = (cjkAlphabet != nullptr ? *cjkAlphabet : Languages::GetAlphabet(language.id)).ToString();
