@@ -30,7 +30,8 @@ std::vector<std::u16string> ReadWords(const std::string& path)
 class CBatch {
 public:
     explicit CBatch(const COptions& options)
-        : options_(options), progress_(options.images.size()),
+        : options_(options),
+          progress_(options.images.size()),
           writer_(options.format == OutputFormat::Hocr ? CreateHocrWriter() : CreateTextWriter())
     {
     }
@@ -57,7 +58,8 @@ private:
             return !CProgress::IsInterrupted();
         } catch (const std::exception& error) {
             const bool isOutOfMemory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
-            progress_.ReportError((subject.empty() ? "" : subject + ": ") + (isOutOfMemory ? "not enough memory" : error.what()));
+            progress_.ReportError((subject.empty() ? "" : subject + ": ")
+                                  + (isOutOfMemory ? "not enough memory" : error.what()));
             return false;
         }
     }

@@ -11,9 +11,11 @@ namespace Kestrel {
 namespace {
 
 const std::map<std::string, TextStyle> TextStyles = {
-    { "normal", TextStyle::Normal }, { "typewriter", TextStyle::Typewriter }, { "matrix", TextStyle::Matrix },
-    { "index", TextStyle::Index },   { "ocr-a", TextStyle::OcrA },            { "ocr-b", TextStyle::OcrB },
-    { "e13b", TextStyle::E13B },     { "cmc7", TextStyle::Cmc7 },             { "gothic", TextStyle::Gothic },
+    { "normal", TextStyle::Normal }, { "typewriter", TextStyle::Typewriter },
+    { "matrix", TextStyle::Matrix }, { "index", TextStyle::Index },
+    { "ocr-a", TextStyle::OcrA },    { "ocr-b", TextStyle::OcrB },
+    { "e13b", TextStyle::E13B },     { "cmc7", TextStyle::Cmc7 },
+    { "gothic", TextStyle::Gothic },
 };
 
 void ApplySetting(const std::string& assignment)
@@ -27,7 +29,8 @@ void ApplySetting(const std::string& assignment)
 void PrintLanguages()
 {
     for (const CLanguageInfo& language : ListLanguages())
-        std::printf("%-24s %-8s %s\n", language.name.c_str(), language.code.c_str(), language.hasDictionary ? "dictionary" : "");
+        std::printf("%-24s %-8s %s\n", language.name.c_str(), language.code.c_str(),
+                    language.hasDictionary ? "dictionary" : "");
 }
 
 void PrintSettings()
@@ -51,12 +54,18 @@ void Declare(CLI::App& app, Arguments& arguments)
 {
     COptions& options = arguments.options;
     app.add_option("IMAGE", options.images, "TIFF, PNG, JPEG or PNM files; - for standard input");
-    app.add_option("-l,--languages", arguments.languages, "Names or ISO codes, with commas between them")->capture_default_str();
-    app.add_option("--type", arguments.type, "The kind of print")->check(CLI::IsMember(TextStyles))->capture_default_str();
-    app.add_option("--format", arguments.format, "What to write")->check(CLI::IsMember({ "text", "hocr" }))->capture_default_str();
+    app.add_option("-l,--languages", arguments.languages, "Names or ISO codes, with commas between them")
+        ->capture_default_str();
+    app.add_option("--type", arguments.type, "The kind of print")
+        ->check(CLI::IsMember(TextStyles))
+        ->capture_default_str();
+    app.add_option("--format", arguments.format, "What to write")
+        ->check(CLI::IsMember({ "text", "hocr" }))
+        ->capture_default_str();
     app.add_option("-o,--output", options.output, "A file, or a folder that gets one file for each image");
     app.add_option("--words", options.wordsFile, "A UTF-8 file of further known words");
-    app.add_option("--user-patterns", options.params.userPatternsFile, "A file that keeps the learned letter shapes between runs");
+    app.add_option("--user-patterns", options.params.userPatternsFile,
+                   "A file that keeps the learned letter shapes between runs");
     app.add_option("--set", arguments.settings, "Change a setting: Key=Value")->allow_extra_args(false);
     app.add_flag("--fast", arguments.isFast, "Read faster and less well");
     app.add_flag("--list-languages", arguments.listsLanguages, "List the languages");

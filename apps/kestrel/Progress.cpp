@@ -13,7 +13,8 @@ volatile std::sig_atomic_t isInterrupted = false;
 
 std::string OnOneLine(std::string text)
 {
-    std::ranges::replace_if(text, [](unsigned char character) { return character < ' '; }, ' ');
+    std::ranges::replace_if(
+        text, [](unsigned char character) { return character < ' '; }, ' ');
     return text;
 }
 

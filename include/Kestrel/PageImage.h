@@ -13,7 +13,7 @@
 
 namespace Kestrel {
 
-inline constexpr Vsk::CError ERR_KS_BAD_PAGE { "ERR_KS_BAD_PAGE", "the page cannot be read: %0" };
+inline constexpr Vsk::CError ERR_KS_BAD_PAGE{ "ERR_KS_BAD_PAGE", "the page cannot be read: %0" };
 
 // Throws ERR_KS_BAD_PAGE for a size or a resolution that the library cannot work with.
 void CheckPageGeometry(int width, int height, int resolution);
@@ -89,7 +89,8 @@ private:
     };
 
     void EncodeRuns(int y, std::span<const Span> spans, const CRect& bounds, std::vector<uint8_t>& row) const;
-    void CopyPixels(int y, std::span<const Span> spans, const CRect& bounds, ImageMode mode, std::vector<uint8_t>& row) const;
+    void CopyPixels(int y, std::span<const Span> spans, const CRect& bounds, ImageMode mode,
+                    std::vector<uint8_t>& row) const;
 
     int width_;
     int height_;

@@ -81,9 +81,9 @@ struct CTextCharacter {
     std::optional<int> userPatternId;
     int userPatternValue = 0;
     // Where these belong on the line: its top, the top of its body, its bottom and the bottom of its body.
-    std::array<uint8_t, 4> geometryClasses {};
+    std::array<uint8_t, 4> geometryClasses{};
 
-    std::array<CGrayStep, 16> grayProfile {};
+    std::array<CGrayStep, 16> grayProfile{};
     std::optional<int> backgroundLevel;
     std::optional<CMeanColor> textColor;
     std::optional<CMeanColor> backgroundColor;
@@ -140,7 +140,7 @@ struct CRecognizerTextWordVariant {
     // The number of letters without the punctuation around them.
     int coreLength = 0;
     // What the letters, the length of the word and the rules of its model add to the reading; higher is better.
-    std::array<int, 3> scores {};
+    std::array<int, 3> scores{};
     // 1 to 4; 4 is the most reliable.
     int substitutionClass = 0;
 

@@ -9,16 +9,16 @@
 
 namespace Kestrel {
 
-inline constexpr Vsk::CError ERR_CANT_LOAD_DLL { "ERR_CANT_LOAD_DLL", "cannot load the module %0" };
-inline constexpr Vsk::CError ERR_KS_UNKNOWN_PARAMS { "ERR_KS_UNKNOWN_PARAMS", "no parameter set has the id %0" };
-inline constexpr Vsk::CError ERR_KS_BAD_PARAMS { "ERR_KS_BAD_PARAMS", "wrong recognition parameters: %0" };
+inline constexpr Vsk::CError ERR_CANT_LOAD_DLL{ "ERR_CANT_LOAD_DLL", "cannot load the module %0" };
+inline constexpr Vsk::CError ERR_KS_UNKNOWN_PARAMS{ "ERR_KS_UNKNOWN_PARAMS", "no parameter set has the id %0" };
+inline constexpr Vsk::CError ERR_KS_BAD_PARAMS{ "ERR_KS_BAD_PARAMS", "wrong recognition parameters: %0" };
 
 enum class RecognitionStage { LanguageDetection, Recognition, SecondStage };
 
 // A hint that something about the page or the parameters hurts the result. The wording is the host's.
 enum class Tip {
     ResolutionTooLow = 1, // the text is the least advisable resolution
-    ResolutionTooHigh, // the text is the greatest
+    ResolutionTooHigh,    // the text is the greatest
     TextTooSmall,
     TooDark,
     TooLight,
@@ -30,7 +30,7 @@ enum class Tip {
     TooManyLanguagesToDetect,
     ManyLanguagesDetected, // the text is their number
     LanguageNotDetected,
-    UserPatternsUntrained, // the text is the file
+    UserPatternsUntrained,         // the text is the file
     UserPatternsOfOtherResolution, // the text is the file
 };
 

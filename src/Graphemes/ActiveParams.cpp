@@ -53,16 +53,23 @@ TextTypes TextTypeOf(BlockKind kind)
 } // namespace
 
 CLanguageSwitches::CLanguageSwitches(const CLanguageIdSet& languages)
-    : thai(languages.Intersects(ThaiLanguages())), arabic(languages.Intersects(ArabicLanguages())),
-      cjk(languages.Intersects(CjkLanguages())), chinese(languages.Intersects(ChineseLanguages())),
-      chineseTaiwan(languages.Intersects(ChineseTaiwanLanguages())), japanese(languages.Intersects(JapaneseLanguages())),
-      korean(languages.Intersects(KoreanLanguages())), vietnamese(languages.Intersects(VietnameseLanguages()))
+    : thai(languages.Intersects(ThaiLanguages())),
+      arabic(languages.Intersects(ArabicLanguages())),
+      cjk(languages.Intersects(CjkLanguages())),
+      chinese(languages.Intersects(ChineseLanguages())),
+      chineseTaiwan(languages.Intersects(ChineseTaiwanLanguages())),
+      japanese(languages.Intersects(JapaneseLanguages())),
+      korean(languages.Intersects(KoreanLanguages())),
+      vietnamese(languages.Intersects(VietnameseLanguages()))
 {
 }
 
 CActiveParams::CActiveParams(CRecognizerParams recognizerParams)
-    : params(std::move(recognizerParams)), languageIds(GetLanguageIds(params.textLanguage)), languages(languageIds),
-      keepsCharacterVariants(Has(ParamsFlag::CharacterVariants)), keepsWordVariants(Has(ParamsFlag::WordVariants))
+    : params(std::move(recognizerParams)),
+      languageIds(GetLanguageIds(params.textLanguage)),
+      languages(languageIds),
+      keepsCharacterVariants(Has(ParamsFlag::CharacterVariants)),
+      keepsWordVariants(Has(ParamsFlag::WordVariants))
 {
 }
 

@@ -45,8 +45,8 @@ private:
     CRecognizerTips tips_;
     CDropCapFinder dropCaps_;
     CTextWriter writer_;
-    Vsk::CScopedCurrent<IPageContext> currentPage_ { *this };
-    Vsk::CScopedCurrent<CDropCapFinder> currentDropCaps_ { dropCaps_ };
+    Vsk::CScopedCurrent<IPageContext> currentPage_{ *this };
+    Vsk::CScopedCurrent<CDropCapFinder> currentDropCaps_{ dropCaps_ };
     CMainTextRecognizer recognizer_;
 
     std::vector<CBlockLanguages> blockLanguages_;

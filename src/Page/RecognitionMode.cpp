@@ -5,13 +5,14 @@ namespace {
 
 using enum RecognizerFlag;
 
-constexpr RecognizerFlags BalancedMode { NoSecondStage, FewSlants, StructuralDifferencesOnly, NoStretch, RareSecondReading };
+constexpr RecognizerFlags BalancedMode{ NoSecondStage, FewSlants, StructuralDifferencesOnly, NoStretch,
+                                        RareSecondReading };
 // Binarizing anew mends much of what these stages would.
-constexpr RecognizerFlags BalancedGrayMode { NoStructure, NoStrokeChange, NoMultiFragment };
+constexpr RecognizerFlags BalancedGrayMode{ NoStructure, NoStrokeChange, NoMultiFragment };
 constexpr RecognizerFlags FastMode = LanguageTrialFlags.Without({ NoTraining, NoSpellerCache });
-constexpr RecognizerFlags FastestMode { RestrictOmnifont, RepeatCuts };
-constexpr RecognizerFlags CjkMode { NoSecondStage, NoFamily, NoSecondReading, NoMultiFragment };
-constexpr RecognizerFlags SetByParams = FastMode | FastestMode | RecognizerFlags { NoItalic, NormalOnly };
+constexpr RecognizerFlags FastestMode{ RestrictOmnifont, RepeatCuts };
+constexpr RecognizerFlags CjkMode{ NoSecondStage, NoFamily, NoSecondReading, NoMultiFragment };
+constexpr RecognizerFlags SetByParams = FastMode | FastestMode | RecognizerFlags{ NoItalic, NormalOnly };
 
 constexpr std::pair<ProcessingFlag, RecognizerFlag> Switches[] = {
     { ProcessingFlag::NoSecondStage, NoSecondStage },

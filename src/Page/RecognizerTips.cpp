@@ -1,11 +1,11 @@
 #include "Page/RecognizerTips.h"
 
 #include "Context/Fragments/ContextFragment.h"
-#include "Lines/Graph/LineFragment.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
+#include "Lines/Graph/LineFragment.h"
 #include "Patterns/Cache/Cache.h"
 #include "Platform/Vsk/Setup.h"
 
@@ -28,7 +28,8 @@ constexpr int PoorQuality = 50;
 
 Tip ForInvertedImage(Tip tip)
 {
-    constexpr std::pair<Tip, Tip> Opposites[] = { { Tip::TooDark, Tip::TooLight }, { Tip::DarkBackground, Tip::LightBackground } };
+    constexpr std::pair<Tip, Tip> Opposites[] = { { Tip::TooDark, Tip::TooLight },
+                                                  { Tip::DarkBackground, Tip::LightBackground } };
     for (const auto& [dark, light] : Opposites) {
         if (tip == dark || tip == light)
             return tip == dark ? light : dark;
@@ -53,7 +54,10 @@ struct LineSurvey {
         offenders += offends;
         lastOffendingBlock = offends ? block : lastOffendingBlock;
     }
-    bool HasMany(int least, int most) const { return lines >= MinLinesToJudge && offenders >= std::clamp(lines / 2, least, most); }
+    bool HasMany(int least, int most) const
+    {
+        return lines >= MinLinesToJudge && offenders >= std::clamp(lines / 2, least, most);
+    }
 };
 
 int MeanQuality(const CNormalHypothesis& reading)
@@ -110,7 +114,8 @@ void CRecognizerTips::CheckLanguageCount(int block) const
     const CTextLanguage& text = layout_.Params(block).textLanguage;
     if (WantsDetection(block) && GetLanguageIds(text).GetCount() > MaxLanguagesToDetect)
         IssueTip(block, Tip::TooManyLanguagesToDetect);
-    if (!WantsDetection(block) && std::ranges::count_if(text.languages, &CRecognitionLanguage::isNatural) > MaxLanguages)
+    if (!WantsDetection(block)
+        && std::ranges::count_if(text.languages, &CRecognitionLanguage::isNatural) > MaxLanguages)
         IssueTip(block, Tip::TooManyLanguages);
 }
 
@@ -184,7 +189,8 @@ void CRecognizerTips::CheckLine(const CNormalHypothesis& reading, bool isDetecti
     const int block = reading.FirstFragment().Line().Params().block;
     isLineTipGiven_ |= CheckTextStyle(block, true);
     isLineTipGiven_ |= CheckStrokes(block, true);
-    isLineTipGiven_ = isLineTipGiven_ || CheckTextStyle(block, false) || (!isDetectingLanguages && CheckLanguage(block));
+    isLineTipGiven_ =
+        isLineTipGiven_ || CheckTextStyle(block, false) || (!isDetectingLanguages && CheckLanguage(block));
     if (isLineTipGiven_)
         isLineTipGiven_ = CheckStrokes(block, false);
 }
@@ -235,9 +241,11 @@ bool CRecognizerTips::CheckTextStyle(int block, bool byPitchOnly) const
         return false;
 
     const bool hasFewWords = words_.testedByDictionary > 20 && words_.confirmed < 2 * words_.testedByDictionary / 3;
-    const bool looksLikeMatrix = style != TextStyle::Matrix && quality_ < PoorQuality && readingCount_ >= MinReadingsToJudge
-        && cells_.solid >= MinCellsToJudge && cells_.breaks > cells_.solid / 3;
-    const bool hasNoPitch = fragmentsMeantFixedPitch_ >= MinReadingsToJudge && fragmentsFoundFixedPitch_ < fragmentsMeantFixedPitch_ / 2;
+    const bool looksLikeMatrix = style != TextStyle::Matrix && quality_ < PoorQuality
+                                 && readingCount_ >= MinReadingsToJudge && cells_.solid >= MinCellsToJudge
+                                 && cells_.breaks > cells_.solid / 3;
+    const bool hasNoPitch =
+        fragmentsMeantFixedPitch_ >= MinReadingsToJudge && fragmentsFoundFixedPitch_ < fragmentsMeantFixedPitch_ / 2;
     const bool isWrong = hasNoPitch || (!byPitchOnly && (hasFewWords || looksLikeMatrix));
     if (isWrong)
         IssueTip(block, Tip::WrongTextStyle);
@@ -247,13 +255,15 @@ bool CRecognizerTips::CheckTextStyle(int block, bool byPitchOnly) const
 bool CRecognizerTips::CheckStrokes(int block, bool isStrict) const
 {
     const bool readsWell = words_.testedByDictionary > 10 && words_.confirmed > 2 * words_.testedByDictionary / 3
-        && cells_.odd < cells_.all / 50;
+                           && cells_.odd < cells_.all / 50;
     if (quality_ >= GoodQuality || readingCount_ < MinReadingsToJudge || readsWell)
         return false;
 
     const double strokeWidth = relativeStrokeWidthSum_ / fragmentCount_;
-    const bool lettersTouch = cells_.cutThroughInk > cells_.all / (isStrict ? 2 : 3) && strokeWidth > 0.1 && cells_.odd >= cells_.all / 30;
-    const bool lettersBreak = cells_.solid >= MinCellsToJudge && cells_.breaks > cells_.solid / (isStrict ? 4 : 6) && strokeWidth < 0.25;
+    const bool lettersTouch =
+        cells_.cutThroughInk > cells_.all / (isStrict ? 2 : 3) && strokeWidth > 0.1 && cells_.odd >= cells_.all / 30;
+    const bool lettersBreak =
+        cells_.solid >= MinCellsToJudge && cells_.breaks > cells_.solid / (isStrict ? 4 : 6) && strokeWidth < 0.25;
     if (lettersTouch || lettersBreak)
         IssueTip(block, lettersTouch ? Tip::TooDark : Tip::TooLight);
     return lettersTouch || lettersBreak;
@@ -262,7 +272,7 @@ bool CRecognizerTips::CheckStrokes(int block, bool isStrict) const
 bool CRecognizerTips::CheckLanguage(int block) const
 {
     const bool isWrong = (words_.testedByDictionary > 30 && words_.confirmed < words_.testedByDictionary / 2)
-        || (words_.testedByTrigrams > 20 && words_.withKnownTrigrams < words_.testedByTrigrams / 2);
+                         || (words_.testedByTrigrams > 20 && words_.withKnownTrigrams < words_.testedByTrigrams / 2);
     if (isWrong)
         IssueTip(block, WantsDetection(block) ? Tip::LanguageNotDetected : Tip::WrongLanguage);
     return isWrong;

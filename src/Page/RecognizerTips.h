@@ -16,7 +16,10 @@ class CNormalHypothesis;
 class CRecognizerTips {
 public:
     // Without a callback there are no tips.
-    CRecognizerTips(const CBlockLayoutOptimizer& layout, IRecognizerCallback* callback) : layout_(layout), callback_(callback) {}
+    CRecognizerTips(const CBlockLayoutOptimizer& layout, IRecognizerCallback* callback)
+        : layout_(layout), callback_(callback)
+    {
+    }
 
     void CheckPage(IPageSession& session) const;
     void CheckDetectedLanguages(std::span<const CBlockLanguages> blocks);

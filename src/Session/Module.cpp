@@ -39,7 +39,8 @@ CInitializerList& ModuleInitializers()
 {
     static CInitializerList list = [] {
         CInitializerList list;
-        list.AddInitializer(ClassRegistration<IRecognizerDrawingManners, CSharedInstance<CRecognizerDrawingMannersImpl>::Create>(1));
+        list.AddInitializer(
+            ClassRegistration<IRecognizerDrawingManners, CSharedInstance<CRecognizerDrawingMannersImpl>::Create>(1));
         list.AddInitializer(ClassRegistration<IRecognizerInfo, CreateInstance<CRecognizerInfoImpl>>(2));
         list.AddInitializer(ClassRegistration<IRecognizerSession, CSharedInstance<CRecognizerSessionGuard>::Create>(3));
         list.AddInitializer(ClassRegistration<IRecognizerSetup, CreateInstance<CRecognizerSetupImpl>>(4));

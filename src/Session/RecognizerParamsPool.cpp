@@ -18,7 +18,7 @@ bool UsesUserPatternCache(const CRecognizerParams& params)
 {
     const CLanguageSwitches languages(GetLanguageIds(params.textLanguage));
     return UseCache.Get() && TaskUsesCache.Get() && params.textStyle != TextStyle::Index && !languages.cjk
-        && !languages.vietnamese && !params.processingFlags.Has(ProcessingFlag::NoUserPatternCache);
+           && !languages.vietnamese && !params.processingFlags.Has(ProcessingFlag::NoUserPatternCache);
 }
 
 } // namespace
@@ -26,11 +26,12 @@ bool UsesUserPatternCache(const CRecognizerParams& params)
 int CRecognizerParamsPool::RegisterParams(const CRecognizerParams& params)
 {
     return params_.Acquire(params, [&] {
-        return std::make_unique<CParamsEntry>(CParamsEntry { params, AcquireContext(params), AcquireCache(params) });
+        return std::make_unique<CParamsEntry>(CParamsEntry{ params, AcquireContext(params), AcquireCache(params) });
     });
 }
 
-CPoolReference<CRecognizerParamsPool::CContextEntry> CRecognizerParamsPool::AcquireContext(const CRecognizerParams& params)
+CPoolReference<CRecognizerParamsPool::CContextEntry>
+CRecognizerParamsPool::AcquireContext(const CRecognizerParams& params)
 {
     const CContextEntry::Key key(params.textLanguage, params.flags.Has(ParamsFlag::DetectLanguages));
     return { contexts_, contexts_.Acquire(key, [&] { return std::make_unique<CContextEntry>(key); }) };
@@ -41,7 +42,8 @@ CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRe
     if (!UsesUserPatternCache(params))
         return {};
     const std::string& file = params.userPatternsFile;
-    const std::string path = file.empty() ? file : std::filesystem::weakly_canonical(std::filesystem::absolute(file)).string();
+    const std::string path =
+        file.empty() ? file : std::filesystem::weakly_canonical(std::filesystem::absolute(file)).string();
     const bool mayBeNew = params.flags.Has(ParamsFlag::TrainUserPatterns);
     return { caches_, caches_.Acquire(path, [&] { return std::make_unique<CUserPatternsEntry>(path, mayBeNew); }) };
 }
@@ -64,7 +66,8 @@ CCache* CRecognizerParamsPool::GetCache(int id, bool isScratch) const
     const CParamsEntry& entry = Find(id);
     if (!entry.cache)
         return nullptr;
-    return isScratch ? &entry.cache->ScratchCache() : &entry.cache->MainCache(entry.key.flags.Has(ParamsFlag::TrainUserPatterns));
+    return isScratch ? &entry.cache->ScratchCache()
+                     : &entry.cache->MainCache(entry.key.flags.Has(ParamsFlag::TrainUserPatterns));
 }
 
 void CRecognizerParamsPool::SaveUserPatterns() const

@@ -38,9 +38,9 @@ private:
         CContextAnalyzer& analyzer;
         CActiveParams params;
         CCellEnvironment cells;
-        Vsk::CScopedCurrent<CActiveParams> currentParams { params };
-        Vsk::CScopedCurrent<CContextAnalyzer> currentAnalyzer { analyzer };
-        Vsk::CScopedCurrent<const CCellEnvironment> currentCells { cells };
+        Vsk::CScopedCurrent<CActiveParams> currentParams{ params };
+        Vsk::CScopedCurrent<CContextAnalyzer> currentAnalyzer{ analyzer };
+        Vsk::CScopedCurrent<const CCellEnvironment> currentCells{ cells };
         Vsk::CScopedCurrent<CRecognizerPatternsManager> currentPatterns;
         Vsk::CScopedCurrent<CLineKinds> currentLineKinds;
         std::optional<Vsk::CScopedCurrent<CCache>> currentCache;
@@ -52,7 +52,10 @@ private:
     void FollowAnalyzer();
 
     const CRecognizerParams& GetParams(int paramsId) const override { return pools_.GetParams(paramsId); }
-    const CContextAnalyzer& GetContextAnalyzer(int paramsId) const override { return pools_.GetContextAnalyzer(paramsId); }
+    const CContextAnalyzer& GetContextAnalyzer(int paramsId) const override
+    {
+        return pools_.GetContextAnalyzer(paramsId);
+    }
     const CCache* GetCache(int paramsId) override { return pools_.GetCache(paramsId, false); }
     void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) override;
     void SetupLanguages(const CLanguageIdSet& languages, bool isDetection) override;

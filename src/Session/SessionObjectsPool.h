@@ -19,7 +19,8 @@ public:
     template <class Key, class Create>
     int Acquire(const Key& key, Create create)
     {
-        auto slot = std::ranges::find_if(slots_, [&](const Slot& slot) { return slot.entry && slot.entry->key == key; });
+        auto slot =
+            std::ranges::find_if(slots_, [&](const Slot& slot) { return slot.entry && slot.entry->key == key; });
         if (slot == slots_.end()) {
             std::unique_ptr<Entry> entry = create();
             slot = std::ranges::find_if(slots_, [](const Slot& slot) { return !slot.entry; });

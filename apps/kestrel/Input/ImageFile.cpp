@@ -55,17 +55,17 @@ CPix ToPlainDepth(CPix pix)
 
 CScannedPage ToScannedPage(CPix pix)
 {
-    const CPoint size { pixGetWidth(pix.get()), pixGetHeight(pix.get()) };
+    const CPoint size{ pixGetWidth(pix.get()), pixGetHeight(pix.get()) };
     const int across = pixGetXRes(pix.get());
     const int down = pixGetYRes(pix.get());
     const auto [coarse, fine] = std::minmax(across, down);
     const bool isBelievable = fine >= MinResolution && fine <= MaxResolution && fine <= MaxPixelAspect * coarse;
     CheckPageGeometry(size.x, size.y, MinResolution);
 
-    CScannedPage page { ToPlainDepth(std::move(pix)), isBelievable ? std::optional(fine) : std::nullopt, size };
+    CScannedPage page{ ToPlainDepth(std::move(pix)), isBelievable ? std::optional(fine) : std::nullopt, size };
     // A fax has fewer rows than columns in an inch.
     if (isBelievable && 10 * coarse < 9 * fine) {
-        const CPoint square { size.x * fine / across, size.y * fine / down };
+        const CPoint square{ size.x * fine / across, size.y * fine / down };
         CheckPageGeometry(square.x, square.y, fine);
         page.pix = Own(pixScaleToSize(page.pix.get(), square.x, square.y));
     }

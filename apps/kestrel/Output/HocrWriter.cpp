@@ -15,8 +15,8 @@ struct StyleTag {
 };
 
 constexpr StyleTag StyleTags[] = {
-    { CharacterFlag::Bold, "strong" },    { CharacterFlag::Italic, "em" },       { CharacterFlag::Underlined, "u" },
-    { CharacterFlag::StruckOut, "s" },    { CharacterFlag::Superscript, "sup" }, { CharacterFlag::Subscript, "sub" },
+    { CharacterFlag::Bold, "strong" }, { CharacterFlag::Italic, "em" },       { CharacterFlag::Underlined, "u" },
+    { CharacterFlag::StruckOut, "s" }, { CharacterFlag::Superscript, "sup" }, { CharacterFlag::Subscript, "sub" },
 };
 
 std::string Escape(std::u16string_view text)
@@ -51,7 +51,8 @@ std::string Quote(std::u16string_view text)
 
 bool HasStyle(const CRecognizerTextWordVariant& word, CharacterFlag flag)
 {
-    const auto count = std::ranges::count_if(word.characters, [&](const auto& character) { return character.flags.Has(flag); });
+    const auto count =
+        std::ranges::count_if(word.characters, [&](const auto& character) { return character.flags.Has(flag); });
     return 2 * count > std::ssize(word.characters);
 }
 
@@ -77,7 +78,8 @@ public:
     {
         Open("div", "ocr_page", "page");
         out_ << "bbox 0 0 " << page.size.x << ' ' << page.size.y << "; ppageno " << index << "; scan_res "
-             << page.resolution << ' ' << page.resolution << "; image " << Quote(Vsk::FromUtf8(page.imageName)) << "\">\n";
+             << page.resolution << ' ' << page.resolution << "; image " << Quote(Vsk::FromUtf8(page.imageName))
+             << "\">\n";
         for (; blockIndex_ < page.blocks.size(); ++blockIndex_)
             WriteBlock(page.blocks[blockIndex_]);
         out_ << "</div>\n";
@@ -123,7 +125,9 @@ private:
         if (bounds.IsEmpty())
             return;
 
-        const auto baseAt = [&](int x) { return page_.toFile(blockIndex_, { x, geometry.baseLine - 1, x + 1, geometry.baseLine }).bottom; };
+        const auto baseAt = [&](int x) {
+            return page_.toFile(blockIndex_, { x, geometry.baseLine - 1, x + 1, geometry.baseLine }).bottom;
+        };
         const CRect box = page_.toFile(blockIndex_, bounds);
         const int rise = baseAt(bounds.right - 1) - baseAt(bounds.left);
         Open("span", "ocr_line", "line", bounds);
@@ -159,7 +163,7 @@ private:
     // They stand in a property and not in elements, which the usual converters would take for more text.
     void WriteAlternatives(const CRecognizerTextWord& word)
     {
-        std::vector<std::u16string> written { word.Best().Text() };
+        std::vector<std::u16string> written{ word.Best().Text() };
         for (const CRecognizerTextWordVariant& variant : word.variants) {
             if (std::ranges::count(written, variant.Text()) > 0)
                 continue;

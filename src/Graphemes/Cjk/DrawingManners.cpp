@@ -10,8 +10,9 @@ struct Row {
 };
 
 constexpr Row Rows[Count] = {
-    { "Unknown", Unknown }, { "Hei", Song }, { "Song", Unknown }, { "Yuan", Song }, { "LiShu", Unknown },
-    { "KaiShu", Unknown }, { "FangSong", KaiShu }, { "Song2", Song, true }, { "Song3", Song, true },
+    { "Unknown", Unknown }, { "Hei", Song },         { "Song", Unknown },
+    { "Yuan", Song },       { "LiShu", Unknown },    { "KaiShu", Unknown },
+    { "FangSong", KaiShu }, { "Song2", Song, true }, { "Song3", Song, true },
 };
 
 const Row& RowOf(int manner)

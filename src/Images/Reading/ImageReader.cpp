@@ -76,7 +76,7 @@ void CImageReader::Read(const IPageImageSource& source, const CRegion& region, I
 void CImageReader::RequestBand(int firstNeededRow, int top, int bottom)
 {
     VSK_ASSERT(!request_ && firstNeededRow_ <= firstNeededRow && firstNeededRow <= top && top < bottom);
-    request_ = Request { firstNeededRow, top, bottom };
+    request_ = Request{ firstNeededRow, top, bottom };
     firstNeededRow_ = firstNeededRow;
 }
 

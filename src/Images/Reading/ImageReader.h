@@ -17,7 +17,8 @@ namespace Kestrel {
 using CImageBand = std::variant<CRLEImage, CGrayImage, CColorImage>;
 
 // The richest mode that the source can deliver and the parameters allow.
-ImageMode ChooseImageMode(const IPageImageSource& source, const CRecognizerParams& params, bool isGrayKeptWhenFast = false);
+ImageMode ChooseImageMode(const IPageImageSource& source, const CRecognizerParams& params,
+                          bool isGrayKeptWhenFast = false);
 
 class CImageReader : private IRecognizerImageCallback {
 public:

@@ -43,7 +43,7 @@ void CheckPageGeometry(int width, int height, int resolution)
 }
 
 CPageImage::CPageImage(int width, int height, int resolution, CPixelRows bits)
-    : width_(width), height_(height), resolution_(resolution), scanResolution_ { resolution, resolution }
+    : width_(width), height_(height), resolution_(resolution), scanResolution_{ resolution, resolution }
 {
     CheckPageGeometry(width, height, resolution);
     VSK_ASSERT(bits.data && bits.bytesPerRow * 8 >= static_cast<size_t>(width));
@@ -124,7 +124,8 @@ void CPageImage::EncodeRuns(int y, std::span<const Span> spans, const CRect& bou
         const auto end = runs_.begin() + rowStarts_[y + 1];
         auto run = std::ranges::upper_bound(runs_.begin() + rowStarts_[y], end, span.start, {}, &Span::end);
         for (; run != end && run->start < span.end; ++run)
-            AppendRun({ std::max(run->start, span.start) - bounds.left, std::min(run->end, span.end) - bounds.left }, row);
+            AppendRun({ std::max(run->start, span.start) - bounds.left, std::min(run->end, span.end) - bounds.left },
+                      row);
     }
     AppendRun(RLETerminator, row);
 }

@@ -22,7 +22,7 @@ struct CRLERun {
     std::int16_t end;
 
     CRLERun() = default;
-    constexpr CRLERun(int from, int to) : start(static_cast<std::int16_t>(from)), end(static_cast<std::int16_t>(to)) { }
+    constexpr CRLERun(int from, int to) : start(static_cast<std::int16_t>(from)), end(static_cast<std::int16_t>(to)) {}
 
     constexpr int Length() const { return end - start; }
     constexpr bool IsTerminator() const { return start == TerminatorStart; }
@@ -67,7 +67,7 @@ struct CRLERow : std::span<const CRLERun> {
 // A block of rows for range-for: `for (const CRLERow& row : image.Rows()) for (CRLERun run : row) ...`
 class CRLERows {
 public:
-    struct CEnd { };
+    struct CEnd {};
 
     class CIterator {
     public:
@@ -87,7 +87,7 @@ public:
     };
 
     // `top` is the number that the first row gets.
-    CRLERows(const CRLERun* first, int rowCount, int top = 0) : first_(first), top_(top), bottom_(top + rowCount) { }
+    CRLERows(const CRLERun* first, int rowCount, int top = 0) : first_(first), top_(top), bottom_(top + rowCount) {}
     CIterator begin() const { return { first_, top_, bottom_ }; }
     CEnd end() const { return {}; }
 

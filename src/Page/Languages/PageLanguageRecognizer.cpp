@@ -18,7 +18,8 @@ constexpr double ExclusiveLetterLength = 2.5;
 bool ReadsTheSame(const CRecognizerTextWordVariant& a, const CRecognizerTextWordVariant& b)
 {
     return a.scores == b.scores
-        && std::ranges::equal(a.characters, b.characters, {}, &CTextCharacter::character, &CTextCharacter::character);
+           && std::ranges::equal(a.characters, b.characters, {}, &CTextCharacter::character,
+                                 &CTextCharacter::character);
 }
 
 } // namespace
@@ -40,7 +41,7 @@ CBlockLanguages CPageLanguageRecognizer::GetBlockLanguages(const CRecognizerPara
 CPageLanguageRecognizer::CPageLanguageRecognizer(const CTextLanguages& textLanguage)
 {
     for (const CBaseLanguage& language : textLanguage.languages) {
-        CLanguageCandidate& candidate = candidates_.emplace_back(CLanguageCandidate { &language });
+        CLanguageCandidate& candidate = candidates_.emplace_back(CLanguageCandidate{ &language });
         for (const CDictionaryDescription& dictionary : language.dictionaries) {
             if (dictionary.type == DictionaryType::Standard)
                 candidate.dictionaryLanguages.Add(dictionary.languageId);
@@ -72,7 +73,7 @@ CBlockLanguages CPageLanguageRecognizer::Evaluate(const CBlockText& text)
         const Tally& tally = candidate.unambiguousWords;
         const bool isFrequent = tally.words >= 3 && 7 * tally.words >= confirmedWordCount_;
         return confirmedWordCount_ >= MinConfirmedWords
-            && (tally.MeanLength() > ConvincingLength || (isFrequent && tally.MeanLength() >= UsualLength));
+               && (tally.MeanLength() > ConvincingLength || (isFrequent && tally.MeanLength() >= UsualLength));
     });
     if (!strong.IsEmpty())
         return { strong | FindByExclusiveLetters(strong), DetectionStatus::Confident };
@@ -114,7 +115,9 @@ CBlockLanguages CPageLanguageRecognizer::EvaluateFewWords() const
 {
     if (2 * confirmedWordCount_ < std::ssize(words_))
         return {};
-    const auto isChosen = [](const CLanguageCandidate& candidate) { return candidate.dictionaryWords.MeanLength() > UsualLength; };
+    const auto isChosen = [](const CLanguageCandidate& candidate) {
+        return candidate.dictionaryWords.MeanLength() > UsualLength;
+    };
     const bool isAnyInDoubt = std::ranges::any_of(candidates_, [&](const CLanguageCandidate& candidate) {
         return isChosen(candidate) && candidate.unambiguousWords.words == 0;
     });
@@ -130,7 +133,9 @@ CLanguageIdSet CPageLanguageRecognizer::FindByExclusiveLetters(const CLanguageId
     }
     return Select([&](const CLanguageCandidate& candidate) {
         const Vsk::CUnicodeSet exclusiveLetters = candidate.language->letters - selectedLetters;
-        const auto needsThem = [&](const CRecognizerTextWordVariant& variant) { return exclusiveLetters.HasOneOf(variant.Text()); };
+        const auto needsThem = [&](const CRecognizerTextWordVariant& variant) {
+            return exclusiveLetters.HasOneOf(variant.Text());
+        };
         Tally tally;
         for (const CRecognizerTextWord* word : words_) {
             if (candidate.dictionaryLanguages.Has(word->Best().language) && word->Best().coreLength >= MinCountedLength
@@ -141,7 +146,8 @@ CLanguageIdSet CPageLanguageRecognizer::FindByExclusiveLetters(const CLanguageId
     });
 }
 
-void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& found, std::span<CBlockLanguages> blocks)
+void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& found,
+                         std::span<CBlockLanguages> blocks)
 {
     for (CBlockLanguages& block : blocks) {
         if (block.status != DetectionStatus::Confident)

@@ -56,6 +56,7 @@ private:
 };
 
 // Lets the blocks whose languages are in doubt profit from what was found in the others.
-void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& found, std::span<CBlockLanguages> blocks);
+void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& found,
+                         std::span<CBlockLanguages> blocks);
 
 } // namespace Kestrel

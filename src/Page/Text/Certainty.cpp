@@ -18,9 +18,11 @@ const Vsk::CCacheSetup<bool> HiliteAdditionalTranslations("Kestrel\\Hilite", "Hi
 // A letter is marked when its certainty does not exceed the suspicion level of the parameters.
 enum Certainty : int { Guessed = 1, Doubtful, Likely, Certain };
 
-constexpr std::u16string_view LookAlikeLetters = u"aeouycAEO" u"аеоиусАЕО";
+constexpr std::u16string_view LookAlikeLetters = u"aeouycAEO"
+                                                 u"аеоиусАЕО";
 constexpr std::u16string_view WordEndPunctuation = u".,:;";
-constexpr std::u16string_view CjkPunctuationCharacters = u"\u3002\u2019\uFF01\uFF08\uFF09\uFF05\uFF0C\uFF1A\uFF1B\uFF1F";
+constexpr std::u16string_view CjkPunctuationCharacters =
+    u"\u3002\u2019\uFF01\uFF08\uFF09\uFF05\uFF0C\uFF1A\uFF1B\uFF1F";
 
 bool IsAmong(char16_t character, std::u16string_view characters)
 {
@@ -31,8 +33,14 @@ bool IsAmong(char16_t character, std::u16string_view characters)
 class CLetterCertainty {
 public:
     CLetterCertainty(const CWordPiece& piece, int index)
-        : item_(piece.item), word_(piece.variant), model_(*word_.model), index_(index), letter_(word_.letters[index]),
-          cell_(*letter_.cell), chosen_(letter_.Chosen()), character_(letter_.alternatives.front())
+        : item_(piece.item),
+          word_(piece.variant),
+          model_(*word_.model),
+          index_(index),
+          letter_(word_.letters[index]),
+          cell_(*letter_.cell),
+          chosen_(letter_.Chosen()),
+          character_(letter_.alternatives.front())
     {
         if (piece.fragment.Piece().isTrivial || piece.fragment.IsTruncated()) {
             LowerIf(piece.fragment.IsTruncated() || letter_.grapheme == UnknownGrid, Doubtful);
@@ -64,7 +72,9 @@ private:
             LowerIf(true, endsAWord && model_.Is(ModelClass::Word) ? Doubtful : Likely);
         }
         LowerIf(word_.Has(ReadingFlag::BadTrailingPunctuation) && index_ >= word_.wordEnd, Likely);
-        LowerIf(IsScript() && word_.IsInWord(index_) && !model_.Is(ModelClass::RomanNumber) && !model_.Is(ModelClass::NumberPlusSuffix), Doubtful);
+        LowerIf(IsScript() && word_.IsInWord(index_) && !model_.Is(ModelClass::RomanNumber)
+                    && !model_.Is(ModelClass::NumberPlusSuffix),
+                Doubtful);
         if (word_.IsDictionaryWord())
             return;
         if (model_.SpeaksForLanguage())
@@ -77,16 +87,19 @@ private:
     {
         LowerIf(character_ == Unicode::UnknownSymbol, Guessed);
         LowerIf(!word_.IsDictionaryWord() && IsAmong(character_, LookAlikeLetters) && cell_.Has(CellFlag::Reshaped)
-                    && model_.Analyzer().HasLookAlikeAlphabets(), Likely);
+                    && model_.Analyzer().HasLookAlikeAlphabets(),
+                Likely);
         if (letter_.variantIndex > 0)
             JudgeOverruledReading();
         JudgeTranslation();
         if (!word_.Has(ReadingFlag::HadRivals))
             return;
         const bool mayBeZero = word_.builtLetterCount < 2 || model_.Is(ModelClass::UnmodelWord)
-            || model_.Is(ModelClass::Abbreviations) || model_.Is(ModelClass::LangDigitWord);
+                               || model_.Is(ModelClass::Abbreviations) || model_.Is(ModelClass::LangDigitWord);
         LowerIf(character_ == u'O' && mayBeZero, Doubtful);
-        LowerIf(index_ == 0 && chosen_.grid == "|"_grid && character_ == u'I' && word_.builtLetterCount <= 5 && model_.Is(ModelClass::Word), Doubtful);
+        LowerIf(index_ == 0 && chosen_.grid == "|"_grid && character_ == u'I' && word_.builtLetterCount <= 5
+                    && model_.Is(ModelClass::Word),
+                Doubtful);
     }
 
     // The context chose another variant than the one that the cell looks most like.
@@ -112,22 +125,25 @@ private:
         const CLeftContext& context = item_.LeftContext();
         const CGridAccentTable& accents = GetGridAccentTable();
         return !context.isLastWinnerSlanted && chosen_.quality >= cell_.Summary().topQuality - 6
-            && !chosen_.flags.HasAny({ VariantFlag::Substituted, VariantFlag::Merged, VariantFlag::Accented })
-            && accents.GetBase(chosen_.grid) != accents.GetBase(cell_.Summary().topGrapheme)
-            && context.MostRecentLanguage() == context.language;
+               && !chosen_.flags.HasAny({ VariantFlag::Substituted, VariantFlag::Merged, VariantFlag::Accented })
+               && accents.GetBase(chosen_.grid) != accents.GetBase(cell_.Summary().topGrapheme)
+               && context.MostRecentLanguage() == context.language;
     }
 
     template <class Predicate>
     bool HasTranslation(GridId grid, Predicate predicate) const
     {
-        return std::ranges::any_of(model_.Analyzer().TranslationTable().GetTranslations(grid), [&](const CTranslation& translation) {
-            return translation.ServesCase(word_.IsSmallCaps()) && predicate(translation);
-        });
+        return std::ranges::any_of(model_.Analyzer().TranslationTable().GetTranslations(grid),
+                                   [&](const CTranslation& translation) {
+                                       return translation.ServesCase(word_.IsSmallCaps()) && predicate(translation);
+                                   });
     }
 
     bool ProperlyReads(GridId grid, char16_t character) const
     {
-        return HasTranslation(grid, [&](const CTranslation& translation) { return translation.IsProper() && translation.Holds(character); });
+        return HasTranslation(grid, [&](const CTranslation& translation) {
+            return translation.IsProper() && translation.Holds(character);
+        });
     }
 
     // The grapheme was taken for a character that it only resembles.
@@ -136,11 +152,16 @@ private:
         const GridId grid = chosen_.grid;
         if (ProperlyReads(grid, character_) || IsAmong(character_, CjkPunctuationCharacters))
             return;
-        LowerIf(!HasTranslation(grid, [&](const CTranslation& translation) { return translation.Holds(character_); }), Doubtful);
-        LowerIf(character_ != u'i' && ProperlyReads(GetGridAccentTable().GetBase(grid), GetLetterAccentTable().GetBase(character_)), Doubtful);
+        LowerIf(!HasTranslation(grid, [&](const CTranslation& translation) { return translation.Holds(character_); }),
+                Doubtful);
+        LowerIf(character_ != u'i'
+                    && ProperlyReads(GetGridAccentTable().GetBase(grid), GetLetterAccentTable().GetBase(character_)),
+                Doubtful);
 
         const Vsk::CUnicodeSet& alphabet = model_.Analyzer().Alphabets().allCharacters;
-        if (!HasTranslation(grid, [&](const CTranslation& translation) { return translation.IsProper() && translation.LiesIn(alphabet); }))
+        if (!HasTranslation(grid, [&](const CTranslation& translation) {
+                return translation.IsProper() && translation.LiesIn(alphabet);
+            }))
             return;
         const CLetterShapes& shapes = item_.LeftContext().shapes;
         LowerIf(!word_.IsDictionaryWord() || word_.WordLength() < 5 || HiliteAdditionalTranslations.Get(), Doubtful);
@@ -151,7 +172,8 @@ private:
     {
         LowerIf(true, chosen_.certainty);
         LowerIf(IsUnconfirmed(), chosen_.strictCertainty);
-        if (letter_.variantIndex == 0 && LettersAndDigits().Has(character_) && !chosen_.flags.HasAny({ VariantFlag::Cache, VariantFlag::Accented })) {
+        if (letter_.variantIndex == 0 && LettersAndDigits().Has(character_)
+            && !chosen_.flags.HasAny({ VariantFlag::Cache, VariantFlag::Accented })) {
             const int best = BestClassifierConfidence();
             LowerIf(best > 0 && best < 30 && chosen_.quality > 50 && IsUnconfirmed(), Doubtful);
             LowerIf(cell_.Has(CellFlag::TouchesLineTop) && best < chosen_.quality - 5, Doubtful);
@@ -161,14 +183,18 @@ private:
         if (word_.IsDictionaryWord() && model_.Is(ModelClass::Word) && word_.builtLetterCount < 2) {
             const bool isSlanted = item_.LeftContext().isLastWinnerSlanted;
             LowerIf(cell_.Has(CellFlag::HasInnerGap) && isSlanted, Doubtful);
-            LowerIf(isSlanted != item_.InitialLeftContext().isLastWinnerSlanted && !cell_.Has(CellFlag::Sure), Doubtful);
+            LowerIf(isSlanted != item_.InitialLeftContext().isLastWinnerSlanted && !cell_.Has(CellFlag::Sure),
+                    Doubtful);
         }
     }
 
     int BestClassifierConfidence() const
     {
-        const auto confidence = [&](VariantFlag flag, const CClassifierAnswer& answer) { return chosen_.Has(flag) ? answer.confidence : 0; };
-        return std::max({ 0, confidence(VariantFlag::Omnifont, chosen_.omnifont), confidence(VariantFlag::Raster, chosen_.raster),
+        const auto confidence = [&](VariantFlag flag, const CClassifierAnswer& answer) {
+            return chosen_.Has(flag) ? answer.confidence : 0;
+        };
+        return std::max({ 0, confidence(VariantFlag::Omnifont, chosen_.omnifont),
+                          confidence(VariantFlag::Raster, chosen_.raster),
                           confidence(VariantFlag::Contour, chosen_.contour) });
     }
 
@@ -179,7 +205,8 @@ private:
         if (model_.Is(ModelClass::Abbreviations) || model_.IsFormatModel()) {
             const bool isNarrowStroke = "i --"_grids.Has(grid) || StickGrids().Has(grid);
             LowerIf(!isNarrowStroke && IsValidGrid(summary.cacheGrapheme) && summary.cacheGrapheme != grid
-                        && chosen_.quality - summary.cacheQuality < 5, Doubtful);
+                        && chosen_.quality - summary.cacheQuality < 5,
+                    Doubtful);
         }
         if (word_.Has(ReadingFlag::HadRivals)) {
             LowerIf(cell_.HasInkCut() && NarrowShapeGrids().Has(grid) && !StickLikeGrids().Has(grid), Doubtful);
@@ -192,7 +219,9 @@ private:
     {
         constexpr int PoorScorePerLetter = -10;
         LowerIf((word_.estimate + word_.bonus) / word_.LetterCount() < PoorScorePerLetter, Doubtful);
-        LowerIf(word_.IsInWord(index_) && -LetterCost(chosen_.quality, cell_) < word_.estimate / word_.LetterCount() + PoorScorePerLetter, Likely);
+        LowerIf(word_.IsInWord(index_)
+                    && -LetterCost(chosen_.quality, cell_) < word_.estimate / word_.LetterCount() + PoorScorePerLetter,
+                Likely);
     }
 
     const CContextFragment& item_;
@@ -209,7 +238,9 @@ private:
 // A space that is missing or too much between two letters or digits changes a word; beside a mark it does less harm.
 int GetSpaceCertainty(const CContextVariant& word, int index, bool looksBack, bool looksAhead)
 {
-    const auto isAlphanumeric = [&](int i) { return i < 0 || i >= word.LetterCount() || word.letters[i].Offers(LettersAndDigits()); };
+    const auto isAlphanumeric = [&](int i) {
+        return i < 0 || i >= word.LetterCount() || word.letters[i].Offers(LettersAndDigits());
+    };
     const bool partsLetters = (looksBack && isAlphanumeric(index - 1)) || (looksAhead && isAlphanumeric(index + 1));
     return isAlphanumeric(index) && partsLetters ? Doubtful : Likely;
 }
@@ -218,7 +249,9 @@ void ApplySpaceRules(const CWordPiece& piece, CWordJoints joints, std::span<int>
 {
     const CContextVariant& word = piece.variant;
     const auto hasSpaces = [&](int index) { return !ThaiAndCjkLanguages().Has(word.letters[index].language); };
-    const auto lower = [&](int index, int level) { levels[index - piece.first] = std::min(levels[index - piece.first], level); };
+    const auto lower = [&](int index, int level) {
+        levels[index - piece.first] = std::min(levels[index - piece.first], level);
+    };
     for (int index = piece.first; index < piece.end; ++index) {
         if (!hasSpaces(index))
             continue;

@@ -10,7 +10,8 @@
 namespace Kestrel {
 namespace {
 
-constexpr CCurvePoint CjkConfidenceByPercent[] = { { 0, 100 }, { 50, 90 }, { 80, 70 }, { 100, 50 }, { 130, 20 }, { 170, 0 } };
+constexpr CCurvePoint CjkConfidenceByPercent[] = { { 0, 100 },  { 50, 90 },  { 80, 70 },
+                                                   { 100, 50 }, { 130, 20 }, { 170, 0 } };
 constexpr CCurvePoint LowCjkQualities[] = { { -20, 0 }, { 0, 5 }, { 20, 20 } };
 
 int MapQualityForHost(int quality)
@@ -29,15 +30,18 @@ int GetConfidence(const CRecVariant& variant, const CImageRecognizer& cell)
         if (IsCjkNonPunctuationGrapheme(variant.grid))
             return byQuality(variant.Has(VariantFlag::SecondaryQuality) ? variant.secondaryQuality : variant.quality);
     }
-    const bool isExact = (CurrentParams().Has(ParamsFlag::ExactConfidence) || IsFullRecognitionForNormalizedWeights()) && !cell.Image().IsEmpty();
+    const bool isExact = (CurrentParams().Has(ParamsFlag::ExactConfidence) || IsFullRecognitionForNormalizedWeights())
+                         && !cell.Image().IsEmpty();
     const auto image = isExact ? Vsk::MakeObject<CRecognizerImage>(cell.Image()) : nullptr;
     // No classifier has answered for what a rule or the user patterns read.
-    return CalculateNormalizedWeight(variant, image.get(), cell.GetTextType(), isExact).weight.value_or(byQuality(variant.quality));
+    return CalculateNormalizedWeight(variant, image.get(), cell.GetTextType(), isExact)
+        .weight.value_or(byQuality(variant.quality));
 }
 
 CCharacterVariant Describe(const CRecVariant& variant, const CImageRecognizer& cell)
 {
-    const bool hasAttribute = variant.flags.HasAny({ VariantFlag::Attribute, VariantFlag::TextLayer }) && variant.attribute != UnknownAttribute;
+    const bool hasAttribute = variant.flags.HasAny({ VariantFlag::Attribute, VariantFlag::TextLayer })
+                              && variant.attribute != UnknownAttribute;
     return { .quality = MapQualityForHost(variant.quality),
              .confidence = GetConfidence(variant, cell),
              .attribute = hasAttribute ? std::optional<int>(variant.attribute) : std::nullopt,
@@ -48,15 +52,18 @@ CCharacterVariant Describe(const CRecVariant& variant, const CImageRecognizer& c
 void Insert(CCharacterVariant entry, std::u16string_view text, std::vector<CCharacterVariant>& list)
 {
     entry.text = text;
-    const auto twin = std::ranges::find_if(list, [&](const CCharacterVariant& other) { return other.text == text && other.position == entry.position; });
+    const auto twin = std::ranges::find_if(
+        list, [&](const CCharacterVariant& other) { return other.text == text && other.position == entry.position; });
     if (twin != list.end() && twin->confidence >= entry.confidence)
         return;
     if (twin != list.end())
         list.erase(twin);
-    list.insert(std::ranges::upper_bound(list, entry.confidence, std::greater(), &CCharacterVariant::confidence), entry);
+    list.insert(std::ranges::upper_bound(list, entry.confidence, std::greater(), &CCharacterVariant::confidence),
+                entry);
 }
 
-void AddFragmentVariants(const CImageRecognizer& cell, const CContextAnalyzer& analyzer, std::vector<CCharacterVariant>& list)
+void AddFragmentVariants(const CImageRecognizer& cell, const CContextAnalyzer& analyzer,
+                         std::vector<CCharacterVariant>& list)
 {
     for (const CRecVariant& variant : cell.result) {
         const CCharacterVariant entry = Describe(variant, cell);

@@ -32,14 +32,22 @@ struct KnownException {
 
 // The first row that matches a signal gives its code.
 constexpr KnownException KnownExceptions[] = {
-    { 0x80000001, NoSignal, AnyCause, "Guard page exception. A page of memory that marks the end of a data structure, such as a stack or an array, has been accessed." },
-    { 0x80000002, SIGBUS, BUS_ADRALN, "Alignment fault. A datatype misalignment was detected in a load or store instruction." },
+    { 0x80000001, NoSignal, AnyCause,
+      "Guard page exception. A page of memory that marks the end of a data structure, such as a stack or an array, has "
+      "been accessed." },
+    { 0x80000002, SIGBUS, BUS_ADRALN,
+      "Alignment fault. A datatype misalignment was detected in a load or store instruction." },
     { 0x80000003, NoSignal, AnyCause, "Breakpoint. A hard-coded breakpoint has been reached." },
     { 0x80000004, NoSignal, AnyCause, "Single step. A single step or trace operation has just been completed." },
-    { AccessViolation, SIGSEGV, AnyCause, "Access violation. The instruction referenced memory that could not be accessed." },
-    { 0xC0000006, SIGBUS, AnyCause, "In-page error. The instruction referenced memory but required data were not placed into memory because of an I/O error." },
+    { AccessViolation, SIGSEGV, AnyCause,
+      "Access violation. The instruction referenced memory that could not be accessed." },
+    { 0xC0000006, SIGBUS, AnyCause,
+      "In-page error. The instruction referenced memory but required data were not placed into memory because of an "
+      "I/O error." },
     { 0xC0000008, NoSignal, AnyCause, "An invalid handle was specified." },
-    { 0xC0000017, NoSignal, AnyCause, "Not enough memory. Not enough virtual memory or paging file quota is available to complete the specified operation." },
+    { 0xC0000017, NoSignal, AnyCause,
+      "Not enough memory. Not enough virtual memory or paging file quota is available to complete the specified "
+      "operation." },
     { 0xC0000096, SIGILL, ILL_PRVOPC, "Privileged instruction." },
     { 0xC000001D, SIGILL, AnyCause, "Illegal instruction. An attempt was made to execute an illegal instruction." },
     { 0xC0000025, NoSignal, AnyCause, "Noncontinuable exception. Windows cannot continue from this exception." },
@@ -101,7 +109,7 @@ class CFaultHandlers {
 public:
     CFaultHandlers()
     {
-        const stack_t stack { stack_.get(), 0, StackSize };
+        const stack_t stack{ stack_.get(), 0, StackSize };
         sigaltstack(&stack, &hostStack_);
         struct sigaction action {};
         action.sa_sigaction = OnFault;
@@ -120,8 +128,8 @@ public:
 private:
     static constexpr size_t StackSize = 64 * 1024;
 
-    std::unique_ptr<char[]> stack_ { new char[StackSize] };
-    stack_t hostStack_ {};
+    std::unique_ptr<char[]> stack_{ new char[StackSize] };
+    stack_t hostStack_{};
 };
 
 CExceptionRecord RecordOf(const Fault& fault)
@@ -149,7 +157,8 @@ std::string FormatSehExceptionMessage(const CExceptionRecord& record)
                       record.parameters[0] == 0 ? "read" : "written");
     }
     const auto known = std::ranges::find(KnownExceptions, record.code, &KnownException::code);
-    std::string text = known != std::end(KnownExceptions) ? known->text : Format("Unknown exception 0x%08X.", record.code);
+    std::string text =
+        known != std::end(KnownExceptions) ? known->text : Format("Unknown exception 0x%08X.", record.code);
     text += "\nException address: " + FormatAddress(record.address);
     if (!record.parameters.empty())
         text += "\n\nException has following parameters:";
