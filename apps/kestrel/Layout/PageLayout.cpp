@@ -10,7 +10,9 @@ constexpr double UsualLetterSize = 0.07;
 constexpr double MinLetterSize = 0.03;
 constexpr double MaxLetterSize = 0.18;
 
-constexpr int MinDoubtfulConfidence = 40;
+// Of the 55 that a perfect character gets.
+constexpr int MinDoubtfulQuality = 46;
+constexpr int MinNumberQuality = 38;
 
 int ChooseResolution(std::optional<int> stated, const CScan& scan)
 {
@@ -22,19 +24,27 @@ int ChooseResolution(std::optional<int> stated, const CScan& scan)
     return isPlausible ? *stated : std::min(int(letterSize / UsualLetterSize), 8 * UsualResolution);
 }
 
+// Most of it is letters and digits that were read well. A page number has no word to vouch for it, so less will do.
 bool ReadsAsText(const CRecognizerTextLine& line)
 {
     int characters = 0;
-    int confidence = 0;
-    bool hasWord = false;
+    int quality = 0;
+    int digits = 0;
+    int wordCharacters = 0;
     for (const CRecognizerTextWord& word : line.words) {
-        hasWord |= word.Best().modelCode != WordModelCode::Punctuation;
-        for (const CTextCharacter& character : word.Best().characters) {
+        const CRecognizerTextWordVariant& reading = word.Best();
+        if (reading.flags.Has(TextWordFlag::Leader)) {
+            continue;
+        }
+        wordCharacters += reading.modelCode != WordModelCode::Punctuation ? reading.coreLength : 0;
+        for (const CTextCharacter& character : reading.characters) {
             ++characters;
-            confidence += character.confidence;
+            quality += character.quality;
+            digits += character.character >= u'0' && character.character <= u'9';
         }
     }
-    return hasWord && confidence >= MinDoubtfulConfidence * characters;
+    return 3 * wordCharacters >= characters
+           && quality >= (digits == characters ? MinNumberQuality : MinDoubtfulQuality) * characters;
 }
 
 } // namespace

@@ -99,7 +99,8 @@ void MergeStrayRows(std::vector<CChain>& rows)
             const double height = line.BodyHeight();
             const double shared =
                 Overlap(row.bodyTop, row.bodyBottom, line.bodyTop - 0.6 * height, line.bodyBottom + 0.4 * height);
-            const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row);
+            const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row)
+                                      && row.box.Width() < 2 * row.Count() * row.BodyHeight();
             const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < 1.7 * height
                                       && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
             return (shared > 0.5 * row.BodyHeight() && !isSmallPrint) || (isSqueezedIn && !IsEvidentText(row));
