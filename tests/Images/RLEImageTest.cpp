@@ -44,7 +44,7 @@ protected:
     }
 
     const int width = 1 + GetParam() * 7 % 71;
-    const int height = 1 + GetParam() * 5 % 43;
+    const int height = 1 + GetParam() * 9 % 130;
     const int reach = 1 + GetParam() % 4;
     const CRect part{ width / 4, height / 3, width - width / 3, height - height / 5 };
     const CRLEImage image = RandomPicture(width, height, GetParam());

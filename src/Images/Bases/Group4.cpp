@@ -1,7 +1,7 @@
 #include "Images/Bases/Group4.h"
 
 #include "Images/Bases/Group4Codes.h"
-#include "Images/Rle/RowBoundaries.h"
+#include "Images/Rle/RowWriter.h"
 
 #include <bit>
 #include <cstdlib>

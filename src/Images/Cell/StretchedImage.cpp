@@ -1,6 +1,6 @@
 #include "Images/Cell/StretchedImage.h"
 
-#include "Images/Rle/RowBoundaries.h"
+#include "Images/Rle/RowWriter.h"
 #include "Images/Rle/ScratchArray.h"
 #include "Images/Statistics/EvenDistribution.h"
 

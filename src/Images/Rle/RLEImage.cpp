@@ -1,8 +1,6 @@
 // Storage and measures of the run-length image; its transforms and its scaling have files of their own.
 #include "Images/Rle/RLEImage.h"
 
-#include "Images/Rle/RowBoundaries.h"
-
 #include <algorithm>
 #include <bit>
 #include <new>
@@ -12,29 +10,19 @@ namespace Kestrel {
 
 namespace {
 
-// Adds the corners on the line between two rows, and the edges along it.
-void AddRowSeam(const CRLERun* upperRow, const CRLERun* lowerRow, CPerimeter& perimeter)
+// Takes back what was counted for runs of two neighbouring rows as if they stood alone.
+void AddRowSeam(const CRLERun* upper, const CRLERun* lower, CPerimeter& perimeter)
 {
-    CBoundaryCursor upper(upperRow);
-    CBoundaryCursor lower(lowerRow);
-    for (int previous = 0;;) {
-        const int column = std::min(upper.Column(), lower.Column());
-        if (column == CRLERun::TerminatorStart)
-            return;
-        const bool coloursDiffer = upper.IsBlack() != lower.IsBlack();
-        if (coloursDiffer)
-            perimeter.length += column - previous;
-        previous = column;
-
-        if (upper.Column() == lower.Column()) {
-            perimeter.concaveCorners += coloursDiffer ? 2 : 0;
-            upper.Advance();
-            lower.Advance();
-        } else {
-            const bool upperChanges = upper.Column() == column;
-            ++((upperChanges ? lower : upper).IsBlack() ? perimeter.concaveCorners : perimeter.convexCorners);
-            (upperChanges ? upper : lower).Advance();
-        }
+    while (!upper->IsTerminator() && !lower->IsTerminator()) {
+        const int overlap = std::min(upper->end, lower->end) - std::max(upper->start, lower->start);
+        const int flushEnds = (upper->start == lower->start) + (upper->end == lower->end);
+        // Each end of an overlap is a concave corner or, where both runs end together, no corner at all.
+        perimeter.length -= 2 * std::max(overlap, 0);
+        perimeter.concaveCorners += overlap >= 0 ? 2 - flushEnds : 0;
+        perimeter.convexCorners -= overlap >= 0 ? 2 + flushEnds : 0;
+        const bool upperEndsFirst = upper->end <= lower->end;
+        upper += upperEndsFirst;
+        lower += !upperEndsFirst;
     }
 }
 
@@ -167,11 +155,12 @@ CPerimeter CRLEImage::CalculatePerimeter() const
     CPerimeter perimeter;
     const CRLERun* above = EmptyRLERow;
     for (const CRLERow& row : Rows()) {
+        const int runs = static_cast<int>(row.size());
+        perimeter.length += 2 * (runs + row.BlackLength());
+        perimeter.convexCorners += 4 * runs;
         AddRowSeam(above, row.data(), perimeter);
-        perimeter.length += 2 * static_cast<int>(row.size());
         above = row.data();
     }
-    AddRowSeam(above, EmptyRLERow, perimeter);
     return perimeter;
 }
 

@@ -1,6 +1,6 @@
 #include "Images/Rle/RLEMorphology.h"
 
-#include "Images/Rle/RowBoundaries.h"
+#include "Images/Rle/RowWriter.h"
 
 namespace Kestrel {
 

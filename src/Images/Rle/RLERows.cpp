@@ -1,6 +1,6 @@
 #include "Images/Rle/RLERows.h"
 
-#include "Images/Rle/RowBoundaries.h"
+#include "Images/Rle/RowWriter.h"
 
 #include <algorithm>
 #include <climits>

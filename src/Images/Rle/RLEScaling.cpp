@@ -1,6 +1,6 @@
 // The scaling operations of CRLEImage.
 #include "Images/Rle/RLEImage.h"
-#include "Images/Rle/RowBoundaries.h"
+#include "Images/Rle/RowWriter.h"
 #include "Images/Rle/ScratchArray.h"
 #include "Images/Statistics/EvenDistribution.h"
 

@@ -1,9 +1,9 @@
 // The geometric, logical and morphological transforms of CRLEImage.
 #include "Images/Rle/RLEImage.h"
-#include "Images/Rle/RowBoundaries.h"
 #include "Images/Rle/ScratchArray.h"
 
 #include <algorithm>
+#include <bit>
 #include <climits>
 
 namespace Kestrel {
@@ -55,45 +55,49 @@ CRLEImage CRLEImage::Pad(int left, int top, int right, int bottom) const
 
 CRLEImage CRLEImage::Transpose() const
 {
+    constexpr int WordBits = 64;
     const int width = Width();
-    const int height = Height();
+    const int words = Height() / WordBits + 1;
 
-    // A vertical run begins wherever a row is black and the row above is not.
-    CScratchArray<int> cursors(width + 1);
-    const CRLERun* above = EmptyRLERow;
-    for (const CRLERow& row : Rows()) {
-        ForEachUncoveredStretch(row.data(), above, [&](int start, int end) {
-            ++cursors[start];
-            --cursors[end];
-        });
-        above = row.data();
+    // Bit y of a column says that its colour changes at row y. A run toggles two such bits in all its columns, so it is
+    // noted at its two ends only and spread afterwards. Nothing here branches on the shape, which makes it fast.
+    CScratchArray<std::uint64_t> changes((width + 1) * words);
+    const CRLERun* run = Runs();
+    for (unsigned y = 0; y < static_cast<unsigned>(Height()); ++y, ++run) {
+        for (; !run->IsTerminator(); ++run) {
+            for (const unsigned row : { y, y + 1 }) {
+                changes[run->start * words + row / WordBits] ^= std::uint64_t(1) << row % WordBits;
+                changes[run->end * words + row / WordBits] ^= std::uint64_t(1) << row % WordBits;
+            }
+        }
     }
-    int cellCount = 0;
-    for (int x = 0, runsInColumn = 0; x < width; ++x) {
-        runsInColumn += std::exchange(cursors[x], cellCount);
-        cellCount += runsInColumn + 1;
+    int changeCount = 0;
+    for (int i = 0; i < width * words; ++i) {
+        changes[i + words] ^= changes[i];
+        changeCount += std::popcount(changes[i]);
     }
 
-    CRLEImage transposed(height, width, cellCount);
-    CRLERun* const cells = transposed.MutableRuns();
-    const auto addSeam = [&](const CRLERun* upper, const CRLERun* lower, int y) {
-        ForEachUncoveredStretch(lower, upper, [&](int start, int end) {
-            for (int x = start; x < end; ++x)
-                cells[cursors[x]].start = static_cast<std::int16_t>(y);
-        });
-        ForEachUncoveredStretch(upper, lower, [&](int start, int end) {
-            for (int x = start; x < end; ++x)
-                cells[cursors[x]++].end = static_cast<std::int16_t>(y);
-        });
-    };
-    above = EmptyRLERow;
-    for (const CRLERow& row : Rows()) {
-        addSeam(above, row.data(), row.y);
-        above = row.data();
+    CRLEImage transposed(Height(), width, changeCount / 2 + width);
+    CRLERun* cell = transposed.MutableRuns();
+    for (int x = 0; x < width; ++x) {
+        const std::uint64_t* const column = &changes[x * words];
+        int word = 0;
+        std::uint64_t bits = column[0];
+        const auto hasChange = [&] {
+            while (bits == 0 && word + 1 < words)
+                bits = column[++word];
+            return bits != 0;
+        };
+        const auto takeChange = [&] {
+            return word * WordBits + std::countr_zero(std::exchange(bits, bits & (bits - 1)));
+        };
+        while (hasChange()) {
+            const int start = takeChange();
+            hasChange();
+            *cell++ = CRLERun(start, takeChange());
+        }
+        *cell++ = RLETerminator;
     }
-    addSeam(above, EmptyRLERow, height);
-    for (int x = 0; x < width; ++x)
-        cells[cursors[x]] = RLETerminator;
     return transposed;
 }
 

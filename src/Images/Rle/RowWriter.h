@@ -1,4 +1,4 @@
-// A row read as the columns at which its colour changes, for merges that compare two rows.
+// What the operations on runs share: writing rows that are always well-formed, and walking the difference of two.
 #pragma once
 
 #include "Images/Rle/RLERows.h"
@@ -6,27 +6,6 @@
 #include <algorithm>
 
 namespace Kestrel {
-
-class CBoundaryCursor {
-public:
-    explicit CBoundaryCursor(const CRLERun* row) : run_(row) {}
-
-    // The next change; CRLERun::TerminatorStart after the last one.
-    int Column() const { return isBlack_ ? run_->end : run_->start; }
-    // The colour before that change.
-    bool IsBlack() const { return isBlack_; }
-    void Advance()
-    {
-        run_ += isBlack_;
-        isBlack_ = !isBlack_;
-    }
-    // Once the row is used up.
-    const CRLERun* NextRow() const { return run_ + 1; }
-
-private:
-    const CRLERun* run_;
-    bool isBlack_ = false;
-};
 
 // Calls `visit(start, end)` for every stretch that is black in `row` and white in `mask`.
 template <class Visit>
