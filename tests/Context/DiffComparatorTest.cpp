@@ -82,6 +82,7 @@ TEST_F(DiffComparator, BonusThatWasCutShortIsFinishedLater)
 TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)
 {
     CContextStage stage("English");
+    stage.analyzer.SetOptions({ ContextOption::NoMixedWordDictionary, ContextOption::NoItalicDetection });
     CWrittenLine line(stage, "many a b[s:55 a:53 e:53]nd");
     EXPECT_EQ(line.Read(), "many a band");
     const CContextFragment& word = *line.Words().back();

@@ -44,6 +44,7 @@ TEST(WordChoice, HeightSettlesCase)
                                { "some cows were seen", "some cows were seen" },
                                { "they met Cox and Wood there", "they met Cox and Wood there" },
                                { "and the SOS came", "and the SOS came" },
+                               { "when dear J[a:0 A][m:0 M][e:0 E]s came", "when dear James came" },
                                { "old McDona|d came", "old McDonald came" },
                            });
 }

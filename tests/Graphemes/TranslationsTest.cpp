@@ -58,7 +58,7 @@ TEST(Translations, PlaceOnTheLineTellsReadingsApart)
     using namespace Geometry;
     EXPECT_EQ(FindReading("O"_grid, u"o")->geometry->top, SmallTop);
     EXPECT_EQ(FindReading("O"_grid, u"O")->geometry->top, CapitalTop);
-    EXPECT_EQ(FindReading("O"_grid, u"o", true)->geometry->top, CapitalTop);
+    EXPECT_EQ(FindReading("O"_grid, u"o", true)->geometry->top, SmallTop);
     EXPECT_EQ(FindReading("P"_grid, u"p")->geometry->bottom, DescendingBottom);
     EXPECT_FALSE(FindReading("a"_grid, u"a", true));
     EXPECT_FALSE(FindReading("A"_grid, u"a"));

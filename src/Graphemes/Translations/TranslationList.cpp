@@ -112,6 +112,18 @@ CGeometryRecord AdjustGeometryForAccent(CGeometryRecord geometry, AccentKind acc
     return geometry;
 }
 
+// A small capital has the shape of a capital and the height of a small letter.
+CGeometryRecord ShrinkToSmallCapital(CGeometryRecord geometry)
+{
+    for (CGeometryDescription* top : { &geometry.top, &geometry.alternativeTop }) {
+        if (*top == CapitalTop)
+            *top = SmallTop;
+        else if (*top == AccentedCapitalTop)
+            *top = AccentedSmallTop;
+    }
+    return geometry;
+}
+
 class CTranslationListBuilder {
 public:
     // Room that is never touched costs nothing; growing would copy.
@@ -198,7 +210,7 @@ void CTranslationListBuilder::AddComposed(CGridTranslation record, AccentKind ac
     Add(record, text);
 }
 
-// A word in capitals is matched in lowercase: there a capital's shape reads as its small letter, and a small
+// In a word of small capitals a capital's shape reads as its small letter, and a small
 // letter's shape cannot occur.
 void CTranslationListBuilder::ExpandCase()
 {
@@ -224,6 +236,7 @@ void CTranslationListBuilder::AddLowercase(CGridTranslation record)
     if (inner == capitals || Unicode::MakeUpper(inner, english_, SymbolPosition::Inner) != capitals)
         return;
     record.translation.flags.Clear(NormalCase);
+    record.translation.geometry = TranslationPool::InternGeometry(ShrinkToSmallCapital(*record.translation.geometry));
     Add(record, inner);
     if (const std::u16string last = Unicode::MakeLower(capitals, english_, SymbolPosition::Last); last != inner)
         Add(record, last);

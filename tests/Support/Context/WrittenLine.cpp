@@ -117,8 +117,9 @@ CCellText ParseCell(std::u16string_view& notation)
         answers.remove_prefix(std::min(answer.size() + 1, answers.size()));
         const size_t colon = answer.find(u':', 1);
         const int quality = colon == answer.npos ? 55 : std::stoi(Vsk::ToUtf8(answer.substr(colon + 1)));
-        cell.variants.emplace_back(answer == u"\n" ? "NewLine"_grid : GetGridByUnicodeName(answer.substr(0, colon)),
-                                   quality);
+        if (quality > 0)
+            cell.variants.emplace_back(answer == u"\n" ? "NewLine"_grid : GetGridByUnicodeName(answer.substr(0, colon)),
+                                       quality);
     }
     return cell;
 }

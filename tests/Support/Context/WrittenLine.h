@@ -2,6 +2,7 @@
 //
 //     word                 a cell for each character: its usual grapheme, a perfect answer, the right size
 //     w[o:50 a:45]rd       one cell with several answers; it has the size of the first
+//     M[a:0 A]N            an answer of quality 0 gives only the size: a small capital
 //     [|]ike               "|" is the plain stick that may be l, I or 1
 //     mode{m|[r:45]n}      rival ways of cutting a stretch
 //     two words            a space ends a word; "_" is a narrow gap that ends one too
