@@ -25,9 +25,9 @@ constexpr CGeometryRecord TallOnLine{ TallTop, AnyTop, BaseLineBottom, AnyBottom
 constexpr CGeometryRecord SmallOnLine{ SmallTop, AnyTop, BaseLineBottom, AnyBottom };
 
 // Capitals are at least 1.3 times as high as small letters.
-constexpr CGeometryGroup InSmallHeights{ { {}, { {}, { 100, 100 }, { 130, 500 } }, {} } };
+constexpr CGeometryDescription InSmallHeights{ {}, { 100, 100 }, { 130, 500 } };
 // A script has its own base line, and is from half as large as the text to as large.
-constexpr CGeometryGroup ScriptInSmallHeights{ { { { 100, 100 }, {}, {} }, { {}, { 100, 100 }, { 130, 500 } }, {} } };
+constexpr CGeometryGroup ScriptInSmallHeights{ { { { 100, 100 }, {}, {} }, InSmallHeights, {} } };
 constexpr CGeometryGroup SubscriptOnLine{
     { { { 100, 100 }, {}, {} }, { { -50, -20 }, { 50, 100 }, {} }, { {}, {}, { 50, 100 } } }
 };
@@ -39,7 +39,7 @@ constexpr CGeometryGroup FromBaseLine{ { {}, { {}, { 100, 100 }, {} }, { {}, {},
 CGeometryDescription ToBand(const CGeometryDescription& description, ScriptPosition position)
 {
     if (position == ScriptPosition::Normal)
-        return GetGeometryProduct(description, InSmallHeights);
+        return { .smallHeight = ProjectGeometry(description, InSmallHeights) };
     const CGeometryGroup& script = position == ScriptPosition::Subscript ? SubscriptOnLine : SuperscriptOnLine;
     return GetGeometryProduct(GetGeometryProduct(GetGeometryProduct(description, ScriptInSmallHeights), script),
                               FromBaseLine);

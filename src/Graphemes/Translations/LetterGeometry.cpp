@@ -7,20 +7,6 @@ namespace {
 
 constexpr int Percent = 100;
 
-CGeometryRange Multiply(CGeometryRange factor, CGeometryRange operand)
-{
-    return { factor.low * (factor.low > 0 ? operand.low : operand.high) / Percent,
-             factor.high * (factor.high > 0 ? operand.high : operand.low) / Percent };
-}
-
-CGeometryRange Project(const CGeometryDescription& description, const CGeometryDescription& measure)
-{
-    const CGeometryRange base = Multiply(description.baseLine, measure.baseLine);
-    const CGeometryRange small = Multiply(description.smallHeight, measure.smallHeight);
-    const CGeometryRange capital = Multiply(description.capitalHeight, measure.capitalHeight);
-    return { base.low + small.low + capital.low, base.high + small.high + capital.high };
-}
-
 CGeometryRange Subtract(CGeometryRange from, CGeometryRange to)
 {
     return { to.low - from.high, to.high - from.low };
@@ -30,7 +16,8 @@ CGeometryRange Subtract(CGeometryRange from, CGeometryRange to)
 
 CGeometryDescription GetGeometryProduct(const CGeometryDescription& description, const CGeometryGroup& group)
 {
-    return { Project(description, group[0]), Project(description, group[1]), Project(description, group[2]) };
+    return { ProjectGeometry(description, group[0]), ProjectGeometry(description, group[1]),
+             ProjectGeometry(description, group[2]) };
 }
 
 CGeometryDescription GetGeometryDifference(const CGeometryDescription& from, const CGeometryDescription& to)

@@ -67,6 +67,20 @@ inline constexpr CGeometryRecord Unconstrained{ AnyTop, AnyTop, AnyBottom, AnyBo
 
 } // namespace Geometry
 
+// The coefficient that the description has for one new measure.
+constexpr CGeometryRange ProjectGeometry(const CGeometryDescription& description, const CGeometryDescription& measure)
+{
+    CGeometryRange sum;
+    const auto add = [&sum](CGeometryRange factor, CGeometryRange operand) {
+        sum.low += factor.low * (factor.low > 0 ? operand.low : operand.high) / 100;
+        sum.high += factor.high * (factor.high > 0 ? operand.high : operand.low) / 100;
+    };
+    add(description.baseLine, measure.baseLine);
+    add(description.smallHeight, measure.smallHeight);
+    add(description.capitalHeight, measure.capitalHeight);
+    return sum;
+}
+
 // The description in the measures of the group.
 CGeometryDescription GetGeometryProduct(const CGeometryDescription& description, const CGeometryGroup& group);
 

@@ -131,15 +131,19 @@ void CCachePattern::SetWeights(std::span<const std::int8_t> weights)
 {
     const int width = layout_.GetWidth();
     rowSums_.resize(GetRowStride() * layout_.GetHeight());
+    int total = 0;
+    int magnitude = 0;
     for (int y = 0; y < layout_.GetHeight(); ++y) {
-        std::int16_t* const sums = &rowSums_[y * GetRowStride()];
-        for (int x = 0; x < width; ++x) {
-            const int weight = weights[y * width + x];
-            sums[x + 1] = static_cast<std::int16_t>(sums[x] + weight);
-            bestScore_ += std::max(weight, 0);
-            worstScore_ += std::min(weight, 0);
+        std::int16_t* sums = &rowSums_[y * GetRowStride()];
+        int sum = 0;
+        for (const int weight : weights.subspan(y * width, width)) {
+            *++sums = static_cast<std::int16_t>(sum += weight);
+            magnitude += std::abs(weight);
         }
+        total += sum;
     }
+    bestScore_ = (total + magnitude) / 2;
+    worstScore_ = (total - magnitude) / 2;
 }
 
 std::vector<std::int8_t> CCachePattern::GetWeights() const

@@ -2,6 +2,7 @@
 
 #include "Platform/Vsk/Arithmetic.h"
 
+#include <pthread.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -51,16 +52,15 @@ struct CJitCodeMemoryManager::CBlock {
 
 CJitCodeMemoryManager& CJitCodeMemoryManager::Instance()
 {
+    // The mappings are shared, so after a fork parent and child would write into each other's code.
+    [[maybe_unused]] static const int forkHandler =
+        pthread_atfork(nullptr, nullptr, [] { Instance().blocks_.clear(); });
     thread_local CJitCodeMemoryManager manager;
     return manager;
 }
 
 std::optional<CJitCodeUnit> CJitCodeMemoryManager::Allocate(size_t size)
 {
-    // The mappings are shared, so after a fork parent and child would write into each other's code.
-    if (const int process = getpid(); std::exchange(process_, process) != process)
-        blocks_.clear();
-
     const size_t taken = Vsk::CeilDivide(size, UnitAlignment) * UnitAlignment;
     const std::shared_ptr<CBlock> block = FindRoom(taken);
     if (!block)

@@ -30,7 +30,6 @@ private:
     struct CBlock;
 
     std::vector<std::shared_ptr<CBlock>> blocks_;
-    int process_ = 0;
     bool isRefused_ = false;
 
     std::shared_ptr<CBlock> FindRoom(size_t size);

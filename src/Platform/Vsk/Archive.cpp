@@ -15,7 +15,8 @@ CArchive::CArchive(std::span<const uint8_t> bytes, std::string name)
 void CArchive::WriteBytes(std::span<const uint8_t> bytes)
 {
     VSK_ASSERT(IsStoring());
-    std::ranges::copy(bytes, std::back_inserter(stored_));
+    stored_.resize(stored_.size() + bytes.size());
+    std::ranges::copy(bytes, stored_.end() - std::ssize(bytes));
 }
 
 void CArchive::WriteSmallValue(int value)
