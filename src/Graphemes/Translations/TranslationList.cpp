@@ -24,7 +24,8 @@ constexpr size_t ExpectedRecordCount = 8192;
 constexpr TranslationFlags BothCases{ NormalCase, AlternateCase };
 
 constexpr CGeometryDescription DashTop{ { 100, 100 }, { 50, 300 }, { 0, 0 } };
-constexpr CGeometryDescription DashBottom{ { -100, -100 }, { -50, 300 }, { 0, 0 } };
+constexpr CGeometryDescription DashBottom{ { -100, -100 }, { -75, -15 }, { 0, 0 } };
+constexpr CGeometryDescription DotBottom{ { -100, -100 }, { 0, 15 }, { 0, 0 } };
 constexpr CGeometryDescription BulletTop{ { 100, 100 }, { 50, 0 }, { 0, 100 } };
 constexpr CGeometryDescription BulletBottom{ { -100, -100 }, { -50, 0 }, { 0, 0 } };
 constexpr CGeometryDescription YodBottom{ { -100, -100 }, { -60, 300 }, { 0, 0 } };
@@ -48,6 +49,8 @@ constexpr Place Places[] = {
     { "bracket", { DottedTop, AnyTop, BaseLineOrLowerBottom, AnyBottom } },
     { "high", { DottedTop, AnyTop, AnyBottom, AnyBottom } },
     { "low", { AnyTop, AnyTop, BaseLineOrLowerBottom, AnyBottom } },
+    { "dot", { AnyTop, AnyTop, DotBottom, AnyBottom } },
+    { "comma", { AnyTop, AnyTop, DescendingBottom, AnyBottom } },
     { "dash", { DashTop, AnyTop, DashBottom, AnyBottom } },
     { "bullet", { BulletTop, AnyTop, BulletBottom, AnyBottom } },
     { "yod", { AnyTop, AnyTop, YodBottom, AnyBottom } },
