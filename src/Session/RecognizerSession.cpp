@@ -2,6 +2,7 @@
 
 #include "Images/Reading/ImageReader.h"
 #include "Page/PageRecognizer.h"
+#include "Page/Text/BoldWords.h"
 #include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Vsk/Setup.h"
 #include "Recognizers/SingleCharRecognizer.h"
@@ -83,7 +84,9 @@ CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IReco
     if (std::ranges::any_of(pools_.CollectIds(),
                             [this](int id) { return !GetParams(id).flags.Has(ParamsFlag::WordVariants); }))
         pools_.PrepareCachesForPage();
-    return CPageRecognizer(*this, blocks, callback).Recognize() ? CPageFlags() : PageFlag::Stopped;
+    const bool isComplete = CPageRecognizer(*this, blocks, callback).Recognize();
+    MarkBoldWords(blocks);
+    return isComplete ? CPageFlags() : PageFlag::Stopped;
 }
 
 std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCharacterCell& cell, int paramsId)
