@@ -1,42 +1,12 @@
 #include "Context/Trigramms/TrigrammChecker.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
 #include "Platform/Morphology/Engine.h"
 #include "Platform/Morphology/WordSearch.h"
 
 #include <benchmark/benchmark.h>
-#include <cstdlib>
 #include <filesystem>
 
 namespace Kestrel {
 namespace {
-
-// Means something only as the first thing that a process does, which the next benchmark sees to.
-void FirstUseOfTables(benchmark::State& state)
-{
-    for (auto _ : state) {
-        benchmark::DoNotOptimize(&GetGlobalTranslationTable());
-        benchmark::DoNotOptimize(&Languages::GetAlphabet("English"_language));
-        benchmark::DoNotOptimize(&UprightSplitClass1());
-        benchmark::DoNotOptimize(&CjkGraphemes());
-        benchmark::DoNotOptimize(&LettersAndDigits());
-        benchmark::DoNotOptimize(&VowelLetters());
-    }
-}
-BENCHMARK(FirstUseOfTables)->Iterations(1)->Unit(benchmark::kMillisecond);
-
-// From exec to exit: the shell, the shared libraries and the tables.
-void ProcessThatBuildsTables(benchmark::State& state)
-{
-    const std::string command = '"' + std::filesystem::read_symlink("/proc/self/exe").string()
-                                + "\" --benchmark_filter=FirstUseOfTables >/dev/null 2>&1";
-    for (auto _ : state) {
-        if (std::system(command.c_str()) != 0)
-            state.SkipWithError("the process failed");
-    }
-}
-BENCHMARK(ProcessThatBuildsTables)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void OpenLanguage(benchmark::State& state, const char* name)
 {

@@ -5,7 +5,7 @@
 namespace Kestrel {
 namespace {
 
-// The tables that live as long as the process are built only once; Session/ColdStart includes them.
+// The tables that live as long as the process are built only once; ColdSession includes them.
 void OpenSessionForEnglish(benchmark::State& state)
 {
     for (auto _ : state)
