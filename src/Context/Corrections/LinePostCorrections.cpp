@@ -46,7 +46,7 @@ void ExtendLeaders(Words words)
     }
 }
 
-// Inside a sentence, "Ill" and "Il" are numerals.
+// Inside a sentence, "Ill", "Il" and a lone "ll" are numerals.
 bool IsMisreadNumeral(const CContextVariant& variant, bool followsWord)
 {
     const auto spells = [&](std::u16string_view text) {
@@ -54,6 +54,8 @@ bool IsMisreadNumeral(const CContextVariant& variant, bool followsWord)
     };
     if (spells(u"Il"))
         return !variant.IsDictionaryWord() || !variant.Trailing().empty() || (followsWord && variant.wordStart == 0);
+    if (spells(u"ll"))
+        return variant.wordStart == 0;
     const auto isStick = [](const CLetter& letter) { return StickGrids().Has(letter.grapheme); };
     return spells(u"Ill") || (spells(u"Ili") && std::ranges::all_of(variant.Word(), isStick));
 }
@@ -65,8 +67,8 @@ void CorrectNumerals(Words words, const CContextAnalyzer& analyzer)
         CContextVariant& best = words[i]->Best();
         const bool followsWord =
             words.size() == 1 || (i > 0 && words[i - 1]->Best().letters.back().Offers(LettersAndDigits()));
-        if (!IsMisreadNumeral(best, followsWord) || !best.model->HasIdentifierLanguage()
-            || (words[i]->FollowsSentenceEnd() && !words[i]->EndsSentence()))
+        const bool opensSentence = words[i]->FollowsSentenceEnd() && best.Trailing().empty();
+        if (!IsMisreadNumeral(best, followsWord) || !best.model->HasIdentifierLanguage() || opensSentence)
             continue;
         const bool mayBeRoman = alphabet.Has(u'I') && analyzer.HasActiveModelOfClass(ModelClass::RomanNumber);
         const bool mayBeArabic = alphabet.Has(u'1') && analyzer.HasActiveModelOfClass(ModelClass::Number);

@@ -77,6 +77,8 @@ public:
         if (gap < 0 || left_.IsSmallCaps() || right_.IsSmallCaps() || last_.cell->Has(CellFlag::DropCapital)
             || IsWideGap(gap))
             return Binding::Undecided;
+        if (IsSpaceAfterComma(gap))
+            return Binding::Undecided;
         const bool binds =
             JoinNumber() || IsAttachedPunctuation() || AreRowsOfOneFiller() || IsContraction() || JoinElision()
             || IsRaisedTail()
@@ -110,6 +112,15 @@ private:
         const bool isPunctuation =
             left_.model->Is(ModelClass::PunctString) || right_.model->Is(ModelClass::PunctString);
         return isUsualSpace || (isWide(last_) && isWide(first_)) || 10 * gap > (isPunctuation ? 7 : 6) * height;
+    }
+
+    // In "May 1, 1845" the white before the 1 is a space like the others; in "1,100" it may look like one too.
+    bool IsSpaceAfterComma(int gap) const
+    {
+        if (!last_.IsOnly(u',') || 5 * gap < 4 * request_.meanGap || request_.gapCount < 3)
+            return false;
+        const auto digitCount = std::ranges::find_if_not(right_.letters, IsDigit) - right_.letters.begin();
+        return digitCount != 3 || AnyOffers(left_.Word(), ". : / -"_symbols);
     }
 
     bool ConvertToDigit(CLetter& letter) const

@@ -6,6 +6,7 @@
 #include "Context/Fragments/WordStatistics.h"
 #include "Context/Geometry/GeometryAnalyzer.h"
 #include "Context/Models/Model.h"
+#include "Context/Variants/ReadingLog.h"
 #include "Graphemes/CharacterTools.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
@@ -237,6 +238,7 @@ void CContextFragment::GenerateReadings()
     AnalyzeFragment(*this);
     DropSuspiciousReadings(variants);
     CRasterFragmentComparator(*this).CompareVariants(variants);
+    LogWord(*this);
 }
 
 // Words are tried in the order of how clearly gaps bound them.

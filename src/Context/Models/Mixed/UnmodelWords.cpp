@@ -33,6 +33,14 @@ bool HasDoubtfulScriptRun(const CContextVariant& variant)
     return false;
 }
 
+bool CanBeWordOf(const CContextVariant& variant, const CBaseLanguage& language)
+{
+    return std::ranges::all_of(variant.Word(), [&](const CLetter& letter) {
+        return (letter.Offers(language.letters) && letter.grapheme != "1"_grid)
+               || letter.Offers("/ - + & CARRY NewLine"_symbols);
+    });
+}
+
 } // namespace
 
 bool CUnmodelWord::InitializeAlphabets()
@@ -109,6 +117,17 @@ bool CMixedUnmodelWord::InitializeAlphabets()
 bool CMixedUnmodelWord::AcceptsFragment(const CContextVariant& variant) const
 {
     return !Analyzer().HasOption(ContextOption::NoMixedWordDictionary) && CModel::AcceptsFragment(variant);
+}
+
+// A plain word is left to the model of its language. Read here, it would belong to none: it would escape the penalty
+// for a foreign word, and so keep the line from ever changing its language.
+void CMixedUnmodelWord::FinishVariants(CVariantList& variants) const
+{
+    CModel::FinishVariants(variants);
+    KeepIf(variants, [this](const CContextVariant& variant) {
+        return std::ranges::none_of(Analyzer().TextLanguage().languages,
+                                    [&](const CBaseLanguage& language) { return CanBeWordOf(variant, language); });
+    });
 }
 
 void CMixedUnmodelWord::MarkSuspiciousVariants(CVariantList& variants) const

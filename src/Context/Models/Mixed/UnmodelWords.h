@@ -22,7 +22,7 @@ private:
     bool IsPlainWord(const CContextVariant& variant) const;
 };
 
-// Any mixture of the letters of all languages with digits, provided that a dictionary holds it: B2B, AT&T.
+// Any mixture of the letters of all languages with digits, provided that a dictionary holds it: B2B, H2O.
 class CMixedUnmodelWord : public CModel {
 public:
     explicit CMixedUnmodelWord(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::MixedUnmodelWord) {}
@@ -32,6 +32,7 @@ public:
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount) - 1; }
 
 private:
+    void FinishVariants(CVariantList& variants) const override;
     void MarkSuspiciousVariants(CVariantList& variants) const override;
 };
 

@@ -7,6 +7,7 @@
 #include "Context/Models/Generation/WordVariantGenerator.h"
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/Processors/LanguageProcessor.h"
+#include "Context/Variants/ReadingLog.h"
 
 namespace Kestrel {
 
@@ -33,6 +34,17 @@ int GetModelEstimate(const CModel& model, int letterCount, bool withoutDictionar
 {
     return BlendLengthWeight(model.GetLengthWeight(letterCount), letterCount,
                              model.GetConfidence(letterCount, withoutDictionary));
+}
+
+std::string_view GetName(ProcessorKind kind)
+{
+    constexpr std::string_view Names[] = { "words", "patterns", "numbers", "mixed words", "codes", "emergency" };
+    return Names[static_cast<int>(kind) - static_cast<int>(ProcessorKind::Word)];
+}
+
+std::string_view GetName(GeneratorMode mode)
+{
+    return mode == GeneratorMode::Machine ? "by machine" : mode == GeneratorMode::Trigram ? "by trigrams" : "free";
 }
 
 int GetQuality(const CPathStep& step)
@@ -283,6 +295,7 @@ void CLanguageProcessor::Offer(CContextVariant variant, GeneratorMode mode, int 
     variant.flags.Set(ReadingFlag::DictionaryDisabled, withoutDictionary);
     variant.ordinal = ordinal;
     variant.predictedQuality = predictedQuality_;
+    LogOfferedPath(variant, GetName(kind_), ordinal == 0 ? "best" : GetName(mode));
 
     // The last model that wants the reading gets the original.
     const int length = variant.WordLength();

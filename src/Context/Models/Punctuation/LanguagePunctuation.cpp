@@ -39,7 +39,7 @@ constexpr Patterns NumberLeading = u"\" ( [ $ £ ¥ № § # © ($ (£ (¥ (№ 
                                    u"(=€";
 
 constexpr Patterns CommonTrailing = u"- ? ! . , \" ; : ) ... .\" ,\" .) ). ?) !) ), ); ): \". \", \"; \": \"? \"! ?\" "
-                                    u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ...\" \"), \"). "
+                                    u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ]. ]; ]: ...\" \"), \"). "
                                     u"©";
 constexpr Patterns ClosingGuillemets = u"» -, .» ». ») »! »? »; », —, !» ?» !\" ?\" ...» »),";
 constexpr Patterns ClosingSingleQuotes = u"' -, .' '. ') '! '? '; ', —, !' ?' !\" ?\" ...'";

@@ -1,0 +1,82 @@
+#include "Context/Dictionaries/Speller.h"
+
+#include "ModelReadings.h"
+
+#include <Kestrel/ExternalDictionary.h>
+
+#include <gmock/gmock.h>
+
+namespace Kestrel {
+namespace {
+
+// Knows one word, and gives a malformed answer besides.
+class COneWord : public IExternalDictionary {
+public:
+    std::vector<CWord> Check(FuzzyWord word) override
+    {
+        if (word.size() == Text.size() && AcceptsPrefix(word))
+            return { { u"far too long" }, { std::u16string(Text), 95 } };
+        return {};
+    }
+    bool KnowsPrefixes() const override { return true; }
+    bool AcceptsPrefix(FuzzyWord prefix) override
+    {
+        return prefix.size() <= Text.size()
+               && std::equal(prefix.begin(), prefix.end(), Text.begin(),
+                             [](std::u16string_view letter, char16_t c) { return letter.find(c) != letter.npos; });
+    }
+
+private:
+    static constexpr std::u16string_view Text = u"khbadr";
+};
+
+TEST(Speller, HostDictionaryGuidesTheSearchAndWeighsTheWord)
+{
+    CTextLanguage text = CTextLanguage::FromNames("English");
+    text.languages[0].dictionaries = {
+        { .type = DictionaryType::External, .weight = 80, .external = std::make_shared<COneWord>() }
+    };
+    text.languages[0].dictionaryWordsOnly = true;
+    CContextStage stage(text);
+    // Hundreds of paths are better than the right one.
+    const std::string rivals = "[e:55 n:55 m:55 ";
+    const CWrittenLine line(stage, rivals + "k:45]" + rivals + "h:45]" + rivals + "b:45]" + rivals + "a:45]dr,");
+    const CVariantList readings = CollectReadings(line, ModelClass::Word);
+    ASSERT_FALSE(readings.empty());
+    EXPECT_EQ(readings.front().Text(), u"khbadr,");
+    EXPECT_EQ(readings.front().lengthWeightPercent, 76);
+}
+
+TEST(Speller, FewSingleLettersAreWords)
+{
+    CContextStage stage("English");
+    for (const auto& [letter, isWord] : { std::pair("a", true), { "I", true }, { "k", false } }) {
+        const CWrittenLine line(stage, letter);
+        EXPECT_EQ(std::ranges::any_of(CollectReadings(line, ModelClass::Word), &CContextVariant::IsDictionaryWord),
+                  isWord)
+            << letter;
+    }
+}
+
+TEST(Speller, CompoundCountsAsItsShortestPart)
+{
+    CContextStage stage("English");
+    const CWrittenLine line(stage, "gar-\nden-hat");
+    const CContextVariant word = CollectReadings(line, ModelClass::Word).front();
+    EXPECT_TRUE(word.IsDictionaryWord() && word.Has(ReadingFlag::CompoundWord));
+    EXPECT_EQ(word.Text(), u"gar\u00AD\u2028den-hat");
+    EXPECT_EQ(word.builtLetterCount, 3);
+}
+
+TEST(Speller, LearntWordWinsLater)
+{
+    CContextStage stage("English");
+    EXPECT_EQ(stage.Read("the zar[h:55 b:50]ant"), "the zarhant");
+    CWrittenLine line(stage, "Zarbant");
+    line.Read();
+    LearnRecognizedWord(line.Words().front()->Best());
+    EXPECT_EQ(stage.Read("the zar[h:55 b:50]ant"), "the zarbant");
+}
+
+} // namespace
+} // namespace Kestrel

@@ -1,0 +1,58 @@
+#include "Context/Models/WordGraph/WordGLDGenerator.h"
+
+#include "Support/Context/WrittenLine.h"
+#include "Support/TemporaryFolder.h"
+
+#include <Kestrel/Utf8.h>
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+namespace Kestrel {
+namespace {
+
+// The words of a line without spaces, those of the dictionary in ‹›.
+std::string Segment(std::string_view languageName, std::string_view wordList, std::string_view notation)
+{
+    const CTemporaryFolder folder;
+    std::ofstream(folder / "words.txt") << wordList;
+    CTextLanguage language = CTextLanguage::FromNames(languageName);
+    language.languages[0].dictionaries = { CDictionaryDescription::User(folder / "words.txt") };
+    CContextStage stage(language);
+    const CWrittenLine line(stage, notation);
+
+    std::u16string text;
+    for (const CSegmentedWord& word : SegmentIntoWords(line.Graph().Cuts(), stage.analyzer)) {
+        std::u16string characters;
+        for (const CWordReading::CItem& item : word.reading.items)
+            characters += item.characters;
+        text += (text.empty() ? u"" : u" ") + (word.reading.isDictionaryWord ? u'‹' + characters + u'›' : characters);
+    }
+    return Vsk::ToUtf8(text);
+}
+
+TEST(WordGLDGenerator, PrefersFewLongDictionaryWords)
+{
+    EXPECT_EQ(Segment("Japanese", "東\n京\n東京\n大学\n東京大学\n学生\n", "東京大学学生"), "‹東京大学› ‹学生›");
+}
+
+TEST(WordGLDGenerator, DictionaryOutweighsASmallDifferenceInQuality)
+{
+    EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "[束:55 東:53]京大学"), "‹東京› ‹大学›");
+    EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "[束:55 東:30]京大学"), "束京 ‹大学›");
+}
+
+TEST(WordGLDGenerator, NumbersStandBetweenWords)
+{
+    EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "東京2468大学"), "‹東京› 2468 ‹大学›");
+}
+
+TEST(WordGLDGenerator, ThaiVowelIsPutTogetherFromTwoCells)
+{
+    EXPECT_EQ(Segment("Thai", "ทำงาน\nมาก\n", "[thahan][nikhahit][saraAa][ngu][saraAa][nonu][ma][saraAa][kai]"),
+              "‹ท\u0E4D\u0E32งาน› ‹มาก›");
+}
+
+} // namespace
+} // namespace Kestrel
