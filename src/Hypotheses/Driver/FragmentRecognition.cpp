@@ -3,6 +3,7 @@
 #include "Graphemes/ActiveParams.h"
 #include "Hypotheses/Comparison/HypothesisComparator.h"
 #include "Hypotheses/Driver/Acceptance.h"
+#include "Hypotheses/Driver/HypothesisLog.h"
 #include "Hypotheses/Kinds/ItalicHypothesis.h"
 #include "Hypotheses/Kinds/SlantEstimator.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
@@ -365,7 +366,12 @@ void CFragmentRecognition::RunAndConsider(CHypothesisPtr hypothesis)
 
 void CFragmentRecognition::Consider(CHypothesisPtr hypothesis)
 {
-    if (hypothesis->CoveredCount() == 0 || (best_ && CompareHypotheses(*hypothesis, *best_) <= 0)) {
+    if (hypothesis->CoveredCount() == 0) {
+        return;
+    }
+    const std::optional<int> lead = best_ ? std::optional(CompareHypotheses(*hypothesis, *best_)) : std::nullopt;
+    LogHypothesis(*hypothesis, lead);
+    if (lead && *lead <= 0) {
         return;
     }
     best_ = std::move(hypothesis);

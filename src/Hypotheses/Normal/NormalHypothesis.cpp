@@ -2,6 +2,7 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
+#include "Graphemes/ActiveParams.h"
 #include "Hypotheses/Normal/SpaceThresholdSearch.h"
 #include "Hypotheses/Normal/WordSplitter.h"
 #include "Lines/Spaces/SpaceThresholdFinder.h"
@@ -53,6 +54,7 @@ void CNormalHypothesis::ReleaseGraphs()
 {
     words_.clear();
     Clear();
+    unspacedWords_.clear();
     cuts_.clear();
     fragments_.clear();
 }
@@ -64,6 +66,7 @@ void CNormalHypothesis::Recognize()
     source_ = nullptr;
     if (cuts_.size() >= 2) {
         spaceThreshold_ = FindThresholdAmong(cuts_);
+        SegmentUnspacedText();
         Start(std::make_unique<CWordSplitter>(*this, 0));
         ChoosePath();
     }
@@ -145,6 +148,27 @@ void CNormalHypothesis::RefineSpaceThresholds(CLineFragment& fragment) const
     fragment.RecomputeSpaces(std::min(fragment.UpperSpaceThreshold(), isFound ? found.upper : INT_MAX),
                              std::min(fragment.LowerSpaceThreshold(), isLowerFound ? found.lower : INT_MAX),
                              isGothic ? std::optional(isFound ? found.upper : found.lower) : std::nullopt);
+}
+
+void CNormalHypothesis::SegmentUnspacedText()
+{
+    const CLanguageSwitches& languages = CurrentParams().languages;
+    if ((languages.thai || languages.cjk) && !IsRightToLeft()) {
+        unspacedWords_ = SegmentIntoWords(cuts_, analyzer_);
+        std::erase_if(unspacedWords_, [](const CSegmentedWord& word) { return !word.isUnspaced; });
+    }
+}
+
+const CSegmentedWord* CNormalHypothesis::FindWordStart(int cut) const
+{
+    const auto found = std::ranges::find(unspacedWords_, cut, &CSegmentedWord::startCut);
+    return found != unspacedWords_.end() ? &*found : nullptr;
+}
+
+const CImageSplitter* CNormalHypothesis::FindNextWordStart(const CImageSplitter& cut) const
+{
+    const auto found = std::ranges::lower_bound(unspacedWords_, cut.number, {}, &CSegmentedWord::startCut);
+    return found != unspacedWords_.end() ? cuts_[found->startCut] : nullptr;
 }
 
 void CNormalHypothesis::AdvanceLeftContext()

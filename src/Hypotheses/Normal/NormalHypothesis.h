@@ -2,6 +2,7 @@
 // cuts, chooses a path of words and carries the left context along it. Every other hypothesis consists of these.
 #pragma once
 
+#include "Context/Models/WordGraph/WordGLDGenerator.h"
 #include "Hypotheses/FragmentHypothesis.h"
 
 namespace Kestrel {
@@ -36,7 +37,9 @@ public:
     const CLineFragment& LastFragment() const override { return *fragments_[coveredCount - 1]; }
     Vsk::rational LineSlant() const override { return PieceSlant(); }
     int SpaceThreshold() const override { return spaceThreshold_; }
-    const CImageSplitter* FindNextWordStart(const CImageSplitter& /*cut*/) const override { return nullptr; }
+    const CImageSplitter* FindNextWordStart(const CImageSplitter& cut) const override;
+    // For scripts without spaces: the dictionary word that starts at a cut, or null.
+    const CSegmentedWord* FindWordStart(int cut) const;
 
 private:
     friend class CWordSplitter;
@@ -44,6 +47,7 @@ private:
     void ReadPieces();
     void AppendFragment(CLineFragment& fragment);
     void RefineSpaceThresholds(CLineFragment& fragment) const;
+    void SegmentUnspacedText();
     void ChoosePath();
     void AdvanceLeftContext();
 
@@ -55,6 +59,7 @@ private:
     std::vector<std::unique_ptr<CLineFragment>> fragments_;
     std::vector<CImageSplitter*> cuts_;
     std::vector<CContextFragment*> words_;
+    std::vector<CSegmentedWord> unspacedWords_;
     int spaceThreshold_ = 0;
     int builtWordCount_ = 0;
     // What looked like a hyphenated word was not found in a dictionary.

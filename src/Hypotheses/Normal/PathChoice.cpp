@@ -40,7 +40,7 @@ bool IsCertainWordEnd(const CWordSplitter& vertex)
     const CLineFragment& fragment = cut.Fragment();
     const bool isWide =
         cut.GetGapWidth() > cut.Line().SpaceThresholds().upper || cut.gapToNext > fragment.UpperSpaceThreshold();
-    return EndsPath(vertex) || (cut.space.isSure && (isWide || !fragment.GetTextType().Has(TextType::Italic)));
+    return EndsPath(vertex) || vertex.StartsUnspacedWord() || (cut.space.isSure && (isWide || !fragment.GetTextType().Has(TextType::Italic)));
 }
 
 // Empty when some word between two certain spaces has no reading.
@@ -50,7 +50,7 @@ CPath FollowSpaces(const CWordSplitter& start)
     for (const CWordSplitter* vertex = &start; path.empty() || !EndsPath(*vertex); vertex = &EndOf(*path.back())) {
         CContextFragment* shortest = nullptr;
         for (CContextFragment& word : vertex->Words()) {
-            if (!word.variants.empty() && EndOf(word).Best() && IsCertainWordEnd(EndOf(word))
+            if (!word.variants.empty() && EndOf(word).Best() && (IsCertainWordEnd(EndOf(word)) || word.flags.Has(WordFlag::Forced))
                 && (shortest == nullptr || word.endCut < shortest->endCut)) {
                 shortest = &word;
             }

@@ -49,8 +49,8 @@ bool IsBetter(const CContinuation& candidate, const CContinuation& best)
 
 } // namespace
 
-CWordSplitter::CWordSplitter(CNormalHypothesis& hypothesis, int cutIndex)
-    : CWordVertex(cutIndex, false), hypothesis_(hypothesis), endsJoinableWord_(cutIndex == 0)
+CWordSplitter::CWordSplitter(CNormalHypothesis& hypothesis, int cutIndex, bool isGlued)
+    : CWordVertex(cutIndex, isGlued), hypothesis_(hypothesis), endsJoinableWord_(cutIndex == 0)
 {
 }
 
@@ -73,34 +73,54 @@ void CWordSplitter::BuildArcs()
         best_ = CContinuation{ .isAllJoinable = true };
         return;
     }
-    const std::span<CImageSplitter* const> cuts = hypothesis_.Cuts();
-    const int last = static_cast<int>(cuts.size()) - 1;
-    const bool breaksAtSpaces = !hypothesis_.Analyzer().HasOption(ContextOption::NoWordBreaks);
-    for (int end = last; end > cutIndex; --end) {
-        const CImageSplitter& cut = *cuts[end];
-        if (end == last || IsFirstOfPiece(cut)) {
-            AddWord(end, false);
-        } else if (breaksAtSpaces && cut.Next() != nullptr && IsWordBreak(cut)) {
-            AddWord(end, cut.space.isHeld);
+    for (int end = static_cast<int>(hypothesis_.Cuts().size()) - 1; end > cutIndex; --end) {
+        if (const WordEnd kind = ClassifyWordEnd(end); kind != WordEnd::None) {
+            AddWord(end, kind);
         }
     }
 }
 
-void CWordSplitter::AddWord(int endCut, bool isGluedToNext)
+CWordSplitter::WordEnd CWordSplitter::ClassifyWordEnd(int endCut) const
+{
+    const CImageSplitter& cut = *hypothesis_.Cuts()[endCut];
+    const bool isLast = &cut == hypothesis_.Cuts().back();
+    const CSegmentedWord* unspaced = hypothesis_.FindWordStart(cutIndex);
+    if ((isLast && (unspaced == nullptr || cutIndex == 0)) || IsFirstOfPiece(cut)) {
+        return WordEnd::Space;
+    }
+    if (hypothesis_.Analyzer().HasOption(ContextOption::NoWordBreaks) || (cut.Next() == nullptr && !isLast)) {
+        return WordEnd::None;
+    }
+    // In scripts without spaces, a word ends where the dictionary says, or where the next one that it knows begins.
+    const CImageSplitter* nextStart = hypothesis_.FindNextWordStart(Cut());
+    const int limit = unspaced != nullptr ? unspaced->endCut : nextStart != nullptr ? nextStart->number : INT_MAX;
+    if (endCut > limit || (endCut < limit && (unspaced != nullptr || !IsWordBreak(cut)))) {
+        return WordEnd::None;
+    }
+    if (!IsWordBreak(cut) && !isLast) {
+        return WordEnd::Unspaced;
+    }
+    return cut.space.isHeld ? WordEnd::HeldSpace : WordEnd::Space;
+}
+
+void CWordSplitter::AddWord(int endCut, WordEnd kind)
 {
     CGLDVertex* end = Next();
     while (end != nullptr && Of(*end).cutIndex < endCut) {
         end = end->Next();
     }
     if (end == nullptr || Of(*end).cutIndex != endCut) {
-        end = &Graph()->Insert(std::make_unique<CWordSplitter>(hypothesis_, endCut), end);
+        end = &Graph()->Insert(std::make_unique<CWordSplitter>(hypothesis_, endCut, kind == WordEnd::Unspaced), end);
     }
     auto word = std::make_unique<CContextFragment>(hypothesis_.InitialLeftContext(), hypothesis_.LeftContext(),
                                                    hypothesis_.Reference(), cutIndex, endCut);
-    if (isGluedToNext) {
+    if (kind != WordEnd::Space) {
         word->SetSpaceAfter(false);
     }
-    AddArc(std::move(word), *end);
+    CContextFragment& added = AddArc(std::move(word), *end);
+    if (const CSegmentedWord* unspaced = hypothesis_.FindWordStart(cutIndex); unspaced && unspaced->endCut == endCut) {
+        added.MarkForced(unspaced->reading);
+    }
 }
 
 int CWordSplitter::DevelopArcs()
@@ -114,6 +134,11 @@ int CWordSplitter::DevelopArcs()
         }
     }
     return accepted;
+}
+
+bool CWordSplitter::StartsUnspacedWord() const
+{
+    return hypothesis_.FindWordStart(cutIndex) != nullptr;
 }
 
 bool CWordSplitter::IsSplitPoint(int cut) const
@@ -142,7 +167,8 @@ bool CWordSplitter::ShouldBuildWord(const CWordSplitter& end) const
     }
     // The pieces as a whole are always tried, and so is the first by itself when they do not make a word.
     const bool endsText = end.Cut().IsFinal();
-    if (cutIndex == 0 && (endsText || (end.isForcedStart && !best_->isAllJoinable))) {
+    const bool isSegmented = hypothesis_.FindNextWordStart(Cut()) != nullptr;
+    if (cutIndex == 0 && (best_->isAllJoinable ? endsText && !isSegmented : endsText || end.isForcedStart)) {
         return true;
     }
     if (hypothesis_.IsRightToLeft() && ((isForcedStart && endsText) || end.isForcedStart)) {
@@ -158,7 +184,8 @@ bool CWordSplitter::ShouldBuildWord(const CWordSplitter& end) const
     if (best_->isAllJoinable || hasLongJoin_ || SpansWideSpace(end)) {
         return false;
     }
-    return (end.best_ && end.best_->isAllJoinable) || FitsBudget(end);
+    const bool swallowsKnownWords = IsBestForced() && end.cutIndex - cutIndex > 10;
+    return (end.best_ && end.best_->isAllJoinable && !swallowsKnownWords) || FitsBudget(end);
 }
 
 // The number of words built stays in proportion to the number of letters.
@@ -220,7 +247,8 @@ void CWordSplitter::OnArcDeveloped(CGLDArc& arc)
         joinRun_ = std::max(joinRun_, word.Best().WordLength() + end.joinRun_);
         hasLongJoin_ |= end.isSpace && word.Best().WordLength() >= 2;
     }
-    if (end.BestWord() != nullptr && !MayBeFollowedBy(word, *end.BestWord())) {
+    const bool needsSpace = !word.flags.Has(WordFlag::Forced) && !end.isGlued && !end.StartsUnspacedWord();
+    if (needsSpace && end.BestWord() != nullptr && !MayBeFollowedBy(word, *end.BestWord())) {
         return;
     }
     if (const CContinuation candidate = end.Prepend(word); !best_ || IsBetter(candidate, *best_)) {

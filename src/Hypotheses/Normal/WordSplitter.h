@@ -27,12 +27,13 @@ public:
         int slantConflicts = 0;
     };
 
-    CWordSplitter(CNormalHypothesis& hypothesis, int cutIndex);
+    CWordSplitter(CNormalHypothesis& hypothesis, int cutIndex, bool isGlued = false);
 
     CArcRange<CContextFragment> Words() const { return ArcsAs<CContextFragment>(); }
     // Nothing while no way on has been found.
     const std::optional<CContinuation>& Best() const { return best_; }
     CContextFragment* BestWord() const { return best_ ? best_->word : nullptr; }
+    bool StartsUnspacedWord() const;
     // A convincing word starts or ends here.
     bool BordersJoinableWord() const { return endsJoinableWord_ || joinRun_ > 0; }
     // For the first vertex: whether the words of the best way say more than the widths of the gaps do.
@@ -47,7 +48,11 @@ private:
     void OnArcDeveloped(CGLDArc& arc) override;
     int DevelopArcs() override;
 
-    void AddWord(int endCut, bool isGluedToNext);
+    enum class WordEnd { None, Space, HeldSpace, Unspaced };
+
+    WordEnd ClassifyWordEnd(int endCut) const;
+    void AddWord(int endCut, WordEnd kind);
+    bool IsBestForced() const { return BestWord()->flags.Has(WordFlag::Forced); }
     bool IsSplitPoint(int cut) const;
     bool ShouldBuildWord(const CWordSplitter& end) const;
     bool FitsBudget(const CWordSplitter& end) const;

@@ -6,6 +6,7 @@
 #include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Lines/Splitters/ShapeClasses.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
+#include "Patterns/Structural/StructuralExpert.h"
 
 namespace Kestrel {
 
@@ -141,6 +142,12 @@ bool CRasterImageRecognizer::IsTopVariantTypical() const
 
 StructuralVerdict CRasterImageRecognizer::GetStructuralVerdict(CRecVariant& variant)
 {
+    if (!variant.Has(VariantFlag::Structural) && Fragment().Flags().Has(FragmentFlag::UseStructure)) {
+        const CRecognizerStores stores = CRecognizerStores::ForTextType(GetTextType());
+        if (stores.structural->FindPattern(variant.grid) != StructuralPatternKind::None) {
+            stores.structural->ApplyPattern(variant, { RecognizerImage(), stores.raster, stores.omnifont, stores.contour });
+        }
+    }
     return variant.Has(VariantFlag::Structural) ? variant.verdict : StructuralVerdict::Undecided;
 }
 

@@ -1,0 +1,125 @@
+#include "Hypotheses/Comparison/ReadingAlignment.h"
+#include "Hypotheses/Kinds/SlantEstimator.h"
+#include "Hypotheses/Normal/NormalHypothesis.h"
+#include "Hypotheses/Normal/SpaceThresholdSearch.h"
+#include "Patterns/Cache/Cache.h"
+#include "Support/Hypotheses/LineReader.h"
+#include "Support/Images/Picture.h"
+
+#include <gmock/gmock.h>
+
+namespace Kestrel {
+namespace {
+
+using testing::ElementsAre;
+
+CRenderedText Render(std::u32string_view text, const char* face = UnseenFaces[0], const CTypesetting& typesetting = {},
+                     const CDegradation& degradation = {})
+{
+    return RenderText(CTypeface(face), text, typesetting, degradation);
+}
+
+CRenderedText Widened(CRenderedText text, int percent)
+{
+    text.image = text.image.Scale(text.image.Width() * percent / 100, text.image.Height());
+    return text;
+}
+
+CRenderedText WithXHeight(CRenderedText text, int percent)
+{
+    text.lines[0].xHeight = text.lines[0].xHeight * percent / 100;
+    return text;
+}
+
+TEST(Hypotheses, EachKindWinsOnItsOwnPrint)
+{
+    using enum HypothesisKind;
+    const struct {
+        HypothesisKind winner;
+        CRenderedText image;
+        const char* text;
+    } cases[] = {
+        { Normal, Render(U"departed"), "departed" },
+        { Italic, Render(U"departed", "PTF56F.ttf"), "departed" },
+        { SuperThin, Render(U"assemblage", UnseenFaces[0], {}, { .blur = 1.2F, .threshold = 0.8F, .grain = 0.1F, .seed = 1 }), "assemblage" },
+        { SuperBold, Render(U"assemblage", "PTS75F.ttf", { .pointSize = 14, .inkSpread = 3 }), "assemblage" },
+        { NarrowText, Widened(Render(U"degraded"), 45), "degraded" },
+        { WideText, Widened(Render(U"Dagabeg", UnseenFaces[0], { .tracking = -0.12F }, TypicalScan(1)), 200), "Dagabeg" },
+        { DiffHeight, WithXHeight(Render(U"BEEDLE", UnseenFaces[0], { .pointSize = 7, .inkSpread = 1 }, TypicalScan(1)), 125), "BEEDLE" },
+    };
+    CLineReader reader;
+    for (const auto& test : cases) {
+        const auto winner = reader.ReadFirstPiece(CTestLine(test.image).line);
+        EXPECT_EQ(winner->Kind(), test.winner) << int(test.winner) << " " << TextOf(winner->CollectWords());
+        EXPECT_EQ(reader.Read(CTestLine(test.image)), test.text) << int(test.winner);
+    }
+}
+
+TEST(Hypotheses, ReadsAWordAcrossALineBreakOnlyWhenADictionaryHoldsIt)
+{
+    CLineReader reader;
+    const auto read = [&](std::u32string_view first, std::u32string_view second) {
+        const CTestLine lines[] = { CTestLine(first), CTestLine(second, UnseenFaces[0], {}, {}, 2) };
+        return reader.Read(lines);
+    };
+    const std::string joined = read(U"a good govern-", U"ment rules");
+    EXPECT_THAT(joined, testing::MatchesRegex("a good govern[^ \n]+ment\nrules"));
+    EXPECT_EQ(read(U"a good xqzt-", U"Vbkw rules"), "a good xqzt-\u2028\nVbkw rules");
+    EXPECT_EQ(read(U"a good govern", U"ment rules"), "a good govern\nment rules");
+}
+
+TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)
+{
+    CLineReader reader;
+    CCache cache;
+    const Vsk::CScopedCurrent<CCache> scope(cache);
+    const CTestLine text(U"garden");
+    EXPECT_EQ(reader.ReadFirstPiece(text.line)->Estimate().confidentCells, 0);
+    EXPECT_EQ(reader.Read(CTestLine(U"danger regarded")), "danger regarded");
+    EXPECT_EQ(reader.ReadFirstPiece(text.line)->Estimate().confidentCells, 6);
+}
+
+TEST(ReadingAlignment, FindsTheLettersInWhichTwoReadingsDiffer)
+{
+    CLineReader reader;
+    const auto differences = [&](std::u32string_view first, std::u32string_view second) {
+        // Every letter of this face is as wide as the others.
+        const auto a = reader.ReadFirstPiece(CTestLine(first, "LiberationMono-Regular.ttf").line);
+        const auto b = reader.ReadFirstPiece(CTestLine(second, "LiberationMono-Regular.ttf").line);
+        std::vector<std::array<int, 4>> ranges;
+        for (const auto& [left, right] : FindDifferences(AlignWords(a->CollectWords(), b->CollectWords()))) {
+            ranges.push_back({ left.first, left.end, right.first, right.end });
+        }
+        return ranges;
+    };
+    using Range = std::array<int, 4>;
+    EXPECT_THAT(differences(U"garden", U"garden"), ElementsAre());
+    EXPECT_THAT(differences(U"garden", U"harder"), ElementsAre(Range{ 0, 1, 0, 1 }, Range{ 5, 6, 5, 6 }));
+    EXPECT_THAT(differences(U"garden", U"gardener"), ElementsAre(Range{ 0, 0, 6, 8 }));
+}
+
+TEST(SlantEstimator, FindsTheSlantOfStems)
+{
+    for (const Vsk::rational slant : { Vsk::rational(0), { 1, 5 }, { 2, 5 }, { -3, 10 } }) {
+        const CRLEImage stems = PictureWhere(200, 30, [&](int x, int y) {
+            const int upright = x + (slant * y).Round();
+            return upright > 20 && upright < 180 && upright % 16 < 4;
+        });
+        EXPECT_NEAR(MeasureEdgeSlant(stems).ToDouble(), slant.ToDouble(), 0.03);
+        EXPECT_GT(ScoreSlant(stems, slant, 20), ScoreSlant(stems, slant + Vsk::rational(1, 10), 20));
+        EXPECT_GT(ScoreSlant(stems, slant, 20), ScoreSlant(stems, slant - Vsk::rational(1, 10), 20));
+    }
+}
+
+TEST(SpaceThresholdSearch, SplitsOnlyWidthsThatFallIntoTwoGroups)
+{
+    const auto find = [](std::vector<int> widths, int widestLetterGap) { return FindSpaceThreshold(widths, widestLetterGap); };
+    EXPECT_EQ(find({ 5, 6, 6, 12, 13 }, 4), 11);
+    EXPECT_EQ(find({ 9, 9, 9 }, 0), 0);
+    EXPECT_EQ(find({ 10, 12, 13, 14, 15 }, 6), 0);
+    EXPECT_EQ(find({ 5, 5, 6, 6, 6, 12, 12, 13, 13, 14 }, 4), 0);
+    EXPECT_EQ(find({}, 4), 0);
+}
+
+} // namespace
+} // namespace Kestrel

@@ -1,0 +1,2 @@
+target_link_libraries(HypothesesSupport PUBLIC KestrelRendering)
+add_dependencies(HypothesesTests Dictionaries)

@@ -1,0 +1,64 @@
+// Everything that must be current for lines to be cut and read, without a session or a page around them.
+#pragma once
+
+#include "Context/Analyzer/ContextAnalyzer.h"
+#include "Graphemes/ActiveParams.h"
+#include "Hypotheses/TextRecognizer.h"
+#include "Patterns/RecognizerPatternsManager.h"
+#include "Rendering/RenderedText.h"
+
+namespace Kestrel {
+
+// The faces that the patterns were not made from.
+inline constexpr const char* UnseenFaces[] = { "PTF55F.ttf", "GentiumBookPlus-Regular.ttf", "Caladea-Regular.ttf",
+                                               "Yrsa-Regular.ttf", "PTS55F.ttf", "Lato-Regular.ttf" };
+
+struct CTestLine {
+    explicit CTestLine(std::u32string_view text, const std::string& face = UnseenFaces[0],
+                       const CTypesetting& typesetting = {}, const CDegradation& degradation = {}, int number = 1);
+    // For an image that was changed after it was rendered.
+    CTestLine(const CRenderedText& text, int number = 1);
+
+    CRenderedLine truth;
+    Vsk::CPtr<CLine> line;
+};
+
+class CLineReader final : private IPageContext {
+public:
+    explicit CLineReader(std::string_view languages = "English");
+
+    // The graphs of all the pieces.
+    std::vector<std::unique_ptr<CLineFragment>> Split(const Vsk::CPtr<CLine>& line, FragmentFlags flags = {});
+    // The hypothesis that wins the first piece.
+    std::unique_ptr<CFragmentHypothesis> ReadFirstPiece(const Vsk::CPtr<CLine>& line);
+    // UTF-8, with a line break wherever a reading ends on another line than the one before it.
+    std::string Read(std::span<const CTestLine> lines);
+    std::string Read(const CTestLine& line) { return Read({ &line, 1 }); }
+
+    CContextAnalyzer& Analyzer() override { return analyzer_; }
+
+private:
+    void ActivateBlockLanguages(int /*blockNumber*/) override {}
+    void ActivateLanguages(const CLanguageIdSet& /*languages*/) override {}
+    bool KeepsAlternatives() const override { return false; }
+    Vsk::rational& LinePitch() override { return linePitch_; }
+    void OnLineRecognition(const CLine& /*line*/) override {}
+    void OnHypothesis(const CNormalHypothesis& /*reading*/) override {}
+    void PrepareSecondStage() override {}
+    void SetupBlock(int /*blockNumber*/) override {}
+    bool ReportSecondStageProgress(const CLine& /*line*/) override { return true; }
+
+    CActiveParams params_;
+    Vsk::CScopedCurrent<CActiveParams> paramsScope_{ params_ };
+    CRecognizerPatternsManager patterns_;
+    Vsk::CScopedCurrent<CRecognizerPatternsManager> patternsScope_{ patterns_ };
+    CContextAnalyzer analyzer_;
+    Vsk::CScopedCurrent<CContextAnalyzer> analyzerScope_{ analyzer_ };
+    Vsk::CScopedCurrent<IPageContext> pageScope_{ *this };
+    Vsk::rational linePitch_ = -1;
+};
+
+// The first alternative of every letter, in UTF-8, with spaces between the words.
+std::string TextOf(std::span<const CContextFragment* const> words);
+
+} // namespace Kestrel
