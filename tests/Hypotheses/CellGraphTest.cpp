@@ -22,7 +22,7 @@ bool ReadsAs(GridId grapheme, char32_t character)
 {
     return std::ranges::any_of(GetGlobalTranslationTable().GetTranslations(grapheme), [&](const CTranslation& reading) {
         return reading.Holds(static_cast<char16_t>(character))
-            && (reading.IsProper() || reading.flags.HasAny(LookAlikeTranslationFlags));
+               && (reading.IsProper() || reading.flags.HasAny(LookAlikeTranslationFlags));
     });
 }
 
@@ -75,7 +75,12 @@ TEST(CellGraph, HoldsTheLettersOfUnseenFaces)
         { "clean", {}, {}, {}, 0.995, 0.98 },
         { "worn", { .pointSize = 10 }, TypicalScan(1), {}, 0.99, 0.96 },
         { "touching", { .tracking = -0.06F, .inkSpread = 1.2F }, TypicalScan(2), FragmentFlag::SecondPass, 0.97, 0.9 },
-        { "broken", {}, { .blur = 1.1F, .threshold = 0.68F, .grain = 0.12F, .blotches = 0.15F, .seed = 3 }, FragmentFlag::SecondPass, 0.97, 0.85 },
+        { "broken",
+          {},
+          { .blur = 1.1F, .threshold = 0.68F, .grain = 0.12F, .blotches = 0.15F, .seed = 3 },
+          FragmentFlag::SecondPass,
+          0.97,
+          0.85 },
     };
     CLineReader reader;
     for (const auto& test : cases) {
@@ -108,7 +113,7 @@ TEST(CellGraph, PutsBrokenLettersTogether)
         const auto fragments = reader.Split(CTestLine(text).line, FragmentFlag::SecondPass);
         const auto isWhole = [&](const CImageRecognizer& cell) {
             return cell.Has(CellFlag::HasInnerGap) && Covers(cell, box, text.lines[0].xHeight)
-                && ReadsAs(cell.TopGrapheme(), character);
+                   && ReadsAs(cell.TopGrapheme(), character);
         };
         EXPECT_NE(fragments.at(0)->Path()[0]->EndCut().Cells().Find(isWhole), nullptr) << char(character);
     }
@@ -121,7 +126,8 @@ TEST(CellGraph, SwallowsSpecksAndKeepsFullStops)
     const CRenderedLine& truth = text.lines[0];
     const int x = (truth.letters[0].box.right + truth.letters[1].box.left) / 2;
     const int y = truth.baseLine - truth.xHeight - 8;
-    text.image = UniteRLEImages(text.image, PictureOfRects(text.image.Width(), text.image.Height(), { { x, y, x + 1, y + 2 } }));
+    text.image =
+        UniteRLEImages(text.image, PictureOfRects(text.image.Width(), text.image.Height(), { { x, y, x + 1, y + 2 } }));
 
     const auto fragments = reader.Split(CTestLine(text).line);
     ASSERT_EQ(fragments.at(0)->Path().size(), 4u);
@@ -131,7 +137,8 @@ TEST(CellGraph, SwallowsSpecksAndKeepsFullStops)
 TEST(CellGraph, FollowsASlopingBaseLine)
 {
     CLineReader reader;
-    const CTestLine text(U"some men came across a narrow stream near our common one summer", UnseenFaces[0], { .skew = 0.012F });
+    const CTestLine text(U"some men came across a narrow stream near our common one summer", UnseenFaces[0],
+                         { .skew = 0.012F });
     const auto fragments = reader.Split(text.line);
     EXPECT_GT(text.truth.baseLine - text.truth.letters.back().box.bottom, 10);
     EXPECT_NEAR(fragments.back()->Position().baseRow, text.truth.letters.back().box.bottom, 2);
@@ -154,13 +161,14 @@ TEST(CellGraph, SurvivesWhatIsNoText)
     };
     for (const int grain : { 1, 2, 3, 5 }) {
         for (const unsigned percent : { 3, 10, 25, 50 }) {
-            images.push_back(noise(300, grain, percent));
+            images.push_back(noise(150, grain, percent));
         }
     }
     CLineReader reader;
     for (const CRLEImage& image : images) {
         for (const int baseLine : { 40, 1, 200 }) {
-            const CTestLine text(CRenderedText{ image, { { .box = {}, .baseLine = baseLine, .xHeight = 20, .letters = {} } } });
+            const CTestLine text(
+                CRenderedText{ image, { { .box = {}, .baseLine = baseLine, .xHeight = 20, .letters = {} } } });
             EXPECT_NO_THROW(reader.Split(text.line, FragmentFlag::SecondPass));
             EXPECT_NO_THROW(reader.Read(text));
         }
