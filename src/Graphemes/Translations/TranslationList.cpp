@@ -127,6 +127,24 @@ CGeometryRecord ShrinkToSmallCapital(CGeometryRecord geometry)
     return geometry;
 }
 
+// One text may come twice only if one record serves capitals and the other ordinary words. When nothing else tells
+// the two apart, the first takes on both duties.
+bool Absorb(CGridTranslation& first, const CGridTranslation& second)
+{
+    CTranslation& kept = first.translation;
+    const CTranslation& other = second.translation;
+    if (first.grid != second.grid || kept.text != other.text)
+        return false;
+    if (kept.flags.HasAny(other.flags & BothCases)) {
+        throw Vsk::CInternalError("internal error: the grapheme \"" + GetGridNameUtf8(first.grid)
+                                  + "\" is twice read as \"" + Vsk::ToUtf8(kept.text) + '"');
+    }
+    const bool isSame = kept.geometry == other.geometry && kept.languages == other.languages
+                        && kept.flags.Without(BothCases) == other.flags.Without(BothCases);
+    kept.flags |= isSame ? BothCases : TranslationFlags();
+    return isSame;
+}
+
 class CTranslationListBuilder {
 public:
     // Room that is never touched costs nothing; growing would copy.
@@ -255,27 +273,13 @@ std::vector<CGridTranslation> CTranslationListBuilder::SortAndMerge()
         return x.translation.flags.ToWord() < y.translation.flags.ToWord();
     });
 
-    std::vector<CGridTranslation> merged;
-    merged.reserve(records_.size());
+    auto keptEnd = records_.begin();
     for (const CGridTranslation& record : records_) {
-        if (merged.empty() || merged.back().grid != record.grid
-            || merged.back().translation.text != record.translation.text) {
-            merged.push_back(record);
-            continue;
-        }
-        // One text may come twice only if one record serves capitals and the other ordinary words.
-        CTranslation& kept = merged.back().translation;
-        if (kept.flags.HasAny(record.translation.flags & BothCases)) {
-            throw Vsk::CInternalError("internal error: the grapheme \"" + GetGridNameUtf8(record.grid)
-                                      + "\" is twice read as \"" + Vsk::ToUtf8(kept.text) + '"');
-        }
-        if (kept.geometry == record.translation.geometry && kept.languages == record.translation.languages
-            && kept.flags.Without(BothCases) == record.translation.flags.Without(BothCases))
-            kept.flags |= BothCases;
-        else
-            merged.push_back(record);
+        if (keptEnd == records_.begin() || !Absorb(keptEnd[-1], record))
+            *keptEnd++ = record;
     }
-    return merged;
+    records_.erase(keptEnd, records_.end());
+    return std::move(records_);
 }
 
 } // namespace

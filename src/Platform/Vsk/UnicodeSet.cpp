@@ -55,8 +55,14 @@ void CUnicodeSet::Add(std::u16string_view units)
 
 void CUnicodeSet::AddRange(char16_t first, char16_t last)
 {
-    for (int unit = last; unit >= first; --unit)
-        Add(static_cast<char16_t>(unit));
+    if (first > last)
+        return;
+    Add(last);
+    for (int unit = first; unit < last;) {
+        const bool isWholeWord = unit % WordBits == 0 && last - unit >= WordBits;
+        words_[unit / WordBits] |= isWholeWord ? ~uint64_t{ 0 } : uint64_t{ 1 } << unit % WordBits;
+        unit += isWholeWord ? WordBits : 1;
+    }
 }
 
 void CUnicodeSet::Remove(char16_t unit)
