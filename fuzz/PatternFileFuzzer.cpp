@@ -5,6 +5,7 @@
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Raster/RasterPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
+#include "Patterns/Structural/StructPatternsSelection.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Files.h"
 
@@ -57,7 +58,7 @@ void Fuzz(FuzzedDataProvider& input)
     for (const GridId grid : "O 1 2 3 4 5 6 7 8 9"_grids)
         result.emplace_back(grid, 30);
 
-    switch (input.ConsumeIntegralInRange(0, 3)) {
+    switch (input.ConsumeIntegralInRange(0, 4)) {
     case 0:
         if (const auto store = LoadChanged<COmnifontPatterns>("Index", input)) {
             store->RecognizeFeatures(result, cell, ScriptPosition::Normal, true);
@@ -78,6 +79,9 @@ void Fuzz(FuzzedDataProvider& input)
     case 2:
         if (const auto store = LoadChanged<CContourPatterns>("Index", input))
             store->Recognize(result, cell, true);
+        break;
+    case 3:
+        LoadChanged<CStructPatternsSelection>("Normal", input);
         break;
     default:
         if (const auto store = LoadChanged<CItalicDiffPatterns>("Normal", input)) {

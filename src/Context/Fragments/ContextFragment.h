@@ -123,7 +123,7 @@ public:
     // 0: nothing confirms the word, 1: trigrams or a short match do, 2: a dictionary or a strict format does.
     int ConfirmationLevel() const;
     int CountSuperscriptLetters() const;
-    // On fixed-pitch lines: whether digits and letters may have been confused.
+    // Whether digits and letters may have been confused, as when OCR-A is read as normal print.
     bool IsDigitMix() const;
     bool IsStrongDictionaryWord() const;
     bool IsSafeToMerge(const CContextFragment& next) const;

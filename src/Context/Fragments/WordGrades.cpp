@@ -132,8 +132,6 @@ int CContextFragment::CountSuperscriptLetters() const
 
 bool CContextFragment::IsDigitMix() const
 {
-    if (!LineFlags().Has(TextType::FixedPitch))
-        return false;
     constexpr int ConfirmedLimit = 30;
     constexpr int Decisive = ConfirmedLimit + 1;
     const CContextVariant& best = Best();
