@@ -43,6 +43,8 @@ TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
         { "a long Thai vowel sign", { 90, 15, 140, 18 }, true, thai },
         { "a stacked tone mark", { 104, 2, 112, 8 }, true, vietnamese },
         { "the same in Latin", { 104, 2, 112, 8 }, false },
+        { "the broken-off head of an f", { 183, 9, 189, 13 }, true },
+        { "the broken-off tail of a y", { 100, 54, 107, 57 }, true },
         { "a comma", { 120, 41, 124, 50 }, true },
         { "an ascender of the line below", { 104, 54, 108, 60 }, false },
         { "a dot below a Vietnamese letter", { 106, 48, 110, 53 }, true, vietnamese },

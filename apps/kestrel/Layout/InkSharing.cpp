@@ -8,9 +8,9 @@ namespace Kestrel {
 namespace {
 
 // Lengths are in x-heights.
-constexpr double AscentLimit = 2.0; // an accent on a capital
-constexpr double DescentLimit = 0.6;
-constexpr double MarkReach = 1.6; // from the end of a line to its next mark
+constexpr double AscentLimit = 2.0;  // an accent on a capital
+constexpr double DescentLimit = 0.8; // the broken-off tail of a y
+constexpr double MarkReach = 1.6;    // from the end of a line to its next mark
 constexpr double LongestDash = 8;
 
 // The rows of a blob above a line's base, in x-heights: the body of the line is [0, 1].
