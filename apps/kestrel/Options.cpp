@@ -2,6 +2,7 @@
 
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Settings.h>
+#include <Kestrel/Utf8.h>
 
 #include <CLI/CLI.hpp>
 
@@ -72,6 +73,21 @@ void Declare(CLI::App& app, Arguments& arguments)
     app.add_flag("--list-settings", arguments.listsSettings, "List the settings");
 }
 
+CTextLanguage ChooseLanguages(std::string_view names)
+{
+    constexpr size_t MaxLettersToName = 8;
+    CTextLanguage text = CTextLanguage::FromNames(names);
+    for (const CRecognitionLanguage& language : text.languages) {
+        const std::u16string missing = FindUnreadableLetters(language);
+        if (!missing.empty()) {
+            const std::string letters = missing.size() > MaxLettersToName ? "its alphabet" : Vsk::ToUtf8(missing);
+            throw std::invalid_argument(Vsk::ToUtf8(language.name) + " cannot be read: there are no patterns for "
+                                        + letters + "; see --list-languages");
+        }
+    }
+    return text;
+}
+
 COptions Complete(Arguments arguments)
 {
     COptions& options = arguments.options;
@@ -80,7 +96,7 @@ COptions Complete(Arguments arguments)
     options.format = arguments.format == "hocr" ? OutputFormat::Hocr : OutputFormat::Text;
 
     CRecognizerParams& params = options.params;
-    params.textLanguage = CTextLanguage::FromNames(arguments.languages);
+    params.textLanguage = ChooseLanguages(arguments.languages);
     params.textStyle = TextStyles.at(arguments.type);
     params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
     params.flags.Set(ParamsFlag::WordVariants, options.format == OutputFormat::Hocr);

@@ -17,8 +17,11 @@ struct CLanguageInfo {
     bool hasDictionary = false;
 };
 
-// The predefined languages, sorted by name.
+// The predefined languages that the installed patterns can read, sorted by name.
 std::vector<CLanguageInfo> ListLanguages();
+// The letters of a predefined language that the installed patterns lack. A session accepts such a language all the
+// same, since user patterns may supply them.
+std::u16string FindUnreadableLetters(const CRecognitionLanguage& language);
 
 class IRecognizerInfo : public Vsk::IObject {
 public:

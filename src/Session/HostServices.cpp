@@ -2,18 +2,65 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Trigramms/TrigrammManager.h"
+#include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Cjk/DrawingManners.h"
+#include "Patterns/Omnifont/OmnifontPatterns.h"
+#include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Languages/LanguageCodes.h"
+#include "Platform/Morphology/Engine.h"
 
 namespace Kestrel {
 
+namespace {
+
+// It has patterns of its own, or is such a shape with marks that can be read apart from it.
+bool IsReadable(GridId grid, const CGridSet& patterns)
+{
+    const CGridAccentEntry& accent = GetGridAccentTable()[grid];
+    const bool hasLooseMark =
+        IsAccentAbove(accent.kind) || accent.kind == AccentKind::CommaBelow || accent.kind == AccentKind::Cedilla;
+    return patterns.Has(grid) || (hasLooseMark && IsReadable(accent.base, patterns));
+}
+
+Vsk::CUnicodeSet GetReadableCharacters()
+{
+    const CGridSet patterns = CRecognizerPatternsManager().GetPatterns<COmnifontPatterns>({}).GetGraphemes();
+    const CTranslationTable& table = GetGlobalTranslationTable();
+    Vsk::CUnicodeSet characters;
+    for (const GridId grid : table.Graphemes()) {
+        for (const CTranslation& translation : table.GetTranslations(grid)) {
+            if (translation.IsProper() && translation.ServesCase(false) && IsReadable(grid, patterns))
+                characters.Add(translation.text);
+        }
+    }
+    return characters;
+}
+
+// A missing capital costs little, and the long s belongs to the black-letter patterns.
+Vsk::CUnicodeSet GetEssentialLetters(const CRecognitionLanguage& language)
+{
+    return (Vsk::CUnicodeSet(language.letters) & LettersSets::Letters()) - LettersSets::UppercaseLetters()
+           - Vsk::CUnicodeSet(u"ſ");
+}
+
+} // namespace
+
+std::u16string FindUnreadableLetters(const CRecognitionLanguage& language)
+{
+    // The languages that have a dictionary are those that the patterns were made for.
+    if (Morphology::HasDictionary(language.id))
+        return {};
+    return (GetEssentialLetters(language) - GetReadableCharacters()).ToString();
+}
+
 std::vector<CLanguageInfo> ListLanguages()
 {
+    const Vsk::CUnicodeSet readable = GetReadableCharacters();
     std::vector<CLanguageInfo> list;
     for (const LanguageId id : Languages::GetValidIds()) {
         const std::string name(Languages::GetName(id));
-        const bool hasDictionary = !CBaseLanguage(CRecognitionLanguage::FromName(name)).dictionaries.empty();
-        list.push_back({ name, std::string(Languages::GetIsoCode(id)), hasDictionary });
+        if (id != "User"_language && readable.Contains(GetEssentialLetters(CRecognitionLanguage::FromName(name))))
+            list.push_back({ name, std::string(Languages::GetIsoCode(id)), Morphology::HasDictionary(id) });
     }
     std::ranges::sort(list, {}, &CLanguageInfo::name);
     return list;

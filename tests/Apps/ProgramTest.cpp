@@ -102,6 +102,7 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
     const std::pair<const char*, int> cases[] = {
         { "", 2 },
         { "page.pbm -l Klingon", 2 },
+        { "page.pbm -l en,Greek", 2 },
         { "page.pbm --set Nothing=1", 2 },
         { "page.pbm --set DisableRecognizerTips=maybe", 2 },
         { "page.pbm --type cursive", 2 },

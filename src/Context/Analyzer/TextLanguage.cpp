@@ -62,7 +62,7 @@ CRecognitionLanguage CRecognitionLanguage::FromName(std::string_view name)
 {
     CRecognitionLanguage language;
     language.id = Languages::FindByNameOrCode(name);
-    if (language.id == Languages::InvalidId)
+    if (language.id == Languages::InvalidId || language.id == "User"_language)
         throw std::invalid_argument("unknown language \"" + std::string(name) + "\"");
 
     language.name = Languages::GetNameW(language.id);

@@ -236,6 +236,11 @@ private:
         if (gap.left.word->IsGluedToNext()) {
             return GapDecision::Open;
         }
+        // Kerning narrows the space between a stop and a capital such as T, but two words never meet at a stop.
+        if (left.IsDictionaryWord() && gap.right.IsInWord() && IsLetter(gap.right) && left.WordLength() > 1
+            && ". , : ; ! ?"_symbols.Has(gap.left.Character())) {
+            return GapDecision::Closed;
+        }
         const bool isWide = gap.Width() > (IsItalic(*gap.left.word) ? letterHeight_ / 2 : 3 * letterHeight_ / 5);
         const auto isUnspaced = [](const CContextVariant& reading) {
             return ThaiAndCjkLanguages().Has(reading.model->GetLanguageId());
