@@ -13,14 +13,6 @@ constexpr double MaxSlope = 0.27; // 15 degrees
 constexpr size_t MinBlobsForSlope = 12;
 constexpr int LettersInStrip = 25;
 
-int CountInk(const CPix& pixels)
-{
-    static const std::unique_ptr<l_int32, decltype(&lept_free)> bitCounts(makePixelSumTab8(), lept_free);
-    l_int32 count = 0;
-    pixCountPixels(pixels.get(), &count, bitCounts.get());
-    return count;
-}
-
 // Rates slopes by how many letters stand on common rows when seen along them. It looks at the page in vertical strips,
 // because the lines of two columns need not be in step.
 class CSlopeSearch {
@@ -79,6 +71,26 @@ private:
 };
 
 } // namespace
+
+int CountInk(const CPix& pixels)
+{
+    static const std::unique_ptr<l_int32, decltype(&lept_free)> bitCounts(makePixelSumTab8(), lept_free);
+    l_int32 count = 0;
+    pixCountPixels(pixels.get(), &count, bitCounts.get());
+    return count;
+}
+
+CBlob MakeBlob(const CPix& pixels, CPoint corner)
+{
+    PIX* clipped = nullptr;
+    BOX* bounds = nullptr;
+    if (pixClipToForeground(pixels.get(), &clipped, &bounds) != 0) {
+        return {};
+    }
+    const CRect box = CRect(0, 0, bounds->w, bounds->h).Shifted(corner.x + bounds->x, corner.y + bounds->y);
+    boxDestroy(&bounds);
+    return { Own(clipped), box, box, CountInk(pixels) };
+}
 
 std::vector<CBlob> FindBlobs(const CPix& bilevel)
 {

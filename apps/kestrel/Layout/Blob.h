@@ -33,6 +33,9 @@ inline double Overlap(double firstStart, double firstEnd, double secondStart, do
     return std::min(firstEnd, secondEnd) - std::max(firstStart, secondStart);
 }
 
+int CountInk(const CPix& pixels);
+// Of the ink of an image whose corner lies at a place of the scan. It has no pixels if there is none.
+CBlob MakeBlob(const CPix& pixels, CPoint corner);
 std::vector<CBlob> FindBlobs(const CPix& bilevel);
 // The rows [top, bottom) of a blob, counted from its own top. The part may have no ink.
 CBlob CutBlob(const CBlob& blob, int top, int bottom);

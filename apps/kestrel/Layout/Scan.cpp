@@ -1,6 +1,7 @@
 #include "Layout/Scan.h"
 
 #include "Layout/TextChains.h"
+#include "Layout/UnusualPrint.h"
 
 #include <cmath>
 #include <numeric>
@@ -12,9 +13,24 @@ namespace {
 constexpr double MaxSlopeToKeep = 0.025;
 // Gray print lower than this loses its shape when binarized, unless it is enlarged first.
 constexpr int MinGrayLetterSize = 18;
+// Enlarging bilevel print adds nothing to it, but it does round off its steps.
+constexpr int MinBilevelLetterSize = 15;
 constexpr int EnlargedLetterSize = 24;
+// On the light side, so that hairlines survive.
+constexpr int ResampledBilevelThreshold = 150;
 constexpr double MaxEnlargedPixels = 60e6;
 constexpr int MiddleGray = 128;
+
+// Most of the picture is dark, and what stands out from that is light.
+bool IsLightOnDark(const CPix& gray)
+{
+    constexpr int Sampling = 4;
+    l_float32 median = 0, mean = 0;
+    pixGetRankValueMasked(gray.get(), nullptr, 0, 0, Sampling, 0.5F, &median, nullptr);
+    pixGetAverageMasked(gray.get(), nullptr, 0, 0, Sampling, L_MEAN_ABSVAL, &mean);
+    // A sheet of paper on a dark desk would make the mean far lighter.
+    return median < MiddleGray && mean > median + 2 && mean < median + 35;
+}
 
 CPix EvenOutBackground(const CPix& gray)
 {
@@ -63,36 +79,53 @@ CRect CScanTransform::ToInput(const CRect& rect) const
 
 CScan::CScan(PIX* picture)
 {
-    CPix opaque = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
-    opaque = Own(pixRemoveColormap(opaque.get(), REMOVE_CMAP_BASED_ON_SRC));
-    int threshold = MiddleGray;
-    if (pixGetDepth(opaque.get()) > 1) {
-        gray = EvenOutBackground(Own(pixConvertTo8(opaque.get(), 0)));
-        threshold = FindThreshold(gray);
-    }
-    Measure(gray ? Binarize(gray, threshold) : opaque);
+    const CPix bilevel = Load(picture);
     transform.input = rect;
-
-    if (gray && letterSize && *letterSize < MinGrayLetterSize) {
+    if (letterSize && *letterSize < (gray ? MinGrayLetterSize : MinBilevelLetterSize)) {
         const double room = std::sqrt(MaxEnlargedPixels / double(rect.Area()));
         transform.scale = std::max(1.0, std::min(double(EnlargedLetterSize) / *letterSize, room));
     }
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
     if (transform.scale != 1 || transform.angle != 0) {
-        CPix changed = gray ? gray : Own(pixConvertTo8(opaque.get(), 0));
+        CPix changed = gray ? gray : Own(pixConvertTo8(bilevel.get(), 0));
         changed = Own(pixScaleGrayLI(changed.get(), float(transform.scale), float(transform.scale)));
         changed = Own(pixRotate(changed.get(), float(-transform.angle), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
                                 WidthOf(changed), HeightOf(changed)));
         gray = gray ? changed : nullptr;
-        Measure(Binarize(changed, threshold));
+        const CPix level = Binarize(changed, threshold_);
+        Measure(level, FindBlobs(level));
     }
     transform.scan = rect;
 }
 
-void CScan::Measure(const CPix& bilevel)
+CPix CScan::Load(PIX* picture)
+{
+    CPix bilevel = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
+    bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
+    threshold_ = ResampledBilevelThreshold;
+    if (pixGetDepth(bilevel.get()) > 1) {
+        gray = Own(pixConvertTo8(bilevel.get(), 0));
+        gray = EvenOutBackground(IsLightOnDark(gray) ? Own(pixInvert(nullptr, gray.get())) : gray);
+        threshold_ = FindThreshold(gray);
+        bilevel = Binarize(gray, threshold_);
+    }
+    std::vector<CBlob> found = FindBlobs(bilevel);
+    if (const CPix panels = FindInvertedPanels(bilevel, found)) {
+        bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
+        found = FindBlobs(bilevel);
+        if (gray) {
+            pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
+        }
+    }
+    Measure(bilevel, std::move(found));
+    return bilevel;
+}
+
+void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
 {
     rect = CRect(0, 0, WidthOf(bilevel), HeightOf(bilevel));
-    blobs = FindBlobs(bilevel);
+    std::optional<std::vector<CBlob>> joined = JoinDots(bilevel, found);
+    blobs = std::move(joined ? *joined : found);
     slope = MeasureSlope(blobs);
     LevelBlobs(blobs, slope);
     letterSize = MeasureLetterSize(blobs);

@@ -32,7 +32,11 @@ struct CScan {
     std::optional<int> letterSize;
 
 private:
-    void Measure(const CPix& bilevel);
+    // Returns the bilevel picture with all its text black on white.
+    CPix Load(PIX* picture);
+    void Measure(const CPix& bilevel, std::vector<CBlob> found);
+
+    int threshold_ = 0; // a darker pixel is ink
 };
 
 } // namespace Kestrel

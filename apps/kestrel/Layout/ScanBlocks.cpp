@@ -1,6 +1,7 @@
 #include "Layout/ScanBlocks.h"
 
 #include "Layout/Columns.h"
+#include "Layout/Despeckle.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
 #include "Layout/TextChains.h"
@@ -18,6 +19,7 @@ constexpr size_t MaxLinesInBlock = 60;
 void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
+    Despeckle(lines);
     std::vector<double> pitches;
     for (size_t index = 1; index < lines.size(); ++index) {
         pitches.push_back((lines[index].row - lines[index - 1].row) / lines[index].xHeight);

@@ -33,9 +33,7 @@ bool IsRuling(const CBlob& blob, int letterSize)
     }
     const CPix strokes = Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1));
     Paint(strokes, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 2 * letterSize)), 0, 0);
-    l_int32 straight = 0;
-    pixCountPixels(strokes.get(), &straight, nullptr);
-    return straight > 0.85 * blob.ink;
+    return CountInk(strokes) > 0.85 * blob.ink;
 }
 
 // The parts of the page that pictures and black borders take up, at a coarse resolution.
@@ -169,6 +167,19 @@ bool IsEvidentText(const CChain& chain)
 {
     return chain.Count() >= 3 && chain.Alignment() >= 0.6 && chain.box.Width() > 3 * chain.BodyHeight() / 2
            && Median(chain.letters, &CBlob::Fill) < 0.8;
+}
+
+int64_t CountTextInk(std::span<const CBlob> blobs)
+{
+    int64_t ink = 0;
+    for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap)) {
+        if (IsEvidentText(chain)) {
+            for (const CBlob* letter : chain.letters) {
+                ink += letter->ink;
+            }
+        }
+    }
+    return ink;
 }
 
 std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize)

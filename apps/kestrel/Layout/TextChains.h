@@ -13,6 +13,9 @@ std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs);
 // Whether the chain is text beyond reasonable doubt. Shorter ones count only in the company of such chains.
 bool IsEvidentText(const CChain& chain);
 
+// The black pixels of the blobs that are evidently letters.
+int64_t CountTextInk(std::span<const CBlob> blobs);
+
 // The words and runs of words of the page.
 std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize);
 

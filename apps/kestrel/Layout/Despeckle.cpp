@@ -1,0 +1,99 @@
+#include "Layout/Despeckle.h"
+
+#include "Layout/Median.h"
+
+#include <cmath>
+
+namespace Kestrel {
+
+namespace {
+
+// Shares of the ink of a dot.
+constexpr double MinFreeMark = 0.5;
+constexpr double MinFullStop = 0.35;
+constexpr double MinAccent = 0.25;
+// In x-heights.
+constexpr double CrackWidth = 0.12;
+constexpr double MaxDotSize = 0.45;
+
+bool IsSmall(const CBlob& blob, const CScanLine& line)
+{
+    return std::max(blob.Width(), blob.Height()) < MaxDotSize * line.xHeight;
+}
+
+// From the base line up to the blob, in x-heights.
+double ElevationOf(const CBlob& blob, const CScanLine& line)
+{
+    return (line.base.Under(blob) - blob.scanBox.bottom) / line.xHeight;
+}
+
+// The letter that begins just below the blob, if that lies above the body of the line.
+const CBlob* FindLetterBelow(const CBlob& blob, const CScanLine& line)
+{
+    if (ElevationOf(blob, line) <= 1) {
+        return nullptr;
+    }
+    const CRect below(blob.box.left - 1, blob.box.bottom, blob.box.right + 1, blob.box.bottom + int(line.xHeight / 2));
+    const auto letter = std::ranges::find_if(line.ink, [&](const CBlob& other) {
+        return other.box.Intersects(below) && other.box.top >= blob.box.bottom && !IsSmall(other, line);
+    });
+    return letter != line.ink.end() ? &*letter : nullptr;
+}
+
+// The ink of the dot of an i, as a share of the square of the x-height.
+double MeasureDot(std::span<const CScanLine> lines)
+{
+    constexpr double SmallDot = 0.03;
+    constexpr double LargeDot = 0.08;
+    std::vector<double> dots;
+    for (const CScanLine& line : lines) {
+        for (const CBlob& blob : line.ink) {
+            const CBlob* letter = IsSmall(blob, line) ? FindLetterBelow(blob, line) : nullptr;
+            if (letter && letter->Width() < 0.7 * line.xHeight && letter->Height() < 1.15 * line.xHeight) {
+                dots.push_back(blob.ink / (line.xHeight * line.xHeight));
+            }
+        }
+    }
+    return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
+}
+
+bool IsSpeck(const CBlob& blob, const CScanLine& line, double dotInk)
+{
+    const double size = blob.ink / dotInk;
+    if (size >= MinFreeMark || !IsSmall(blob, line)) {
+        return false;
+    }
+    const double elevation = ElevationOf(blob, line);
+    const bool isInBody = elevation > -0.15 && elevation < 1;
+    if (size >= MinFullStop && isInBody) {
+        // A full stop, a hyphen, or the upper dot of a colon.
+        const auto isBelow = [&](const CBlob& other) {
+            return other.box.top > blob.box.bottom && std::abs(other.box.left - blob.box.left) < line.xHeight / 3;
+        };
+        if (elevation < 0.15 || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(line.ink, isBelow)) {
+            return false;
+        }
+    }
+    const int crack = int(std::lround(CrackWidth * line.xHeight));
+    const CRect surroundings = blob.box.Inflated(crack, crack);
+    const auto isBrokenOff = [&](const CBlob& other) {
+        return other.ink > blob.ink && other.box.Intersects(surroundings);
+    };
+    return !(size >= MinAccent && FindLetterBelow(blob, line)) && std::ranges::none_of(line.ink, isBrokenOff);
+}
+
+} // namespace
+
+void Despeckle(std::span<CScanLine> lines)
+{
+    const double dot = MeasureDot(lines);
+    for (CScanLine& line : lines) {
+        std::vector<CBlob> kept;
+        std::ranges::remove_copy_if(line.ink, std::back_inserter(kept), [&](const CBlob& blob) {
+            return IsSpeck(blob, line, dot * line.xHeight * line.xHeight);
+        });
+        line.ink = std::move(kept);
+    }
+}
+
+} // namespace Kestrel

@@ -1,0 +1,73 @@
+#include "Layout/UnusualPrint.h"
+
+#include "Layout/Median.h"
+#include "Layout/TextChains.h"
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int MaxDotSize = 12;
+constexpr size_t MinDots = 100;
+
+// The black of the image under a mask that lies at the given place.
+CPix Select(const CPix& image, const CPix& mask, CPoint corner, int operation = PIX_SRC & PIX_DST)
+{
+    const CPix selected = Own(pixCopy(nullptr, mask.get()));
+    pixRasterop(selected.get(), 0, 0, WidthOf(mask), HeightOf(mask), operation, image.get(), corner.x, corner.y);
+    return selected;
+}
+
+bool MayBePanel(const CBlob& blob)
+{
+    return blob.Height() >= 4 * MinLetterHeight && blob.Width() >= 16 * MinLetterHeight && blob.Fill() > 0.55;
+}
+
+} // namespace
+
+CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
+{
+    CPix panels;
+    for (const CBlob& blob : blobs) {
+        if (!MayBePanel(blob)) {
+            continue;
+        }
+        const CPix holes = Own(pixHolesByFilling(blob.pixels.get(), 4));
+        const CPix white = Select(bilevel, holes, blob.scanBox.TopLeft(), PIX_SUBTRACT);
+        if (2 * CountTextInk(FindBlobs(white)) > CountInk(white)) {
+            panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
+            Paint(panels, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+            Paint(panels, holes, blob.scanBox.left, blob.scanBox.top);
+        }
+    }
+    return panels;
+}
+
+std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const CBlob> blobs)
+{
+    CBlobList dots;
+    int64_t dotInk = 0;
+    int64_t allInk = 0;
+    for (const CBlob& blob : blobs) {
+        allInk += blob.ink;
+        if (std::min(blob.Width(), blob.Height()) <= MaxDotSize / 2
+            || std::max(blob.Width(), blob.Height()) <= MaxDotSize) {
+            dots.push_back(&blob);
+            dotInk += blob.ink;
+        }
+    }
+    if (dots.size() < MinDots || 4 * dotInk < allInk) {
+        return std::nullopt;
+    }
+    const int reach = std::max(3, Median(dots, [](const CBlob* dot) { return std::min(dot->Width(), dot->Height()); }));
+    std::vector<CBlob> letters = FindBlobs(Own(pixDilateBrick(nullptr, bilevel.get(), reach, reach)));
+    if (3 * letters.size() > blobs.size()) {
+        return std::nullopt;
+    }
+    for (CBlob& letter : letters) {
+        letter = MakeBlob(Select(bilevel, letter.pixels, letter.scanBox.TopLeft()), letter.scanBox.TopLeft());
+    }
+    return CountTextInk(letters) > CountTextInk(blobs) + dotInk / 3 ? std::optional(std::move(letters)) : std::nullopt;
+}
+
+} // namespace Kestrel
