@@ -126,6 +126,33 @@ TEST_F(CellRecognizers, TheCacheLearnsACellAndThenReadsItAlone)
     EXPECT_FALSE(result[0].flags.HasAny({ VariantFlag::Raster, VariantFlag::Omnifont }));
 }
 
+TEST_F(CellRecognizers, OnlyAConfidentTextLayerSparesTheClassifiers)
+{
+    struct CLayer : ITextLayerCell {
+        int quality = 0;
+
+        std::optional<int> Classify(const CGraphemeImage&, const CGridSet&, TextTypes,
+                                    CRecResult& result) const override
+        {
+            result.emplace_back("e"_grid, quality, VariantFlag::TextLayer).textLayerQuality = quality;
+            return result.GetCount() - 1;
+        }
+        bool IsWholeCharacter() const override { return true; }
+    } layer;
+    request.textLayer = &layer;
+    request.mode |= TextLayer;
+
+    layer.quality = 50;
+    const CRecResult trusted = Read(Cell(U"a"));
+    ASSERT_EQ(trusted.size(), 1U);
+    EXPECT_EQ(trusted[0].grid, "e"_grid);
+    EXPECT_EQ(reference.grid, "e"_grid);
+
+    layer.quality = 30;
+    EXPECT_EQ(Read(Cell(U"a"))[0].grid, "a"_grid);
+    EXPECT_EQ(reference.grid, NoGrid);
+}
+
 TEST_F(CellRecognizers, ALetterThatHasNoPatternsIsComposedFromItsBodyAndItsMark)
 {
     const std::pair<std::u32string_view, const char*> cases[] = { { U"ě", "ev" }, { U"ń", "n/" }, { U"ř", "rv" } };

@@ -149,9 +149,10 @@ void CAccentsRecognizer::TrySplit(int topIndex, int bottomIndex, bool isLastReso
         mayHaveMarkBelow ? TryMark(body, rows.bottom, Side::Below) : ApplySplitPenalty(body);
     if (cutsTop)
         mayHaveMarkAbove ? TryMark(body, rows.top, Side::Above) : ApplySplitPenalty(body);
-    if (cutsTop && cutsBottom)
-        mayHaveMarkAbove&& mayHaveMarkBelow&& HasStackedMarks() ? TryMarksAboveAndBelow(body, rows)
-                                                                : ApplySplitPenalty(body);
+    if (cutsTop && cutsBottom) {
+        const bool mayHaveBoth = mayHaveMarkAbove && mayHaveMarkBelow && HasStackedMarks();
+        mayHaveBoth ? TryMarksAboveAndBelow(body, rows) : ApplySplitPenalty(body);
+    }
 
     if (!body.result.empty() && body.result.front().quality > GetThreshold()
         && (isAtLineEdge || isLastResort || IsPlausibleBody(body.result.front().grid, cutsTop, cutsBottom)))
