@@ -132,6 +132,28 @@ TEST(LineCorrections, NextWordSettlesDotOrComma)
                            });
 }
 
+TEST(LineCorrections, NumeralsReadAsWordsArePutRight)
+{
+    ExpectTexts("English", {
+                               { "on page I[l][l] then", "on page 111 then" },
+                               { "he left. Ill winds blew", "he left. Ill winds blew" },
+                               { "see vol. ii., and Dec., then", "see vol. ii., and Dec., then" },
+                           });
+}
+
+TEST(LineCorrections, LoneQuoteGoesWithTheNearerWord)
+{
+    ExpectTexts("English", {
+                               { "he said \"_Bring it", "he said \"Bring it" },
+                               { "the same \" here", "the same \" here" },
+                           });
+}
+
+TEST(LineCorrections, MarksAfterIdeographsTakeTheirFullWidthForms)
+{
+    ExpectTexts("ChinesePRC,English", { { "中国[.:0 p]", "中国。" } });
+}
+
 TEST(LineCorrections, NarrowGapsCloseWhereTheTextRunsOn)
 {
     ExpectTexts("English", {

@@ -44,15 +44,13 @@ TEST(WordGrades, SentenceEndsAreSeenFromTheNextWord)
     EXPECT_FALSE(line.Words()[2]->FollowsSentenceEnd());
 }
 
-TEST(WordGrades, DigitsAmongLettersAreSuspectOnlyAtFixedPitch)
+TEST(WordGrades, DigitsAmongLettersAreSuspect)
 {
     CContextStage stage("English");
-    for (const bool isFixedPitch : { false, true }) {
-        CWrittenLine line(stage, "ha7d hard", TextTypes().Set(TextType::FixedPitch, isFixedPitch));
-        line.BuildWords();
-        EXPECT_EQ(line.Words()[0]->IsDigitMix(), isFixedPitch);
-        EXPECT_FALSE(line.Words()[1]->IsDigitMix());
-    }
+    CWrittenLine line(stage, "ha7d hard");
+    line.BuildWords();
+    EXPECT_TRUE(line.Words()[0]->IsDigitMix());
+    EXPECT_FALSE(line.Words()[1]->IsDigitMix());
 }
 
 } // namespace

@@ -41,6 +41,8 @@ constexpr Patterns NumberLeading = u"\" ( [ $ £ ¥ № § # © ($ (£ (¥ (№ 
 constexpr Patterns CommonTrailing = u"- ? ! . , \" ; : ) ... .\" ,\" .) ). ?) !) ), ); ): \". \", \"; \": \"? \"! ?\" "
                                     u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ]. ]; ]: ...\" \"), \"). "
                                     u"©";
+// After an abbreviation, and before a dash that is set without spaces.
+constexpr Patterns EnglishTrailing = u"., .; .: .— ,— ;— :— !— ?— ,' !' ?'";
 constexpr Patterns ClosingGuillemets = u"» -, .» ». ») »! »? »; », —, !» ?» !\" ?\" ...» »),";
 constexpr Patterns ClosingSingleQuotes = u"' -, .' '. ') '! '? '; ', —, !' ?' !\" ?\" ...'";
 constexpr Patterns ClosingInwardGuillemets = u"« -, .« «. «) «! «? «; «, —, !« ?« !\" ?\" ...« «), «:";
@@ -110,7 +112,8 @@ constexpr CLanguagePunctuation LeadingByLanguage[] = {
 
 constexpr CLanguagePunctuation TrailingByLanguage[] = {
     { "@Armenian", { ArmenianTrailing } },
-    { "@English Polish Czech Slovak Estonian Hungarian @Lithuanian", { CommonTrailing } },
+    { "@English", { CommonTrailing, EnglishTrailing } },
+    { "Polish Czech Slovak Estonian Hungarian @Lithuanian", { CommonTrailing } },
     { "Latvian", { CommonTrailing, DoubledMarks, ClosingGuillemets } },
     { "@Dutch", { CommonTrailing, ClosingSingleQuotes, ClosingGuillemets } },
     { "@French @Italian @Swedish Finnish @Norwegian @Portuguese Turkish @Catalan @Romanian @Thai",
