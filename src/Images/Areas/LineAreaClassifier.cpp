@@ -11,6 +11,9 @@ namespace Kestrel {
 
 namespace {
 
+// No print has more areas within a letter height; a picture that was taken for a line may have thousands.
+constexpr int MaxNeighbours = 400;
+
 int CentreOf(const CRect& rect)
 {
     return (rect.left + rect.right) / 2;
@@ -236,10 +239,13 @@ private:
                 return std::abs(CentreOf(other) - centre) > height_;
             return other.Height() >= height_ && (other.right < centre - height_ || other.left > centre + height_);
         };
+        const auto index = &area - areas_.data();
         for (const int step : { -1, 1 }) {
-            for (auto i = &area - areas_.data() + step;
-                 i >= 0 && i < std::ssize(areas_) && !isOutOfReach(areas_[i].rect); i += step) {
-                if (isPartner(areas_[i].rect))
+            const auto count =
+                std::min<std::ptrdiff_t>(step < 0 ? index : std::ssize(areas_) - 1 - index, MaxNeighbours);
+            for (int distance = 1; distance <= count && !isOutOfReach(areas_[index + step * distance].rect);
+                 ++distance) {
+                if (isPartner(areas_[index + step * distance].rect))
                     return true;
             }
         }

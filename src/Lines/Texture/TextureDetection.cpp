@@ -10,10 +10,20 @@ namespace Kestrel {
 
 namespace {
 
-CRunCount CountRunsInRect(const CRLEImage& image, const CRect& rect)
-{
-    return CountRLERunsInColumns(image.Row(rect.top), rect.Height(), rect.left, rect.right);
-}
+// An image whose black is counted in many rectangles.
+class CCountedImage {
+public:
+    explicit CCountedImage(CRLEImage image) : image_(std::move(image)), rows_(image_.RowStarts()) {}
+
+    CRunCount CountIn(const CRect& rect) const
+    {
+        return CountRLERunsInColumns(rows_[rect.top], rect.Height(), rect.left, rect.right);
+    }
+
+private:
+    CRLEImage image_;
+    std::vector<const CRLERun*> rows_;
+};
 
 // Tells the kind of a texture by how it grows when it is dilated.
 class CTextureJudge {
@@ -21,6 +31,7 @@ public:
     CTextureJudge(const CRLEImage& image, const CRLEImage& closedImage, const CTextureScale& scale)
         : scale_(scale),
           image_(image),
+          plain_(image),
           closed_(closedImage),
           nearDilated_(DilateSquare(image, 2)),
           farDilated_(scale.closingDistance == 4 ? closedImage : DilateSquare(image, 4))
@@ -29,9 +40,9 @@ public:
 
     void MeasureGrowth(CTextureCell& cell) const
     {
-        const int black = image_.GetBlackPixelCount(cell.rect);
-        cell.nearGrowth = nearDilated_.GetBlackPixelCount(cell.rect) - black;
-        cell.farGrowth = farDilated_.GetBlackPixelCount(cell.rect) - black;
+        const int black = plain_.CountIn(cell.rect).pixels;
+        cell.nearGrowth = nearDilated_.CountIn(cell.rect).pixels - black;
+        cell.farGrowth = farDilated_.CountIn(cell.rect).pixels - black;
     }
 
     // Nothing when the grains are too large to be told from letters.
@@ -64,8 +75,8 @@ private:
         std::int64_t speckPixels = 0;
         for (const CConnectedArea& area : areas)
             speckPixels += scale_.speck.Admits(area) ? area.pixels : 0;
-        const CRunCount before = CountRunsInRect(image_, group.rect);
-        const CRunCount closed = CountRunsInRect(closed_, group.rect);
+        const CRunCount before = plain_.CountIn(group.rect);
+        const CRunCount closed = closed_.CountIn(group.rect);
         const bool staysApart = closed.pixels - before.pixels < 9 * speckPixels && 13 * closed.runs > 10 * before.runs;
         if (staysApart)
             return TextureKind::Specks;
@@ -77,9 +88,10 @@ private:
 
     const CTextureScale& scale_;
     CRLEImage image_;
-    CRLEImage closed_;
-    CRLEImage nearDilated_;
-    CRLEImage farDilated_;
+    CCountedImage plain_;
+    CCountedImage closed_;
+    CCountedImage nearDilated_;
+    CCountedImage farDilated_;
 };
 
 // A region inside another one stays only when it is of a heavier kind and not tiny beside it.

@@ -4,18 +4,24 @@
 
 #include <array>
 #include <optional>
-#include <tuple>
 
 namespace Kestrel {
 
 namespace {
 
-// Sorted by top and then by left.
-using Groups = std::vector<CTextureCell>;
+// Whom a group may absorb.
+enum Partners { Equals, WeakCells, PartnersCount };
 
 // How much of a group's side its neighbours must cover, and how much of their own sides that must be.
-constexpr Vsk::rational EqualsFit(3, 5);
-constexpr Vsk::rational WeakCellsFit(1, 3);
+constexpr Vsk::rational Fits[PartnersCount] = { { 3, 5 }, { 1, 3 } };
+
+struct CGroup : CTextureCell {
+    // It has found no such partners, and nothing around it has changed since.
+    std::array<bool, PartnersCount> isSettled{};
+};
+
+// Sorted by top and then by left.
+using Groups = std::vector<CGroup>;
 
 enum class Side { Left, Right, Top, Bottom };
 
@@ -47,10 +53,10 @@ std::optional<Side> FindFittingSide(const CRect& rect, const Groups& candidates,
     for (const Side side : isWide ? std::array{ Left, Right, Top, Bottom } : std::array{ Top, Bottom, Left, Right }) {
         int shared = 0;
         int neighbourSides = 0;
-        for (const CTextureCell& candidate : candidates) {
-            if (const int length = SharedLength(rect, side, candidate.rect); length > 0) {
+        for (auto other = candidates.begin(); other != candidates.end() && other->rect.top <= rect.bottom; ++other) {
+            if (const int length = SharedLength(rect, side, other->rect); length > 0) {
                 shared += length;
-                neighbourSides += LengthOf(candidate.rect, side);
+                neighbourSides += LengthOf(other->rect, side);
             }
         }
         if (shared >= fit * LengthOf(rect, side) && LengthOf(rect, side) >= fit * neighbourSides)
@@ -59,81 +65,77 @@ std::optional<Side> FindFittingSide(const CRect& rect, const Groups& candidates,
     return {};
 }
 
-// Lets the first group that can do so absorb its neighbours on one side. The two lists may be the same.
-bool MergeOnce(Groups& groups, Groups& candidates, Vsk::rational fit)
-{
-    for (auto group = groups.begin(); group != groups.end(); ++group) {
-        const CRect rect = group->rect;
-        const std::optional<Side> side = FindFittingSide(rect, candidates, fit);
-        if (!side)
-            continue;
+// Strong cells merge with each other as long as they can, and take in weak cells when they no longer can.
+class CGrouping {
+public:
+    void Add(const CTextureCell& cell, Partners rank) { (rank == Equals ? groups_ : weakCells_).push_back({ cell }); }
 
-        CTextureCell merged = *group;
-        groups.erase(group);
-        const auto isNeighbour = [&](const CTextureCell& other) { return SharedLength(rect, *side, other.rect) > 0; };
-        for (const CTextureCell& candidate : candidates) {
-            if (isNeighbour(candidate))
-                merged.Absorb(candidate);
+    void MergeInto(std::vector<CTextureCell>& result) &&
+    {
+        while (MergeOnce(Equals) || MergeOnce(WeakCells)) {}
+        result.insert(result.end(), groups_.begin(), groups_.end());
+    }
+
+private:
+    // Lets the first group that can do so absorb its neighbours on one side.
+    bool MergeOnce(Partners partners)
+    {
+        const Groups& candidates = partners == Equals ? groups_ : weakCells_;
+        for (auto group = groups_.begin(); group != groups_.end(); ++group) {
+            const std::optional<Side> side =
+                group->isSettled[partners] ? std::nullopt : FindFittingSide(group->rect, candidates, Fits[partners]);
+            group->isSettled[partners] = true;
+            if (!side)
+                continue;
+            CGroup merged = *group;
+            for (const CGroup& candidate : candidates) {
+                if (SharedLength(group->rect, *side, candidate.rect) > 0)
+                    merged.Absorb(candidate);
+            }
+            Install(merged);
+            return true;
         }
-        std::erase_if(candidates, isNeighbour);
-        const auto placeOf = [](const CTextureCell& cell) { return std::pair(cell.rect.top, cell.rect.left); };
-        groups.insert(std::ranges::upper_bound(groups, placeOf(merged), {}, placeOf), merged);
-        return true;
+        return false;
     }
-    return false;
-}
 
-void RemoveCovered(Groups& groups, std::size_t first, CRect cover)
-{
-    const auto begin = groups.begin() + first;
-    const auto end =
-        std::find_if(begin, groups.end(), [&](const CTextureCell& group) { return group.rect.top >= cover.bottom; });
-    groups.erase(std::remove_if(begin, end, [&](const CTextureCell& group) { return cover.Contains(group.rect); }),
-                 end);
-}
+    // It replaces all that it covers, its own parts among them, unless it lies inside another group itself.
+    void Install(const CGroup& merged)
+    {
+        const auto isCovered = [&](const CGroup& group) { return merged.rect.Contains(group.rect); };
+        std::erase_if(groups_, isCovered);
+        std::erase_if(weakCells_, isCovered);
+        const auto placeOf = [](const CGroup& group) { return std::pair(group.rect.top, group.rect.left); };
+        if (std::ranges::none_of(groups_, [&](const CGroup& group) { return group.rect.Contains(merged.rect); }))
+            groups_.insert(std::ranges::upper_bound(groups_, placeOf(merged), {}, placeOf), merged);
 
-void RemoveNested(Groups& groups)
-{
-    for (std::size_t i = 0; i < groups.size(); ++i)
-        RemoveCovered(groups, i + 1, groups[i].rect);
-}
-
-void MergeEquals(Groups& groups)
-{
-    while (MergeOnce(groups, groups, EqualsFit))
-        RemoveNested(groups);
-}
-
-void MergeAndGrow(Groups& groups, Groups weakCells)
-{
-    while (true) {
-        MergeEquals(groups);
-        for (const CTextureCell& group : groups)
-            RemoveCovered(weakCells, 0, group.rect);
-        if (!MergeOnce(groups, weakCells, WeakCellsFit))
-            return;
-        RemoveNested(groups);
+        const CRect surroundings = merged.rect.Inflated(1, 1);
+        for (CGroup& group : groups_) {
+            if (group.rect.Intersects(surroundings))
+                group.isSettled = {};
+        }
     }
-}
+
+    Groups groups_;
+    Groups weakCells_;
+};
 
 } // namespace
 
 std::vector<CTextureCell> GroupTextureCells(const std::vector<CTextureCell>& cells)
 {
-    Groups screens;
-    Groups likelyScreens;
-    Groups textures;
-    Groups doubtful;
+    CGrouping screens;
+    CGrouping textures;
     for (const CTextureCell& cell : cells) {
         const CellGrade grade = cell.Grade();
-        if (grade == CellGrade::LikelyScreen)
-            likelyScreens.push_back(cell);
-        (grade == CellGrade::CertainScreen ? screens : cell.HasAmpleTexture() ? textures : doubtful).push_back(cell);
+        if (grade <= CellGrade::LikelyScreen)
+            screens.Add(cell, grade == CellGrade::CertainScreen ? Equals : WeakCells);
+        if (grade != CellGrade::CertainScreen)
+            textures.Add(cell, cell.HasAmpleTexture() ? Equals : WeakCells);
     }
-    MergeAndGrow(screens, std::move(likelyScreens));
-    MergeAndGrow(textures, std::move(doubtful));
-    textures.insert(textures.end(), screens.begin(), screens.end());
-    return textures;
+    std::vector<CTextureCell> groups;
+    std::move(textures).MergeInto(groups);
+    std::move(screens).MergeInto(groups);
+    return groups;
 }
 
 } // namespace Kestrel
