@@ -55,6 +55,23 @@ TEST(Hypotheses, EachKindWinsOnItsOwnPrint)
     }
 }
 
+TEST(Hypotheses, JoinsTheHalvesOfALetterEvenWhereTheySpellAWord)
+{
+    const struct {
+        const char32_t* word;
+        int brokenLetter;
+        const char* text;
+    } cases[] = { { U"no", 0, "no" }, { U"up", 0, "up" }, { U"to", 1, "to" }, { U"and", 2, "and" } };
+    for (const auto& [word, brokenLetter, text] : cases) {
+        CRenderedText image = Render(word);
+        const CRect box = image.lines[0].letters[brokenLetter].box;
+        const int middle = box.left + box.Width() / 2;
+        const CRect crack(middle - 2, 0, middle + 2, image.image.Height());
+        image.image = SubtractRLEImages(image.image, PictureOfRects(image.image.Width(), crack.bottom, { crack }));
+        EXPECT_EQ(CLineReader().Read(CTestLine(image)), text);
+    }
+}
+
 TEST(Hypotheses, ReadsAWordAcrossALineBreakOnlyWhenADictionaryHoldsIt)
 {
     CLineReader reader;

@@ -283,7 +283,7 @@ bool CFragmentRecognition::TryFamily(CHypothesisPtr& newcomer, bool isForced, Hy
             RunAndConsider(std::move(member.hypothesis));
         }
     }
-    if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting })) {
+    if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting }) && !MayHoldBrokenLetter(*best_)) {
         return true;
     }
     if (family.split && BestHas(EstimateFlag::WorthSplitting)) {
@@ -327,7 +327,7 @@ void CFragmentRecognition::TryFax()
 void CFragmentRecognition::TrySecondReading()
 {
     if (step_.tried.Has(Kind::SecondReading) || step_.flags.HasAny({ Flag::NoFamily, Flag::NoSecondReading })
-        || !BestHas(EstimateFlag::Suspicious)) {
+        || (!BestHas(EstimateFlag::Suspicious) && !MayHoldBrokenLetter(*best_))) {
         return;
     }
     // Where more than a fifth of the pieces stay doubtful after it, the second reading is not worth its time.

@@ -15,6 +15,12 @@ bool IsCachedWhole(const CImageRecognizer& cell)
            && !(end.CrossesInk() && end.Width() < 0);
 }
 
+// A stroke of a broken letter may pass for a letter, but not for a good one.
+bool IsMoreThanAStroke(const CImageRecognizer& cell)
+{
+    return cell.TopQuality() >= 50;
+}
+
 bool MayHoldTwoLetters(GridId grapheme)
 {
     return Shapes::ReadWide().Has(grapheme) || StemPairGrids().Has(grapheme);
@@ -160,7 +166,7 @@ void CSecondPassSplitter::NarrowByArc(const CImageRecognizer& cell)
     const CCellEnd end(cell);
     if (Shapes::ReadWhole().Has(top)) {
         windows.RaiseSoftLow(end.x);
-        windows.LowerHigh(end.x + end.slack, !HasWiderGapAhead(cell));
+        windows.LowerHigh(end.x + end.slack, IsMoreThanAStroke(cell) && !HasWiderGapAhead(cell));
     } else if (Shapes::ReadOpen().Has(top) && !IsPossiblyMergedLetter(cell, MergeDoubt::Any)) {
         windows.RaiseSoftLow(end.x);
     }
@@ -181,7 +187,7 @@ void CSecondPassSplitter::NarrowByDevelopedArc(const CImageRecognizer& cell)
     if (!IsPossiblyMergedLetter(cell, MergeDoubt::Strong)) {
         windows.RaiseLow(end.Left(), isSure);
     }
-    windows.LowerHigh(end.Left(), !HasWiderGapAhead(cell));
+    windows.LowerHigh(end.Left(), IsMoreThanAStroke(cell) && !HasWiderGapAhead(cell));
 }
 
 void CSecondPassSplitter::ForbidCutsInsideCachedLetter(const CImageRecognizer& cell)
@@ -220,7 +226,7 @@ void CSecondPassSplitter::NarrowByArcPair(const CImageRecognizer& cell, const CI
         ForbidCutsInsideCachedLetter(cell);
     }
     if (!NarrowStemGrids().Has(top)) {
-        windows.LowerHigh(end.Left(), !(end.CrossesInk() && end.Width() < 0));
+        windows.LowerHigh(end.Left(), !(end.CrossesInk() && end.Width() < 0) && IsMoreThanAStroke(cell));
     }
     if (cell.cacheVariant.grid == NoGrid) {
         windows.LowerSoftHigh(end.Left());
