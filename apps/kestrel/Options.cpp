@@ -1,5 +1,7 @@
 #include "Options.h"
 
+#include "PrintKind.h"
+
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Settings.h>
 #include <Kestrel/Utf8.h>
@@ -97,7 +99,7 @@ COptions Complete(Arguments arguments)
 
     CRecognizerParams& params = options.params;
     params.textLanguage = ChooseLanguages(arguments.languages);
-    params.textStyle = TextStyles.at(arguments.type);
+    SetPrintKind(params, TextStyles.at(arguments.type));
     params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
     params.flags.Set(ParamsFlag::WordVariants, options.format == OutputFormat::Hocr);
     params.flags.Set(ParamsFlag::TrainUserPatterns, !params.userPatternsFile.empty());
@@ -115,6 +117,8 @@ std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* a
         app.parse(argc, argv);
         if (arguments.isFast)
             Vsk::SetSetting("UseFastMode", "2");
+        if (TextStyles.at(arguments.type) == TextStyle::OcrB)
+            Vsk::SetSetting("MRZModelEnabled", "true");
         std::ranges::for_each(arguments.settings, ApplySetting);
         if (arguments.listsLanguages)
             PrintLanguages();

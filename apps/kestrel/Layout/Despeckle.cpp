@@ -28,16 +28,28 @@ double ElevationOf(const CBlob& blob, const CScanLine& line)
 }
 
 // The letter that begins just below the blob, if that lies above the body of the line.
-const CBlob* FindLetterBelow(const CBlob& blob, const CScanLine& line)
+const CBlob* FindLetterBelow(const CBlob& blob, const CScanLine& line, const CBlobList& marks)
 {
     if (ElevationOf(blob, line) <= 1) {
         return nullptr;
     }
     const CRect below(blob.box.left - 1, blob.box.bottom, blob.box.right + 1, blob.box.bottom + int(line.xHeight / 2));
-    const auto letter = std::ranges::find_if(line.ink, [&](const CBlob& other) {
-        return other.box.Intersects(below) && other.box.top >= blob.box.bottom && !IsSmall(other, line);
+    const auto letter = std::ranges::find_if(marks, [&](const CBlob* other) {
+        return other->box.Intersects(below) && other->box.top >= blob.box.bottom && !IsSmall(*other, line);
     });
-    return letter != line.ink.end() ? &*letter : nullptr;
+    return letter != marks.end() ? *letter : nullptr;
+}
+
+// The blobs that are large, or heavy enough. On a tinted page they are few among thousands.
+CBlobList SelectMarks(const CScanLine& line, double minInk)
+{
+    CBlobList marks;
+    for (const CBlob& blob : line.ink) {
+        if (blob.ink >= minInk || !IsSmall(blob, line)) {
+            marks.push_back(&blob);
+        }
+    }
+    return marks;
 }
 
 // The ink of the dot of an i, as a share of the square of the x-height.
@@ -47,8 +59,9 @@ double MeasureDot(std::span<const CScanLine> lines)
     constexpr double LargeDot = 0.08;
     std::vector<double> dots;
     for (const CScanLine& line : lines) {
+        const CBlobList letters = SelectMarks(line, line.xHeight * line.xHeight);
         for (const CBlob& blob : line.ink) {
-            const CBlob* letter = IsSmall(blob, line) ? FindLetterBelow(blob, line) : nullptr;
+            const CBlob* letter = IsSmall(blob, line) ? FindLetterBelow(blob, line, letters) : nullptr;
             if (letter && letter->Width() < 0.7 * line.xHeight && letter->Height() < 1.15 * line.xHeight) {
                 dots.push_back(blob.ink / (line.xHeight * line.xHeight));
             }
@@ -57,29 +70,26 @@ double MeasureDot(std::span<const CScanLine> lines)
     return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
 }
 
-bool IsSpeck(const CBlob& blob, const CScanLine& line, double dotInk)
+bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, double dotInk)
 {
     const double size = blob.ink / dotInk;
     if (size >= MinFreeMark || !IsSmall(blob, line)) {
         return false;
     }
     const double elevation = ElevationOf(blob, line);
-    const bool isInBody = elevation > -0.15 && elevation < 1;
-    if (size >= MinFullStop && isInBody) {
+    if (size >= MinFullStop && elevation > -0.15 && elevation < 1) {
         // A full stop, a hyphen, or the upper dot of a colon.
-        const auto isBelow = [&](const CBlob& other) {
-            return other.box.top > blob.box.bottom && std::abs(other.box.left - blob.box.left) < line.xHeight / 3;
+        const auto isBelow = [&](const CBlob* other) {
+            return other->box.top > blob.box.bottom && std::abs(other->box.left - blob.box.left) < line.xHeight / 3;
         };
-        if (elevation < 0.15 || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(line.ink, isBelow)) {
+        if (elevation < 0.15 || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(marks, isBelow)) {
             return false;
         }
     }
     const int crack = int(std::lround(CrackWidth * line.xHeight));
     const CRect surroundings = blob.box.Inflated(crack, crack);
-    const auto isBrokenOff = [&](const CBlob& other) {
-        return other.ink > blob.ink && other.box.Intersects(surroundings);
-    };
-    return !(size >= MinAccent && FindLetterBelow(blob, line)) && std::ranges::none_of(line.ink, isBrokenOff);
+    const auto isBrokenOff = [&](const CBlob* other) { return other != &blob && other->box.Intersects(surroundings); };
+    return !(size >= MinAccent && FindLetterBelow(blob, line, marks)) && std::ranges::none_of(marks, isBrokenOff);
 }
 
 } // namespace
@@ -88,10 +98,11 @@ void Despeckle(std::span<CScanLine> lines)
 {
     const double dot = MeasureDot(lines);
     for (CScanLine& line : lines) {
+        const double dotInk = dot * line.xHeight * line.xHeight;
+        const CBlobList marks = SelectMarks(line, MinAccent * dotInk);
         std::vector<CBlob> kept;
-        std::ranges::remove_copy_if(line.ink, std::back_inserter(kept), [&](const CBlob& blob) {
-            return IsSpeck(blob, line, dot * line.xHeight * line.xHeight);
-        });
+        std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),
+                                    [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk); });
         line.ink = std::move(kept);
     }
 }

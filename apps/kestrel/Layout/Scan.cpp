@@ -1,6 +1,7 @@
 #include "Layout/Scan.h"
 
 #include "Layout/TextChains.h"
+#include "Layout/Textures.h"
 #include "Layout/UnusualPrint.h"
 
 #include <cmath>
@@ -20,6 +21,12 @@ constexpr int EnlargedLetterSize = 24;
 constexpr int ResampledBilevelThreshold = 150;
 constexpr double MaxEnlargedPixels = 60e6;
 constexpr int MiddleGray = 128;
+
+bool HasShades(const CPix& gray)
+{
+    l_int32 shades = 0;
+    return pixNumColors(gray.get(), 1, &shades) != 0 || shades > 2;
+}
 
 // Most of the picture is dark, and what stands out from that is light.
 bool IsLightOnDark(const CPix& gray)
@@ -86,7 +93,13 @@ CScan::CScan(PIX* picture)
         transform.scale = std::max(1.0, std::min(double(EnlargedLetterSize) / *letterSize, room));
     }
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
-    if (transform.scale != 1 || transform.angle != 0) {
+    // Nothing of the kind is worth the time for a picture without text.
+    const auto hasWord = [&] { return std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText); };
+    if ((transform.scale != 1 || transform.angle != 0) && !(letterSize && hasWord())) {
+        transform = { .input = rect };
+        slope = 0;
+        LevelBlobs(blobs, slope);
+    } else if (transform.scale != 1 || transform.angle != 0) {
         CPix changed = gray ? gray : Own(pixConvertTo8(bilevel.get(), 0));
         changed = Own(pixScaleGrayLI(changed.get(), float(transform.scale), float(transform.scale)));
         changed = Own(pixRotate(changed.get(), float(-transform.angle), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
@@ -104,11 +117,14 @@ CPix CScan::Load(PIX* picture)
     bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
     threshold_ = ResampledBilevelThreshold;
     if (pixGetDepth(bilevel.get()) > 1) {
-        gray = Own(pixConvertTo8(bilevel.get(), 0));
-        gray = EvenOutBackground(IsLightOnDark(gray) ? Own(pixInvert(nullptr, gray.get())) : gray);
-        threshold_ = FindThreshold(gray);
-        bilevel = Binarize(gray, threshold_);
+        const CPix plain = Own(pixConvertTo8(bilevel.get(), 0));
+        if (HasShades(plain)) {
+            gray = EvenOutBackground(IsLightOnDark(plain) ? Own(pixInvert(nullptr, plain.get())) : plain);
+            threshold_ = FindThreshold(gray);
+        }
+        bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }
+    bilevel = RemoveLonePixels(bilevel);
     std::vector<CBlob> found = FindBlobs(bilevel);
     if (const CPix panels = FindInvertedPanels(bilevel, found)) {
         bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
@@ -126,6 +142,7 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     rect = CRect(0, 0, WidthOf(bilevel), HeightOf(bilevel));
     std::optional<std::vector<CBlob>> joined = JoinDots(bilevel, found);
     blobs = std::move(joined ? *joined : found);
+    RemoveTextures(blobs, rect);
     slope = MeasureSlope(blobs);
     LevelBlobs(blobs, slope);
     letterSize = MeasureLetterSize(blobs);

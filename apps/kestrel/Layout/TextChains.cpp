@@ -166,7 +166,7 @@ std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
 bool IsEvidentText(const CChain& chain)
 {
     return chain.Count() >= 3 && chain.Alignment() >= 0.6 && chain.box.Width() > 3 * chain.BodyHeight() / 2
-           && Median(chain.letters, &CBlob::Fill) < 0.8;
+           && Median(chain.letters, &CBlob::Fill) < 0.75;
 }
 
 int64_t CountTextInk(std::span<const CBlob> blobs)
@@ -208,13 +208,11 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
                 return &other != &chain && IsBeside(chain, other, 3 * letterSize) && IsEvidentText(other);
             });
         };
-        if (IsEvidentText(chain) && (inside > 0 || !IsNearEdge(chain, page, 2 * letterSize))) {
-            text.push_back(chain);
-        } else if (IsNearEdge(chain, page, letterSize)) {
-            if (inside > -letterSize && continuesText()) {
-                text.push_back(chain);
-            }
-        } else if (inside > 0 || IsLabel(chain, letterSize) || continuesText()) {
+        // The edges of a scan are where its dirt is, unless it is a mere clipping.
+        const bool isNearEdge = IsNearEdge(chain, page, letterSize) && page.Height() > 12 * letterSize;
+        const bool looksLikeText = IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6
+                                                        : !isNearEdge && (inside > 0 || IsLabel(chain, letterSize));
+        if (looksLikeText || continuesText()) {
             text.push_back(chain);
         }
     }

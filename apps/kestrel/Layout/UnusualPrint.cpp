@@ -59,15 +59,25 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
     if (dots.size() < MinDots || 4 * dotInk < allInk) {
         return std::nullopt;
     }
-    const int reach = std::max(3, Median(dots, [](const CBlob* dot) { return std::min(dot->Width(), dot->Height()); }));
-    std::vector<CBlob> letters = FindBlobs(Own(pixDilateBrick(nullptr, bilevel.get(), reach, reach)));
-    if (3 * letters.size() > blobs.size()) {
-        return std::nullopt;
+    const int dotSize =
+        std::max(3, Median(dots, [](const CBlob* dot) { return std::min(dot->Width(), dot->Height()); }));
+    std::optional<std::vector<CBlob>> best;
+    int64_t bestInk = CountTextInk(blobs) + dotInk / 3;
+    // The bars of a cheque's digits stand further apart than the dots of a printer.
+    for (const int reach : { dotSize, 2 * dotSize }) {
+        std::vector<CBlob> letters = FindBlobs(Own(pixDilateBrick(nullptr, bilevel.get(), reach, dotSize)));
+        if (3 * letters.size() > blobs.size()) {
+            continue;
+        }
+        for (CBlob& letter : letters) {
+            letter = MakeBlob(Select(bilevel, letter.pixels, letter.scanBox.TopLeft()), letter.scanBox.TopLeft());
+        }
+        if (const int64_t ink = CountTextInk(letters); ink > bestInk) {
+            best = std::move(letters);
+            bestInk = ink;
+        }
     }
-    for (CBlob& letter : letters) {
-        letter = MakeBlob(Select(bilevel, letter.pixels, letter.scanBox.TopLeft()), letter.scanBox.TopLeft());
-    }
-    return CountTextInk(letters) > CountTextInk(blobs) + dotInk / 3 ? std::optional(std::move(letters)) : std::nullopt;
+    return best;
 }
 
 } // namespace Kestrel

@@ -18,6 +18,10 @@ bool CMagneticLine::IsSpeck(int top, std::span<const int> rowPixels, int baseLin
 bool CMagneticLine::FindSpaces()
 {
     ClassifyGaps(XHeight(), XHeight() / 3);
+    // The gap before a narrow digit stands out among its neighbours, and would be taken for a thin space.
+    for (CGap& gap : gapFinder_.Gaps()) {
+        gap.allowsPossibleSpace = gap.Width() >= SpaceThresholds().lower;
+    }
     return true;
 }
 

@@ -1,0 +1,80 @@
+#include "Layout/Textures.h"
+
+#include "Layout/Median.h"
+
+namespace Kestrel {
+
+namespace {
+
+struct CGrainKind {
+    int minHeight = 0;
+    int maxHeight = 0;
+    // In heights of the usual grain.
+    double maxGap = 0;
+    double maxRemoved = 0;
+};
+
+void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind& kind)
+{
+    constexpr size_t MinGrains = 400;
+    constexpr int MinPatchSide = 9;
+    CBlobList grains;
+    for (const CBlob& blob : blobs) {
+        if (blob.Height() >= kind.minHeight && blob.Height() <= kind.maxHeight) {
+            grains.push_back(&blob);
+        }
+    }
+    if (grains.size() < MinGrains) {
+        return;
+    }
+    const int size = Median(grains, &CBlob::Height);
+    const auto isRemovable = [&](const CBlob& blob) {
+        return std::max(blob.Width(), blob.Height()) < kind.maxRemoved * size;
+    };
+    // A coarse picture of the grains, in which the usual one is a few pixels high.
+    const int cell = std::max(2, size / 5);
+    CPix mask = Own(pixCreate(page.right / cell + 1, page.bottom / cell + 1, 1));
+    for (const CBlob* grain : grains) {
+        if (const CRect& box = grain->scanBox; isRemovable(*grain)) {
+            pixRasterop(mask.get(), box.left / cell, box.top / cell, box.Width() / cell + 1, box.Height() / cell + 1,
+                        PIX_SET, nullptr, 0, 0);
+        }
+    }
+    const int gap = int(kind.maxGap * size / cell) + 1;
+    const int patch = MinPatchSide * size / cell;
+    mask = Own(pixCloseSafeBrick(nullptr, mask.get(), gap, gap));
+    mask = Own(pixOpenBrick(nullptr, mask.get(), patch, patch));
+    if (CountInk(mask) == 0) {
+        return;
+    }
+    mask = Own(pixCloseSafeBrick(nullptr, mask.get(), patch, patch));
+    std::erase_if(blobs, [&](const CBlob& blob) {
+        const CRect& box = blob.scanBox;
+        l_uint32 isTexture = 0;
+        pixGetPixel(mask.get(), (box.left + box.right) / 2 / cell, (box.top + box.bottom) / 2 / cell, &isTexture);
+        return isTexture != 0 && isRemovable(blob);
+    });
+}
+
+} // namespace
+
+CPix RemoveLonePixels(const CPix& bilevel)
+{
+    const CPix kept = Own(pixCreateTemplate(bilevel.get()));
+    for (const auto& [dx, dy] : { CPoint{ 1, 0 }, { 1, 1 }, { 0, 1 }, { -1, 1 } }) {
+        Paint(kept, bilevel, dx, dy);
+        Paint(kept, bilevel, -dx, -dy);
+    }
+    pixAnd(kept.get(), kept.get(), bilevel.get());
+    return kept;
+}
+
+void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
+{
+    // Text may be printed over a screen of fine dots, so there only the dots go.
+    RemoveGrains(blobs, page, { .minHeight = 2, .maxHeight = MinLetterHeight + 2, .maxGap = 1.5, .maxRemoved = 2.5 });
+    RemoveGrains(blobs, page,
+                 { .minHeight = MinLetterHeight, .maxHeight = page.bottom, .maxGap = 0.5, .maxRemoved = 10 });
+}
+
+} // namespace Kestrel

@@ -1,0 +1,14 @@
+// Halftones, tints and noise: thousands of blobs that are no text, though some of them always line up.
+#pragma once
+
+#include "Layout/Blob.h"
+
+namespace Kestrel {
+
+// The image without its single pixels.
+CPix RemoveLonePixels(const CPix& bilevel);
+
+// Drops the blobs of the areas that are packed with them. Text always leaves white between its lines.
+void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page);
+
+} // namespace Kestrel
