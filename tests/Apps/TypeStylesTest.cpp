@@ -15,8 +15,6 @@
 namespace Kestrel {
 namespace {
 
-using testing::HasSubstr;
-
 constexpr std::u16string_view Prose =
     u"The harbour lay quiet when the boats came round the point, and nobody on the quay looked up. A gull stood upon "
     u"every post; the nets hung out to dry. We tied up below the old light, took our baskets ashore and went slowly "
@@ -186,8 +184,9 @@ TEST(TypeStyles, TheWordsOfAMixedPageAreMarked)
                 flags.Has(CharacterFlag::Italic) == style.isItalic && flags.Has(CharacterFlag::Bold) == style.isBold;
             ++count;
         }
-        EXPECT_THAT(page.Hocr(),
-                    AllOf(HasSubstr("<em>quiet</em>"), HasSubstr("<strong>point,</strong>"), HasSubstr("<u>")));
+        const std::string hocr = page.Hocr();
+        for (const char* word : { "<em>quiet</em>", "<strong>point,</strong>", "<u>hill</u>", "<u>to</u>" })
+            EXPECT_NE(hocr.find(word), std::string::npos) << family[0] << ' ' << word;
     }
     RecordProperty("right", std::to_string(100.0 * right / count));
     EXPECT_GE(100 * right, 95 * count);

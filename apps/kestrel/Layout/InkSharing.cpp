@@ -37,13 +37,21 @@ bool IsDust(const CBlob& blob, const CScanLine& line)
     return blob.ink < line.xHeight * line.xHeight / 70;
 }
 
+// The recognizer takes it out itself, and marks the words above it.
+bool IsUnderline(const CBlob& blob, const CScanLine& line)
+{
+    const CElevation elevation(blob, line);
+    return elevation.high < 0.05 && elevation.high > -0.35 && blob.scanBox.left > line.left - line.xHeight
+           && blob.scanBox.right < line.right + line.xHeight;
+}
+
 bool FitsLine(const CBlob& blob, const CScanLine& line)
 {
     const CElevation elevation(blob, line);
     const bool isRule = blob.Height() < 0.5 * line.xHeight
                         && blob.Width() > (elevation.BodyShare() > 0 ? LongestDash : 2) * line.xHeight;
     return elevation.Middle() < AscentLimit && elevation.Middle() > -DescentLimit && elevation.high < 4.5
-           && elevation.low > -1.3 && !isRule;
+           && elevation.low > -1.3 && (!isRule || IsUnderline(blob, line));
 }
 
 void Take(CScanLine& line, CBlob blob)
