@@ -35,6 +35,7 @@ TEST(WordChoice, SticksAndRingsFollowTheirCompany)
                                { "the GOOD old", "the GOOD old" },
                                { "chapter X|V", "chapter XIV" },
                                { "Henry ||| was", "Henry III was" },
+                               { "of George |||, who", "of George III, who" },
                            });
 }
 
@@ -66,6 +67,7 @@ TEST(WordChoice, FormatsAreRecognized)
     ExpectTexts("English", {
                                { "paid $|,250.00 for", "paid $1,250.00 for" },
                                { "the 3rd day", "the 3rd day" },
+                               { "on May 1, |845, he", "on May 1, 1845, he" },
                                { "([S:55 5:52]55) 0|0-2345", "(555) 010-2345" },
                                { "see www.examp|e.org/a1", "see www.example.org/a1" },
                                { "open C:\\too|s\\|og.txt", "open C:\\tools\\log.txt" },

@@ -12,8 +12,8 @@ namespace Kestrel {
 namespace {
 
 constexpr std::u16string_view LeadingPunctuation = u"\"'([{-—.*";
-constexpr std::u16string_view TrailingPunctuation = u"\"')]}-—.,:;!?*®™";
-constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§°©®•";
+constexpr std::u16string_view TrailingPunctuation = u"\"')]}-—.,:;!?*†‡®™";
+constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§†‡°©®•¼½¾";
 
 // What a language adds to the punctuation that all share.
 struct CLocalPunctuation {

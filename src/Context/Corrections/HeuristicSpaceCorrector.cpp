@@ -87,7 +87,10 @@ void JoinAcrossSeparators(std::span<CContextFragment* const> words)
         const CContextVariant& left = words[i - 1]->Best();
         const CContextVariant& right = words[i]->Best();
         const bool areInOnePiece = words[i - 1]->Target() == words[i]->Source();
-        if (areInOnePiece && !words[i]->Start().isSureSpace
+        // An apostrophe next to a stop is a quotation mark.
+        const bool isAfterStop = AnyOffers(left.Trailing(), ". , ; : ! ?"_symbols)
+                                 && (left.letters.back().Offers(u'\'') || right.letters.front().Offers(u'\''));
+        if (areInOnePiece && !isAfterStop && !words[i]->Start().isSureSpace
             && (IsJoiner(left, left.letters.back()) || IsJoiner(right, right.letters.front())))
             words[i - 1]->SetSpaceAfter(false);
     }

@@ -237,8 +237,9 @@ private:
             return GapDecision::Open;
         }
         // Kerning narrows the space between a stop and a capital such as T, but two words never meet at a stop.
-        if (left.IsDictionaryWord() && gap.right.IsInWord() && IsLetter(gap.right) && left.WordLength() > 1
-            && ". , : ; ! ?"_symbols.Has(gap.left.Character())) {
+        const bool startsWord = gap.right.IsInWord() ? IsLetter(gap.right) : right.IsDictionaryWord();
+        if (left.IsDictionaryWord() && left.WordLength() > 1 && startsWord
+            && AnyOffers(left.Trailing(), ". , : ; ! ?"_symbols)) {
             return GapDecision::Closed;
         }
         const bool isWide = gap.Width() > (IsItalic(*gap.left.word) ? letterHeight_ / 2 : 3 * letterHeight_ / 5);

@@ -125,6 +125,15 @@ int BrokenRepeatSequenceBonus(const CRuleScope&, const CComparisonRecord& record
     return 0;
 }
 
+// A closing quote as tall as a small letter is more likely the number of a footnote.
+int TallClosingQuoteBonus(const CRuleScope& scope, const CComparisonRecord& record)
+{
+    const int height = scope.fragment.LetterHeight();
+    return SumOverCells(record.variant->Trailing(), [&](const CLetter& letter) {
+        return letter.IsConfinedTo("' \""_symbols) && 5 * letter.cell->Box().Height() >= 4 * height ? -12 : 0;
+    });
+}
+
 // A lone raised ring is a degree sign.
 int BadSingleSuperscriptBonus(const CRuleScope&, const CComparisonRecord& record)
 {
@@ -200,6 +209,7 @@ std::span<const BonusRule> PunctuationBonuses()
         BadPunctuatorsBonus,     BadInnerPunctBonus,      SubstitutedPunctBonus,        BadPunctPairBonus,
         MismatchedPunctBonus,    CuttedNarrowPunctBonus,  BrokenRepeatSequenceBonus,    BadSingleSuperscriptBonus,
         UnmodelSuperscriptBonus, FormulaSuperscriptBonus, SuperscriptNumberPrefixBonus, NumberApostropheWordBonus,
+        TallClosingQuoteBonus,
     };
     return Table;
 }

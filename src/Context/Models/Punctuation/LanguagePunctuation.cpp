@@ -40,7 +40,7 @@ constexpr Patterns NumberLeading = u"\" ( [ $ £ ¥ № § # © ($ (£ (¥ (№ 
 
 constexpr Patterns CommonTrailing = u"- ? ! . , \" ; : ) ... .\" ,\" .) ). ?) !) ), ); ): \". \", \"; \": \"? \"! ?\" "
                                     u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ]. ]; ]: ...\" \"), \"). "
-                                    u"©";
+                                    u"© .† ,† .‡ ,‡";
 // After an abbreviation, and before a dash that is set without spaces.
 constexpr Patterns EnglishTrailing = u"., .; .: .— ,— ;— :— !— ?— ,' !' ?'";
 constexpr Patterns ClosingGuillemets = u"» -, .» ». ») »! »? »; », —, !» ?» !\" ?\" ...» »),";
@@ -83,8 +83,9 @@ constexpr Patterns DefaultTrailing = u"- ! ? ; ... . , : \" » ) !.. !\" !» !) 
                                      u"\", .\" ,\" \": \"» \") »! »? »; ». », ») )! )? ); ). ), )\" !!! / /. /, "
                                      u"™ ® * *. — ...\" ...» ,- ,— \",— »,— \",- »,- « !« ?« «! «? "
                                      u"«; «. «, «) ...« »), \"), \"). «),";
-constexpr Patterns NumberTrailing = u"\" . , ; : ) ] } % .) ). ), ); %. %, %; %: %) %). %), %); ° °. °, °; °: °) "
-                                    u"°). °), °); - — $ $. $, $; $: $) $). $), $); = =) =] + +) +] /";
+constexpr Patterns NumberTrailing =
+    u"\" . , ; : ) ] } % .) ). ), ); %. %, %; %: %) %). %), %); ° °. °, °; °: °) "
+    u"°). °), °); - — $ $. $, $; $: $) $). $), $); = =) =] + +) +] / ¼ ¼. ¼, ½ ½. ½, ¾ ¾. ¾,";
 
 struct CLanguagePunctuation {
     std::string_view languages;
