@@ -13,7 +13,8 @@ constexpr double MinFreeMark = 0.5;
 constexpr double MinFullStop = 0.35;
 constexpr double MinAccent = 0.25;
 // In x-heights.
-constexpr double CrackWidth = 0.12;
+constexpr double NarrowCrack = 0.12;
+constexpr double WideCrack = 0.5;
 constexpr double MaxDotSize = 0.45;
 
 bool IsSmall(const CBlob& blob, const CScanLine& line)
@@ -70,7 +71,27 @@ double MeasureDot(std::span<const CScanLine> lines)
     return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
 }
 
-bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, double dotInk)
+// How far from the rest of its letter a crumb may lie. Faint print leaves many in the body of the line, whereas dirt
+// is as common below it.
+double MeasureCracks(std::span<const CScanLine> lines)
+{
+    constexpr double CrumbShareOfFaintPrint = 0.08;
+    constexpr double BandRatio = 1.25; // the band below the line is that much narrower
+    int blobs = 0;
+    double crumbs = 0;
+    for (const CScanLine& line : lines) {
+        for (const CBlob& blob : line.ink) {
+            const double elevation = ElevationOf(blob, line);
+            ++blobs;
+            if (IsSmall(blob, line)) {
+                crumbs += (elevation > 0.15 && elevation < 0.9) - BandRatio * (elevation < -0.25);
+            }
+        }
+    }
+    return std::lerp(NarrowCrack, WideCrack, std::clamp(crumbs / (CrumbShareOfFaintPrint * (blobs + 1)), 0.0, 1.0));
+}
+
+bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, double dotInk, double crackWidth)
 {
     const double size = blob.ink / dotInk;
     if (size >= MinFreeMark || !IsSmall(blob, line)) {
@@ -86,7 +107,7 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
             return false;
         }
     }
-    const int crack = int(std::lround(CrackWidth * line.xHeight));
+    const int crack = int(std::lround(crackWidth * line.xHeight));
     const CRect surroundings = blob.box.Inflated(crack, crack);
     const auto isBrokenOff = [&](const CBlob* other) { return other != &blob && other->box.Intersects(surroundings); };
     return !(size >= MinAccent && FindLetterBelow(blob, line, marks)) && std::ranges::none_of(marks, isBrokenOff);
@@ -97,12 +118,13 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
 void Despeckle(std::span<CScanLine> lines)
 {
     const double dot = MeasureDot(lines);
+    const double crackWidth = MeasureCracks(lines);
     for (CScanLine& line : lines) {
         const double dotInk = dot * line.xHeight * line.xHeight;
         const CBlobList marks = SelectMarks(line, MinAccent * dotInk);
         std::vector<CBlob> kept;
         std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),
-                                    [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk); });
+                                    [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk, crackWidth); });
         line.ink = std::move(kept);
     }
 }
