@@ -113,6 +113,7 @@ std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* a
     CLI::App app("Reads the text of scanned pages.", "kestrel");
     Arguments arguments;
     Declare(app, arguments);
+    bool isReadingData = false;
     try {
         app.parse(argc, argv);
         if (arguments.isFast)
@@ -120,6 +121,7 @@ std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* a
         if (TextStyles.at(arguments.type) == TextStyle::OcrB)
             Vsk::SetSetting("MRZModelEnabled", "true");
         std::ranges::for_each(arguments.settings, ApplySetting);
+        isReadingData = true;
         if (arguments.listsLanguages)
             PrintLanguages();
         if (arguments.listsSettings)
@@ -132,7 +134,9 @@ std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* a
         return ExitCode::AllRead;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "kestrel: %s\n", error.what());
-        return ExitCode::WrongUsage;
+        // The languages are checked against the patterns, and it is not the user's fault if those are missing.
+        const bool isUsage = !isReadingData || dynamic_cast<const std::invalid_argument*>(&error) != nullptr;
+        return isUsage ? ExitCode::WrongUsage : ExitCode::SomeFailed;
     }
 }
 
