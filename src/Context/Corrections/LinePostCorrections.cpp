@@ -84,6 +84,24 @@ void CorrectNumerals(Words words, const CContextAnalyzer& analyzer)
     }
 }
 
+// "O King": a ring nearly as wide as it is tall, before a word, is no zero.
+void CorrectLoneRings(Words words, const CContextAnalyzer& analyzer)
+{
+    for (size_t i = 0; i + 1 < words.size(); ++i) {
+        CContextVariant& best = words[i]->Best();
+        if (best.WordLength() != 1 || !best.Trailing().empty() || words[i]->IsGluedToNext())
+            continue;
+        CLetter& ring = best.Word().front();
+        if (!ring.IsOnly(u'0') || !words[i + 1]->Best().IsDictionaryWord() || !best.model->HasIdentifierLanguage()
+            || !analyzer.Alphabets().allCharacters.Has(u'O'))
+            continue;
+        const CRect& box = ring.cell->Box();
+        const bool isCapital = 4 * box.Height() >= 5 * words[i]->LetterHeight();
+        if (isCapital && 5 * box.Width() >= 4 * box.Height())
+            ring.alternatives = u'O';
+    }
+}
+
 } // namespace
 
 void PostCorrectLine(Words words, Vsk::rational& linePitch)
@@ -103,6 +121,7 @@ void PostCorrectLine(Words words, Vsk::rational& linePitch)
             CorrectPunctuation(*words[i], i + 1 < words.size() ? words[i + 1] : nullptr);
     }
     CorrectNumerals(words, analyzer);
+    CorrectLoneRings(words, analyzer);
     ExtendLeaders(words);
 }
 
