@@ -109,6 +109,36 @@ TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)
     ExpectLines(page, lines);
 }
 
+TEST_F(Layout, FreesLettersFromTheGridOfATable)
+{
+    const std::vector<CRenderedLine> rows = Print(U"gypsy camp\nplay group", { 200, 200 });
+    for (const CRenderedLine& row : rows) {
+        Fill({ 150, row.box.bottom - 1, 1200, row.box.bottom + 2 });
+    }
+    Fill({ 150, 150, 153, 400 });
+    ExpectLines(page, rows);
+}
+
+TEST_F(Layout, FindsWhiteTextOnBlack)
+{
+    const auto lines = Join({ Print(U"A heading on a black band", { 300, 200 }), Print(Paragraph, { 300, 400 }) });
+    pixRasterop(page.get(), 250, 180, 1000, 130, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsNoTextInAHalftone)
+{
+    const std::vector<CRenderedLine> lines = Print(Paragraph, { 100, 200 });
+    // Rings pass for letters one by one.
+    for (int y = 200; y < 1000; y += 13) {
+        for (int x = 1000; x < 1800; x += 13) {
+            Fill({ x, y, x + 10, y + 10 });
+            pixRasterop(page.get(), x + 2, y + 2, 6, 6, PIX_CLR, nullptr, 0, 0);
+        }
+    }
+    ExpectLines(page, lines);
+}
+
 TEST_F(Layout, MapsSkewedPagesBackToTheirPicture)
 {
     for (const float skew : { 0.015F, -0.07F }) {

@@ -1,5 +1,6 @@
 #include "Layout/Scan.h"
 
+#include "Layout/Rulings.h"
 #include "Layout/TextChains.h"
 #include "Layout/Textures.h"
 #include "Layout/UnusualPrint.h"
@@ -146,6 +147,10 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     slope = MeasureSlope(blobs);
     LevelBlobs(blobs, slope);
     letterSize = MeasureLetterSize(blobs);
+    if (letterSize) {
+        DissolveRulings(blobs, *letterSize);
+        LevelBlobs(blobs, slope);
+    }
 }
 
 } // namespace Kestrel

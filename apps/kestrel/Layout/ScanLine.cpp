@@ -71,8 +71,14 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
     const CHeightGroup lower = FindLargestGroup(heights, 0.52 * usual.height, 0.82 * usual.height);
     const auto higher = std::ranges::count_if(heights, [&](double height) { return height > 1.2 * usual.height; });
     const bool isUsualTall = lower.support >= 0.15 * usual.support && lower.support > double(higher);
+    line.ascent = heights.empty() ? size : std::ranges::max(heights);
     line.xHeight = heights.empty() ? size : isUsualTall ? lower.height : usual.height;
-    line.hasBothHeights = isUsualTall || (higher > 0 && higher >= 0.08 * usual.support);
+    // The tails of Q and J are shorter than those of small letters.
+    const auto descending = std::ranges::count_if(letters, [&](const CBlob* letter) {
+        return letter->scanBox.bottom - line.base.Under(*letter) > 0.33 * line.xHeight
+               && letter->Height() > 1.25 * line.xHeight && letter->Width() > 0.7 * line.xHeight;
+    });
+    line.hasBothHeights = isUsualTall || (higher + descending > 0 && higher + descending >= 0.08 * usual.support);
 }
 
 CScanLine MeasureLine(const CChain& row, double pageSlope)
@@ -144,7 +150,9 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
         const bool isLikeNeighbours = std::abs(line.xHeight - nearby) < 0.1 * nearby;
         const bool followsText = index > 0 && line.row - lines[index - 1].row < 4.5 * nearby
                                  && std::abs(line.left - lines[index - 1].left) < 5 * nearby;
-        if (isLikeNeighbours && (line.hasBothHeights || (followsText && line.letterCount < 12))) {
+        const bool endsParagraph = followsText && line.letterCount < 12
+                                   && (isLikeNeighbours || (line.ascent > 1.3 * nearby && line.ascent < 1.7 * nearby));
+        if (endsParagraph || (isLikeNeighbours && line.hasBothHeights)) {
             line.xHeight = nearby;
         } else if (!line.hasBothHeights) {
             line.xHeight *= XHeightPerCapital;
@@ -168,7 +176,8 @@ LineVerdict JudgeLine(const CScanLine& line)
     }
     // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone.
     floatingSpecks = letters < 15 ? floatingSpecks : 0;
-    if (letters == 0 || (letters >= 8 && standing < 0.35 * letters) || floatingSpecks > 8 * (letters + 1)) {
+    if (letters == 0 || line.xHeight <= MinLetterHeight || (letters >= 8 && standing < 0.35 * letters)
+        || floatingSpecks > 8 * (letters + 1)) {
         return LineVerdict::Noise;
     }
     const bool isDoubtful = letters < 5 || standing < 0.65 * letters || floatingSpecks > 2 * letters;

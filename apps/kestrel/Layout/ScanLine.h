@@ -10,6 +10,7 @@ namespace Kestrel {
 struct CScanLine {
     CBaseCurve base;
     double xHeight = 0;
+    double ascent = 0; // of its tallest letter
     // False while all letters are of one height, which may be that of capitals or of small letters.
     bool hasBothHeights = false;
     int letterCount = 0;

@@ -19,6 +19,14 @@ int Round(double value)
     return int(std::lround(value));
 }
 
+// A short line that starts under the one before, in the same size, is no dirt however it reads.
+bool EndsParagraph(const CScanLine& before, const CScanLine& line)
+{
+    const double indent = before.left - line.left;
+    return indent > -line.xHeight && indent < 4 * line.xHeight
+           && std::abs(line.xHeight - before.xHeight) < 0.15 * before.xHeight;
+}
+
 // Leptonica keeps its bytes in 32-bit words; this leaves the image fit only for reading bytes.
 CPixelRows ToBytes(const CPix& pix)
 {
@@ -38,8 +46,12 @@ CStraightBlock::CStraightBlock(const CScanBlock& lines, const CScan& scan, int r
         }
         capitalWidth = std::max(capitalWidth, line.dropCapital ? line.dropCapital->Width() + Margin : 0);
     }
+    const CScanLine* text = nullptr;
     for (const CScanLine& line : lines) {
         AddLine(line, Margin + capitalWidth - left);
+        const bool isText = JudgeLine(line) == LineVerdict::Text;
+        doubtfulLines_.push_back(!isText && !(text && EndsParagraph(*text, line)));
+        text = isText ? &line : nullptr;
     }
 
     CRect extent(0, 0, 1, block_.lines.back().bottom);
@@ -81,7 +93,6 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
         block_.dropCaps.push_back({ placements_.back().rect, int(block_.lines.size()) });
     }
     block_.lines.push_back(straight);
-    doubtfulLines_.push_back(JudgeLine(line) == LineVerdict::Doubtful);
 }
 
 void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)

@@ -25,17 +25,6 @@ CBlobList SelectLetters(std::span<const CBlob> blobs, int minHeight)
     return letters;
 }
 
-// A frame or the grid of a table: thin, and made of long straight strokes.
-bool IsRuling(const CBlob& blob, int letterSize)
-{
-    if (blob.Fill() > 0.15) {
-        return false;
-    }
-    const CPix strokes = Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1));
-    Paint(strokes, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 2 * letterSize)), 0, 0);
-    return CountInk(strokes) > 0.85 * blob.ink;
-}
-
 // The parts of the page that pictures and black borders take up, at a coarse resolution.
 class CPictureMask {
 public:
@@ -44,9 +33,10 @@ public:
         CPix pictures;
         for (const CBlob& blob : blobs) {
             const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-            if (longer > 12 * letterSize && shorter > 4 * letterSize && !IsRuling(blob, letterSize)) {
+            if (longer > 12 * letterSize && shorter > 4 * letterSize) {
                 pictures = pictures ? pictures : Own(pixCreate(page.right + Cell, page.bottom + Cell, 1));
                 Paint(pictures, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+                pictures_.push_back(&blob);
             }
         }
         if (pictures) {
@@ -68,8 +58,32 @@ public:
         return mask_ && 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
     }
 
+    // The boxes of the pictures whose few words are mere labels. Not so a black border or an ornamental frame, which
+    // leave the middle free, nor a picture with text flowing around it.
+    std::vector<CRect> FindLabelledPictures(std::span<const CChain> chains) const
+    {
+        std::vector<CRect> boxes;
+        for (const CBlob* picture : pictures_) {
+            int textInk = 0;
+            for (const CChain& chain : chains) {
+                for (const CBlob* letter : chain.letters) {
+                    textInk += chain.Count() >= 3 && picture->box.Contains(letter->box) ? letter->ink : 0;
+                }
+            }
+            const CRect middle = picture->scanBox.Inflated(-picture->Width() / 4, -picture->Height() / 4);
+            const CPix covered = Own(pixCreate(middle.Width() / Cell + 1, middle.Height() / Cell + 1, 1));
+            Paint(covered, mask_, -middle.left / Cell, -middle.top / Cell);
+            if (5 * textInk < picture->ink && picture->Fill() < 0.5
+                && CountInk(covered) > 0.35 * middle.Area() / (Cell * Cell)) {
+                boxes.push_back(picture->box);
+            }
+        }
+        return boxes;
+    }
+
 private:
     static constexpr int Cell = 8;
+    CBlobList pictures_;
     CPix mask_;
 };
 
@@ -188,7 +202,11 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
     std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, minHeight), WordGap);
 
     const CPictureMask pictures(blobs, page, letterSize);
+    const std::vector<CRect> labelled = pictures.FindLabelledPictures(chains);
     std::erase_if(chains, [&](const CChain& chain) {
+        if (std::ranges::any_of(labelled, [&](const CRect& box) { return box.Contains(chain.box); })) {
+            return true;
+        }
         if (pictures.Covers(chain)) {
             return chain.Count() < 8 || chain.Alignment() < 0.85 || !IsEvidentText(chain);
         }
