@@ -3,14 +3,13 @@
 
 #include "Layout/PageLayout.h"
 #include "PrintKind.h"
+#include "Support/Edits.h"
 #include "Support/ScopedSetting.h"
 #include "Support/Session/RenderedPage.h"
 
 #include <Kestrel/Utf8.h>
 
 #include <gmock/gmock.h>
-
-#include <numeric>
 
 namespace Kestrel {
 namespace {
@@ -61,20 +60,6 @@ std::u16string Read(const CRLEImage& image, int resolution, const CRecognizerPar
         text += block.text.Text();
     }
     return text;
-}
-
-int CountEdits(std::u32string_view truth, std::u16string_view text)
-{
-    std::vector<int> row(text.size() + 1);
-    std::iota(row.begin(), row.end(), 0);
-    for (const char32_t character : truth) {
-        int diagonal = row[0]++;
-        for (size_t i = 1; i < row.size(); ++i) {
-            const int replaced = diagonal + (character != text[i - 1]);
-            diagonal = std::exchange(row[i], std::min({ row[i] + 1, row[i - 1] + 1, replaced }));
-        }
-    }
-    return row.back();
 }
 
 struct CPrint {

@@ -3,13 +3,13 @@
 #include "Layout/PageLayout.h"
 #include "Output/Writers.h"
 #include "Rendering/RenderedText.h"
+#include "Support/Edits.h"
 #include "Support/Session/RenderedPage.h"
 
 #include <Kestrel/Utf8.h>
 
 #include <gmock/gmock.h>
 
-#include <numeric>
 #include <ranges>
 
 namespace Kestrel {
@@ -39,19 +39,6 @@ struct CStyle {
     bool isUnderlined = false;
     int widthPercent = 100;
 };
-
-int CountEdits(std::u16string_view a, std::u16string_view b)
-{
-    std::vector<int> row(b.size() + 1);
-    std::iota(row.begin(), row.end(), 0);
-    for (const char16_t character : a) {
-        int diagonal = row[0]++;
-        for (size_t i = 1; i < row.size(); ++i)
-            diagonal =
-                std::exchange(row[i], std::min({ row[i] + 1, row[i - 1] + 1, diagonal + (character != b[i - 1]) }));
-    }
-    return row.back();
-}
 
 class CStyledPage {
 public:
