@@ -38,6 +38,7 @@ struct CStyle {
     bool isBold = false;
     bool isUnderlined = false;
     int widthPercent = 100;
+    bool isFaint = false;
 };
 
 class CStyledPage {
@@ -55,9 +56,12 @@ public:
         CPoint pen{ Margin, Margin };
         for (const auto letters : std::views::split(Prose, u' ')) {
             const CStyle style = styleOf(words.size());
+            CDegradation scan = TypicalScan(words.size() + 1);
+            if (style.isFaint)
+                scan = { .blur = 1.2F, .threshold = 0.76F, .grain = 0.1F, .seed = scan.seed };
             const CRenderedText word =
                 RenderText(faces[style.isItalic + 2 * style.isBold], std::u32string(letters.begin(), letters.end()),
-                           { .pointSize = 11, .margin = 2 }, TypicalScan(words.size() + 1));
+                           { .pointSize = 11, .margin = 2 }, scan);
             const CRLEImage image =
                 word.image.Scale(word.image.Width() * style.widthPercent / 100, word.image.Height());
             if (pen.x + image.Width() > WidthOf(picture) - Margin)
@@ -136,7 +140,7 @@ TEST(TypeStyles, EachIsReadWithFewWrongCharacters)
     const std::pair<const char*, CStyle> styles[] = {
         { "italic", { .isItalic = true } },         { "bold", { .isBold = true } },
         { "underlined", { .isUnderlined = true } }, { "condensed", { .widthPercent = 65 } },
-        { "wide", { .widthPercent = 150 } },
+        { "wide", { .widthPercent = 150 } }, { "faint", { .isFaint = true } },
     };
     for (const auto& [name, style] : styles) {
         int edits = 0;

@@ -71,12 +71,13 @@ double MeasureDot(std::span<const CScanLine> lines)
     return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
 }
 
-// How far from the rest of its letter a crumb may lie. Faint print leaves many in the body of the line, whereas dirt
-// is as common below it.
-double MeasureCracks(std::span<const CScanLine> lines)
+// From 0 for whole letters to 1 for print that has lost its hairlines. That leaves many crumbs in the body of the line,
+// whereas dirt is as common below it.
+double MeasureFaintness(std::span<const CScanLine> lines)
 {
     constexpr double CrumbShareOfFaintPrint = 0.08;
     constexpr double BandRatio = 1.25; // the band below the line is that much narrower
+    constexpr int MinBlobs = 100;
     int blobs = 0;
     double crumbs = 0;
     for (const CScanLine& line : lines) {
@@ -88,7 +89,7 @@ double MeasureCracks(std::span<const CScanLine> lines)
             }
         }
     }
-    return std::lerp(NarrowCrack, WideCrack, std::clamp(crumbs / (CrumbShareOfFaintPrint * (blobs + 1)), 0.0, 1.0));
+    return std::clamp(crumbs / (CrumbShareOfFaintPrint * std::max(blobs, MinBlobs)), 0.0, 1.0);
 }
 
 bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, double dotInk, double crackWidth)
@@ -113,12 +114,31 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
     return !(size >= MinAccent && FindLetterBelow(blob, line, marks)) && std::ranges::none_of(marks, isBrokenOff);
 }
 
+// Upwards and to the right, so that the letters stay on their base line.
+void Thicken(CScanLine& line)
+{
+    const int growth = int(std::lround(line.xHeight / 20));
+    for (CBlob& blob : line.ink) {
+        const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + growth, HeightOf(blob.pixels) + growth, 1));
+        for (int y = 0; y <= growth; ++y) {
+            for (int x = 0; x <= growth; ++x) {
+                Paint(pixels, blob.pixels, x, y);
+            }
+        }
+        const auto grown = [&](const CRect& box) { return CRect(box.left, box.top - growth, box.right + growth, box.bottom); };
+        blob = { pixels, grown(blob.scanBox), grown(blob.box), CountInk(pixels) };
+    }
+    line.xHeight += growth;
+}
+
 } // namespace
 
 void Despeckle(std::span<CScanLine> lines)
 {
+    constexpr double MinFaintnessToThicken = 0.75;
     const double dot = MeasureDot(lines);
-    const double crackWidth = MeasureCracks(lines);
+    const double faintness = MeasureFaintness(lines);
+    const double crackWidth = std::lerp(NarrowCrack, WideCrack, faintness);
     for (CScanLine& line : lines) {
         const double dotInk = dot * line.xHeight * line.xHeight;
         const CBlobList marks = SelectMarks(line, MinAccent * dotInk);
@@ -126,6 +146,9 @@ void Despeckle(std::span<CScanLine> lines)
         std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),
                                     [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk, crackWidth); });
         line.ink = std::move(kept);
+        if (faintness > MinFaintnessToThicken) {
+            Thicken(line);
+        }
     }
 }
 
