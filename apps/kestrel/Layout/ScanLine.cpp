@@ -133,7 +133,8 @@ bool IsNoise(const CChain& row, int letterSize)
     return !IsEvidentText(row) && std::ranges::none_of(row.letters, couldBeLetter);
 }
 
-// A long line of one height is set in capitals. A short one may be a word like "same", if its neighbours say so.
+// A line of one height is set in capitals, unless its paragraph says otherwise: it may be a word like "same", or
+// Cyrillic, which has few letters that rise or hang.
 void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
 {
     const auto isReliable = [](const CScanLine& line) { return line.hasBothHeights && line.letterCount >= 12; };
@@ -142,17 +143,22 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
         if (isReliable(line)) {
             continue;
         }
-        double nearby = letterSize;
-        for (const int other : { index + 2, index - 2, index + 1, index - 1 }) {
-            nearby =
-                other >= 0 && other < std::ssize(lines) && isReliable(lines[other]) ? lines[other].xHeight : nearby;
+        const CScanLine* reliable = nullptr;
+        for (const int step : { 4, -4, 3, -3, 2, -2, 1, -1 }) {
+            const int other = index + step;
+            reliable = other >= 0 && other < std::ssize(lines) && isReliable(lines[other]) ? &lines[other] : reliable;
         }
+        const double nearby = reliable ? reliable->xHeight : letterSize;
         const bool isLikeNeighbours = std::abs(line.xHeight - nearby) < 0.1 * nearby;
-        const bool followsText = index > 0 && line.row - lines[index - 1].row < 4.5 * nearby
-                                 && std::abs(line.left - lines[index - 1].left) < 5 * nearby;
+        const auto adjoins = [&](int other, double maxPitch) {
+            return other >= 0 && other < std::ssize(lines) && std::abs(line.row - lines[other].row) < maxPitch * nearby
+                   && std::abs(line.left - lines[other].left) < 5 * nearby;
+        };
+        const bool followsText = adjoins(index - 1, 4.5);
+        const bool isInParagraph = reliable && (adjoins(index - 1, 3.7) || adjoins(index + 1, 3.7));
         const bool endsParagraph = followsText && line.letterCount < 12
                                    && (isLikeNeighbours || (line.ascent > 1.3 * nearby && line.ascent < 1.7 * nearby));
-        if (endsParagraph || (isLikeNeighbours && line.hasBothHeights)) {
+        if (endsParagraph || (isLikeNeighbours && (line.hasBothHeights || isInParagraph))) {
             line.xHeight = nearby;
         } else if (!line.hasBothHeights) {
             line.xHeight *= XHeightPerCapital;
