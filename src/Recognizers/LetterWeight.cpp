@@ -1,5 +1,8 @@
 #include "Recognizers/LetterWeight.h"
 
+#include "Patterns/Omnifont/OmnifontPatterns.h"
+#include "Patterns/Raster/RasterPatterns.h"
+#include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Vsk/Current.h"
 
 #include <algorithm>
@@ -43,7 +46,34 @@ int Weigh(const CRecVariant& variant, VariantFlag flag, WeightedClassifier class
     return weightClass->kind == CGraphemeWeightClass::Kind::Graded ? Grade(*weightClass, answer.distance) : FullWeight;
 }
 
+// An answer supports its grapheme fully when it is nearer than half the true samples, and not at all when it is
+// farther than nearly all of them.
+template <class Store>
+void AddRecords(std::vector<CGraphemeWeightTable::CRecord>& records, WeightedClassifier classifier, const Store& store)
+{
+    constexpr int TypicalPercentile = 50;
+    constexpr int RarePercentile = 95;
+    const CGridMap<CNormalizedWeightsTable>& spreads = store.Data().normalizedWeights.Tables();
+    for (const GridId grapheme : spreads.Keys()) {
+        const int low = spreads[grapheme].GetDistance(TypicalPercentile);
+        const int middle = spreads[grapheme].GetDistance(RarePercentile);
+        records.push_back({ classifier,
+                            grapheme,
+                            CGraphemeWeightTable::EveryPattern,
+                            { CGraphemeWeightClass::Kind::Graded, low, middle, 2 * middle - low + 1 } });
+    }
+}
+
 } // namespace
+
+CGraphemeWeightTable CGraphemeWeightTable::FromPatterns(TextTypes textType)
+{
+    const auto& omnifont = GetPatterns<COmnifontPatterns>(textType);
+    std::vector<CRecord> records;
+    AddRecords(records, WeightedClassifier::Omnifont, omnifont);
+    AddRecords(records, WeightedClassifier::Raster, omnifont.GetRasterPatterns());
+    return CGraphemeWeightTable(std::move(records));
+}
 
 CGraphemeWeightTable::CGraphemeWeightTable(std::vector<CRecord> records) : records_(std::move(records))
 {

@@ -4,6 +4,8 @@
 
 #include "Graphemes/RecVariant.h"
 
+#include <Kestrel/TextType.h>
+
 #include <vector>
 
 namespace Kestrel {
@@ -32,8 +34,12 @@ public:
         CGraphemeWeightClass weightClass;
     };
 
+    CGraphemeWeightTable() = default;
     // A record for every pattern of a grapheme must be its only one for that classifier.
     explicit CGraphemeWeightTable(std::vector<CRecord> records);
+
+    // From the distances that the training samples had in the current stores for a kind of print.
+    static CGraphemeWeightTable FromPatterns(TextTypes textType);
 
     // Null when there is no record.
     const CGraphemeWeightClass* FindWeightClass(WeightedClassifier classifier, GridId grapheme,

@@ -172,6 +172,8 @@ void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSe
     CActiveParams& active = selection_->params;
     active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::LowContrast), active.params);
     active.blockTextType.Set(TextType::CjkItalic, active.languages.cjk);
+    if (!active.Has(ParamsFlag::UserPatternsOnly))
+        selection_->letterWeights = CGraphemeWeightTable::FromPatterns(active.blockTextType);
 }
 
 void CRecognizerSession::SetupLanguages(const CLanguageIdSet& languages, bool isDetection)

@@ -7,6 +7,7 @@
 #include "Lines/LineFactory.h"
 #include "Page/PageSession.h"
 #include "Patterns/RecognizerPatternsManager.h"
+#include "Recognizers/LetterWeight.h"
 #include "Session/RecognizerParamsPool.h"
 
 #include <Kestrel/RecognizerSession.h>
@@ -38,9 +39,11 @@ private:
         CContextAnalyzer& analyzer;
         CActiveParams params;
         CCellEnvironment cells;
+        CGraphemeWeightTable letterWeights;
         Vsk::CScopedCurrent<CActiveParams> currentParams{ params };
         Vsk::CScopedCurrent<CContextAnalyzer> currentAnalyzer{ analyzer };
         Vsk::CScopedCurrent<const CCellEnvironment> currentCells{ cells };
+        Vsk::CScopedCurrent<const CGraphemeWeightTable> currentLetterWeights{ letterWeights };
         Vsk::CScopedCurrent<CRecognizerPatternsManager> currentPatterns;
         Vsk::CScopedCurrent<CLineKinds> currentLineKinds;
         std::optional<Vsk::CScopedCurrent<CCache>> currentCache;

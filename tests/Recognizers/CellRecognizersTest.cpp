@@ -1,6 +1,7 @@
 // With the standard pattern files, on a face that they were not made from.
 #include "Patterns/Cache/Cache.h"
 #include "Patterns/RecognizerPatternsManager.h"
+#include "Recognizers/LetterWeight.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 #include "Recognizers/SingleCharRecognizer.h"
 #include "Rendering/RenderedText.h"
@@ -180,6 +181,22 @@ TEST_F(CellRecognizers, AScrapOfTheLineAboveIsCutOff)
         return split.result[0].grid == "n"_grid && split.result[0].quality >= 45;
     };
     EXPECT_TRUE(std::ranges::any_of(splits, isCleanN));
+}
+
+TEST_F(CellRecognizers, LetterWeightsFavourLettersAndSpeakAgainstOtherShapes)
+{
+    const CGraphemeWeightTable table = CGraphemeWeightTable::FromPatterns({});
+    const Vsk::CScopedCurrent currentTable(table);
+    const auto meanWeight = [&](std::u32string_view characters) {
+        int sum = 0;
+        for (const char32_t character : characters) {
+            const CRecResult result = Read(Cell({ &character, 1 }));
+            sum += result.empty() ? 0 : CalculateLetterWeightO(result[0]) + CalculateLetterWeightR(result[0]);
+        }
+        return sum / std::ssize(characters);
+    };
+    EXPECT_GT(meanWeight(U"abdeghkmnps"), 100);
+    EXPECT_LT(meanWeight(U"&%#@WXZ"), 0);
 }
 
 } // namespace

@@ -197,6 +197,19 @@ TEST_F(Session, LearnedPatternsGoToTheirFileAndADamagedOneIsRefused)
     EXPECT_THROW(session->RegisterParams(params), Vsk::CCheckException);
 }
 
+TEST_F(Session, SpacesBelongToWordsOnlyWhenEveryLanguageHasThem)
+{
+    CRecognizerParams params;
+    params.flags = ParamsFlag::SpacesInWords;
+    params.textLanguage.languages = { CRecognitionLanguage::FromPattern(u"0123456789 ", u"[0-9]+ [0-9]+ [0-9]+") };
+    CRenderedPage page(U"4075 236 98");
+    EXPECT_EQ(page.Read(params), "4075 236 98\n");
+    EXPECT_EQ(page.Words().size(), 1u);
+
+    params.textLanguage.languages.push_back(CRecognitionLanguage::FromName("English"));
+    EXPECT_EQ(page.Read(params), "407523698\n");
+}
+
 TEST_F(Session, ReadsASingleCharacter)
 {
     const CRenderedPage page(U"g");

@@ -17,12 +17,15 @@ struct CNormalizedWeightsTable {
 
     // 0 for the closest match, 100 for the farthest.
     int GetWeight(int distance) const;
+    // For a positive multiple of the step.
+    int GetDistance(int percentile) const { return thresholds.at(percentile / PercentPerStep - 1); }
 };
 
 // The tables of a store. Most graphemes have none.
 class CNormalizedWeights {
 public:
     std::optional<int> GetWeight(GridId grid, int distance) const;
+    const CGridMap<CNormalizedWeightsTable>& Tables() const { return tables_; }
     void Set(GridId grid, const CNormalizedWeightsTable& table) { tables_.GetOrCreate(grid) = table; }
     void Keep(const CPatList* filter);
 
