@@ -42,7 +42,7 @@ bool IsBeforeGothicPunctuation(const CSpaceGap& gap)
 
 GothicSpacing GetSpacingAt(const CImageSplitter& cut)
 {
-    return cut.CrossesInk() ? GothicSpacing::None : cut.Line().Gaps()[cut.Cut().GapIndex()].gothicSpacing;
+    return cut.CrossesInk() ? GothicSpacing::None : cut.Gap().gothicSpacing;
 }
 
 int ComputeAverageWidth(std::span<CContextFragment* const> words)

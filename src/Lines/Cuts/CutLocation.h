@@ -21,7 +21,7 @@ enum class CutLocation : std::int8_t {
     // In a rule: any of the above.
     AnyInk,
     Clean = 10,
-    Sure, // at a space, or at an end of the piece
+    Sure, // through ink, but on the grid of fixed-pitch text
 };
 
 constexpr bool CrossesInk(CutLocation location)

@@ -158,12 +158,15 @@ std::vector<CRect> FindTouchingRules(const CRowFinder& rows, const CLineImageInf
     const CRect& lower = line.lowerIntrusion;
     const CRect& upper = line.upperIntrusion;
     std::vector<CRect> regions;
-    if (!lower.IsEmpty() && lower.bottom >= line.baseLine && !rows.FirstEmpty(line.baseLine, lower.top))
+    if (!lower.IsEmpty() && lower.bottom >= line.baseLine && !rows.FirstEmpty(line.baseLine, lower.top)) {
         regions.push_back(lower & CRect(0, (4 * line.baseLine + line.meanLine) / 5, imageRect.right, imageRect.bottom));
-    if (!upper.IsEmpty() && upper.top <= line.meanLine && !rows.FirstEmpty(upper.bottom, line.meanLine))
+    }
+    if (!upper.IsEmpty() && upper.top <= line.meanLine && !rows.FirstEmpty(upper.bottom, line.meanLine)) {
         regions.push_back(upper & CRect(0, 0, imageRect.right, (line.baseLine + 4 * line.meanLine) / 5));
-    for (CRect& region : regions)
+    }
+    for (CRect& region : regions) {
         region &= imageRect;
+    }
     std::erase(regions, CRect());
     return regions;
 }
@@ -211,10 +214,11 @@ CRLEImage RemoveIntrusions(const CRLEImage& image, const CLineImageInfo& line)
     const std::vector<CRect> touching = FindTouchingRules(rows, line, image.Rect());
     CUnderlineRemover remover(cut, { line.baseLine, std::max(line.XHeight(), 1) });
     // In a form the long rules are the underline hypothesis's business.
-    if (line.textType.Has(TextType::RuledText))
+    if (line.textType.Has(TextType::RuledText)) {
         remover.RemoveInShortRegions(touching);
-    else
+    } else {
         remover.RemoveInRegions(touching);
+    }
     return remover.Image();
 }
 

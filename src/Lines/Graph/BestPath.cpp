@@ -1,5 +1,6 @@
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Lines/Graph/CellEnvironment.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/LineFragment.h"
 
@@ -57,7 +58,7 @@ std::vector<CImageRecognizer*> FindBestPath(const CLineFragment& fragment)
     for (const CImageSplitter* cut = fragment.LastCut(); cut != nullptr; cut = cut->PreviousCut()) {
         CWayToEnd& best = ways[cut->number];
         for (CImageRecognizer& cell : cut->Cells()) {
-            const int fault = (55 - GetPathQuality(cell, usableGraphemes)) * cell.WidthFactor();
+            const int fault = (CellQuality::Perfect - GetPathQuality(cell, usableGraphemes)) * cell.WidthFactor();
             const int cost = ways[cell.EndCut().number].cost + Vsk::RoundDivideAwayFromZero(fault, cell.UnitWidth);
             if (best.cell == nullptr || cost < best.cost || (cost == best.cost && WinsTie(cell, *best.cell))) {
                 best = { &cell, cost };

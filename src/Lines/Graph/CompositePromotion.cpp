@@ -1,6 +1,7 @@
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/GraphemeClasses.h"
 #include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/LineFragment.h"
@@ -15,6 +16,14 @@ namespace {
 using enum Placement;
 
 constexpr int ComponentPenalty = 3;
+// How far a part of a user's grapheme must stay behind it.
+constexpr int UserComponentLag = 5;
+// What it costs to step over a small piece: any, one that changes the meaning, and one before the last mark of a piece.
+constexpr int SkipPenalty = 1;
+constexpr int PrefixSkipPenalty = 10;
+constexpr int SkipBeforeFinalMarkPenalty = 30;
+// A small piece that reads no better than this is skipped for free.
+constexpr int UnreadableQuality = 10;
 
 // A cell that is read first as bare stems and then as a letter of so many stems counts as that letter.
 GridId GetComponentKey(const CImageRecognizer& cell)
@@ -25,12 +34,12 @@ GridId GetComponentKey(const CImageRecognizer& cell)
 
 bool MayBeComposite(const CImageRecognizer& cell)
 {
-    if (cell.TopQuality() < 20 || !cell.IsFirstVariantOrdinary()) {
+    if (cell.TopQuality() < CellQuality::Poor || !cell.IsFirstVariantOrdinary()) {
         return false;
     }
     using enum VariantFlag;
     const VariantFlags sources{ Cache, Omnifont, Raster, Contour, SmallPunctuation, Substituted, Merged, Accented };
-    if (cell.TopQuality() < 30 && (cell.result[0].flags & sources) == Contour) {
+    if (cell.TopQuality() < CellQuality::Fair && (cell.result[0].flags & sources) == Contour) {
         return false;
     }
     return IsUserGrid(cell.TopGrapheme()) || !CCompositeTable::Get().RowsOf(cell.TopGrapheme()).empty();
@@ -38,10 +47,13 @@ bool MayBeComposite(const CImageRecognizer& cell)
 
 bool IsStrong(const CRecVariant& variant)
 {
-    return variant.quality >= 45
-           && ((variant.Has(VariantFlag::Cache) && variant.cache.confidence >= 30)
-               || (variant.Has(VariantFlag::Omnifont) && variant.omnifont.confidence >= 30)
-               || (variant.Has(VariantFlag::Contour) && variant.contour.confidence >= 30));
+    const auto supports = [&](VariantFlag classifier, int confidence) {
+        return variant.Has(classifier) && confidence >= CellQuality::Fair;
+    };
+    return variant.quality >= CellQuality::Good
+           && (supports(VariantFlag::Cache, variant.cache.confidence)
+               || supports(VariantFlag::Omnifont, variant.omnifont.confidence)
+               || supports(VariantFlag::Contour, variant.contour.confidence));
 }
 
 std::optional<Placements> FindPlacement(const CImageRecognizer& whole, const CImageRecognizer& part)
@@ -192,7 +204,7 @@ void Promote(CImageRecognizer& whole, std::vector<CImageRecognizer*>& components
                 continue;
             }
             if (IsUserGrid(whole.TopGrapheme())) {
-                part.result.AddToQuality(-std::max(0, part.TopQuality() + 5 - quality));
+                part.result.AddToQuality(-std::max(0, part.TopQuality() + UserComponentLag - quality));
                 continue;
             }
             if (std::ranges::find(components, &part) == components.end()) {
@@ -249,19 +261,19 @@ void AdjustTransferredArcs(CImageSplitter& cut)
             continue;
         }
         if (cell.EndCut().IsFinal() && cell.result.HasGraphemeFrom(". , : ;"_grids)) {
-            cell.result.AddToQuality(-30);
+            cell.result.AddToQuality(-SkipBeforeFinalMarkPenalty);
             continue;
         }
         int smallQuality = 0;
-        int penalty = 1;
+        int penalty = SkipPenalty;
         for (const CImageRecognizer& small : cut.Cells()) {
             if (small.Image().isSmallPiece) {
                 smallQuality = std::max(smallQuality, small.TopQuality());
-                penalty = IsMeaningfulPrefix(small.TopGrapheme(), cell.TopGrapheme()) ? 10 : penalty;
+                penalty = IsMeaningfulPrefix(small.TopGrapheme(), cell.TopGrapheme()) ? PrefixSkipPenalty : penalty;
             }
         }
-        if (smallQuality > 10) {
-            cell.result.AddToQuality(smallQuality - penalty - 55);
+        if (smallQuality > UnreadableQuality) {
+            cell.result.AddToQuality(smallQuality - penalty - CellQuality::Perfect);
         }
     }
 }

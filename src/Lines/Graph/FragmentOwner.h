@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Graphemes/LanguageIdSet.h"
+#include "Lines/Graph/CellQuality.h"
 #include <Kestrel/TextType.h>
 
 namespace Kestrel {
@@ -15,8 +16,6 @@ struct CLinePosition {
     int baseRow = 0;
     // The page column at which the base row was last confirmed by a letter; negative before the first one.
     int baseX = 0;
-    // The arcs built so far, a measure of the work done.
-    int arcCount = 0;
     TextTypes textType;
 };
 
@@ -35,7 +34,7 @@ struct CFragmentOwner {
     int cellCount = 0;
 
     // The quality that letters of this text usually get; certainty while there is none yet.
-    int MeanQuality() const { return cellCount == 0 ? 55 : (qualitySum + cellCount / 2) / cellCount; }
+    int MeanQuality() const { return cellCount == 0 ? CellQuality::Perfect : (qualitySum + cellCount / 2) / cellCount; }
 };
 
 enum class FragmentFlag : std::uint32_t {

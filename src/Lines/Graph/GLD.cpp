@@ -33,7 +33,6 @@ std::unique_ptr<CGLDArc> CGLDArc::Clone() const
 CGLDArc& CGLDVertex::Adopt(std::unique_ptr<CGLDArc> arc, CGLDVertex& target)
 {
     VSK_ASSERT(graph_ != nullptr && target.graph_ != nullptr && !isFinal_);
-    arc->index_ = ArcCount();
     arc->source_ = this;
     arc->target_ = &target;
     return *arcs_.emplace_back(std::move(arc));
@@ -100,7 +99,6 @@ void CGLDVertex::ForceWayOut()
         best.Reopen();
         best.target_->Develop();
     } else if (CGLDArc* fallback = CreateFallbackArc()) {
-        fallback->isFallback_ = true;
         fallback->target_->Develop();
     }
 }

@@ -21,16 +21,11 @@ public:
     // Both are null until the arc is added to a vertex.
     CGLDVertex* Source() const { return source_; }
     CGLDVertex* Target() const { return target_; }
-    // The place that the arc took among its source's arcs when it was added; sorting does not change it.
-    int Index() const { return index_; }
-    void SetIndex(int index) { index_ = index; }
 
     // A rejected arc is not developed, and pruning removes it.
     bool IsOpen() const { return !isRejected_; }
     void Reject() { isRejected_ = true; }
     void Reopen() { isRejected_ = false; }
-    // The arc was made only because its source had no other.
-    bool IsFallback() const { return isFallback_; }
 
     // The order of the arcs of one vertex: true when this one ranks after the other.
     virtual bool IsWorseThan(const CGLDArc& other) const = 0;
@@ -39,18 +34,14 @@ public:
 
 protected:
     CGLDArc() = default;
-    CGLDArc(const CGLDArc& other) : index_(other.index_), isRejected_(other.isRejected_), isFallback_(other.isFallback_)
-    {
-    }
+    CGLDArc(const CGLDArc& other) : isRejected_(other.isRejected_) {}
 
 private:
     friend class CGLDVertex;
 
     CGLDVertex* source_ = nullptr;
     CGLDVertex* target_ = nullptr;
-    int index_ = 0;
     bool isRejected_ = false;
-    bool isFallback_ = false;
 };
 
 // The arcs of a vertex as their real type. A loop over them also visits the arcs that are added meanwhile.
@@ -158,8 +149,6 @@ protected:
     // Offers every open arc to DevelopArc; returns how many were accepted.
     virtual int DevelopArcs();
     bool DevelopArc(CGLDArc& arc);
-
-    void SetState(DevelopmentState state) { state_ = state; }
 
 private:
     friend class CGLD;

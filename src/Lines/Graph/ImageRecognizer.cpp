@@ -5,6 +5,7 @@
 #include "Images/Cell/ImageRotations.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Lines/Graph/CellEnvironment.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {
@@ -18,6 +19,8 @@ const Vsk::CCacheSetup<bool> UseSpecialConfidenceForUnknownsInCJK("CJKParams", "
                                                                   false);
 
 constexpr int UnknownQuality = 10;
+// How far behind the best variant a hyphen may be and still break a word.
+constexpr int MaxHyphenLag = 10;
 
 int ComputeWidthFactor(const CMetricImage& image, int xHeight)
 {
@@ -56,9 +59,9 @@ void RestoreSlant(CRect& box, const CMetricImage& cell, Vsk::rational slant)
 
 void SetCertainty(CRecVariant& variant)
 {
-    variant.certainty = variant.grid == UnknownGrid || variant.quality < 15 ? 1 : 4;
+    variant.certainty = variant.grid == UnknownGrid || variant.quality < CellQuality::Guess ? 1 : 4;
     variant.strictCertainty = 4;
-    if (variant.quality >= 15 && variant.quality < 35) {
+    if (variant.quality >= CellQuality::Guess && variant.quality < CellQuality::Passable) {
         variant.strictCertainty = 1;
         if (variant.flags.HasAny(ScriptPositionFlags)) {
             variant.certainty = std::min<std::uint8_t>(variant.certainty, 2);
@@ -152,8 +155,9 @@ bool CImageRecognizer::HasReliableCacheVariant() const
     if (cacheVariant.grid == UnknownGrid) {
         return false;
     }
-    return cacheVariant.quality >= 50
-           || (cacheVariant.quality >= 45 && TopQuality() >= 50 && TopGrapheme() == cacheVariant.grid);
+    return cacheVariant.quality >= CellQuality::Sure
+           || (cacheVariant.quality >= CellQuality::Good && TopQuality() >= CellQuality::Sure
+               && TopGrapheme() == cacheVariant.grid);
 }
 
 bool CImageRecognizer::HasReliableHyphen() const
@@ -164,8 +168,8 @@ bool CImageRecognizer::HasReliableHyphen() const
         return index == 0;
     }
     const int quality = result[index].quality;
-    const bool isFarBehind = TopQuality() > quality + 10 && !GeometricSymbolGrids().Has(TopGrapheme());
-    return quality >= 30 && !isFarBehind && !". ,"_grids.Has(TopGrapheme());
+    const bool isFarBehind = TopQuality() > quality + MaxHyphenLag && !GeometricSymbolGrids().Has(TopGrapheme());
+    return quality >= CellQuality::Fair && !isFarBehind && !". ,"_grids.Has(TopGrapheme());
 }
 
 bool CImageRecognizer::HasInkCut() const
@@ -227,16 +231,16 @@ StructuralVerdict CImageRecognizer::GetVariantStructuralVerdict(int index)
 bool CImageRecognizer::AddScaledVariant(GridId grapheme, int quality, const CImageSplitter& junction)
 {
     // The path multiplies the fault of a wide cell, but this one is already the sum of its pieces' faults.
-    quality = 55 - Vsk::CeilDivide((55 - quality) * UnitWidth, widthFactor_);
+    quality = CellQuality::Perfect - Vsk::CeilDivide((CellQuality::Perfect - quality) * UnitWidth, widthFactor_);
     const int best = TopQuality();
     if (quality == best) {
         --quality;
     }
     // What the whole was read as beats a reading that was put together, unless white parts the pieces.
     const GridId top = TopGrapheme();
-    const bool yields = best >= 30 && quality > best && grapheme != top && grapheme != GetBarReading(top)
+    const bool yields = best >= CellQuality::Fair && quality > best && grapheme != top && grapheme != GetBarReading(top)
                         && (junction.GetCutKind() == CutKind::ThroughInk || "% TM \" \"1"_grids.Has(top));
-    const int raise = yields ? std::max(0, std::min(45, quality) - best) : 0;
+    const int raise = yields ? std::max(0, std::min(CellQuality::Good, quality) - best) : 0;
     result.AddToQuality(raise);
     result.AddVariant(CRecVariant(grapheme, yields ? TopQuality() - 1 : quality, VariantFlag::Merged));
     return raise > 0;
@@ -285,7 +289,7 @@ void CImageRecognizer::FinishRecognition()
 void CImageRecognizer::AppendUnknownVariant()
 {
     const CCellEnvironment& environment = CellEnvironment();
-    const bool isWellRead = TopQuality() >= 45 && !GeometricSymbolGrids().Has(TopGrapheme());
+    const bool isWellRead = TopQuality() >= CellQuality::Good && !GeometricSymbolGrids().Has(TopGrapheme());
     if ((isWellRead && environment.hasDictionaries && !environment.hasMachineGuidance)
         || result.FindGrapheme(UnknownGrid) != nullptr) {
         return;
@@ -327,7 +331,7 @@ void CImageRecognizer::ResolveBars()
         if (!isLetter(variant.grid)) {
             continue;
         }
-        if (variant.quality >= 50 && GetInnerGapCount() <= 0) {
+        if (variant.quality >= CellQuality::Sure && GetInnerGapCount() <= 0) {
             result.RemoveAt(index);
             return;
         }

@@ -1,10 +1,17 @@
 #include "Lines/Graph/ImageSplitter.h"
 
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {
 
 namespace {
+
+// The widest cell worth reading, as a multiple of its height.
+constexpr Vsk::rational MaxCellAspect(23, 10);
+// How far a cell that ends in ink may stay behind the best way on from its start.
+constexpr int InkCutLag = 15;
+constexpr int StrictInkCutLag = 10;
 
 // Whether the cell is a plain letter, read well enough to say where the next cut may lie.
 bool IsTelling(const CImageRecognizer& cell, int minQuality)
@@ -29,11 +36,6 @@ int CImageSplitter::GetGapWidth() const
            + (GetCutKind() == CutKind::Clean ? Line().GapFinder().GetGapWidth(cut_.GapIndex()) : cut_.Width());
 }
 
-Vsk::rational CImageSplitter::AspectLimit() const
-{
-    return { 23, 10 };
-}
-
 void CImageSplitter::BuildArcs()
 {
     if (IsFinal()) {
@@ -53,7 +55,6 @@ void CImageSplitter::BuildArcs()
     }
     ProposeGapCuts();
     ProposeFinderCuts();
-    fragment_.CountArcs(ArcCount());
 }
 
 void CImageSplitter::Prepare()
@@ -86,7 +87,7 @@ void CImageSplitter::Connect(CImageSplitter& target)
 void CImageSplitter::AttachArc(std::unique_ptr<CImageRecognizer> cell, CImageSplitter& target)
 {
     const CMetricImage& image = cell->Image();
-    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight)) > AspectLimit()) {
+    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight)) > MaxCellAspect) {
         return;
     }
     cell->state.isAttached = true;
@@ -103,7 +104,7 @@ void CImageSplitter::OnArcAdded(CImageRecognizer& cell)
     }
     if (cell.IsFirstVariantOrdinary() && IsImplausibleArc(cell)) {
         cell.Reject();
-    } else if (IsTelling(cell, 30)) {
+    } else if (IsTelling(cell, CellQuality::Fair)) {
         if (windows.IsOpen() && cell.HasReliableCacheVariant()) {
             NarrowByConfirmedArc(cell);
         }
@@ -132,10 +133,11 @@ bool CImageSplitter::PassesQualityTest(const CImageRecognizer& cell) const
     const CutKind kind = cell.EndCut().GetCutKind();
     const FragmentFlags flags = fragment_.Flags();
     const bool isStrict = flags.Has(FragmentFlag::StrictCuts) && !flags.Has(FragmentFlag::Teaching);
-    if (isStrict && kind != CutKind::Sure && cell.TopQuality() < 20) {
+    if (isStrict && kind != CutKind::Sure && cell.TopQuality() < CellQuality::Poor) {
         return false;
     }
-    return kind != CutKind::ThroughInk || cell.TopQuality() >= bestPathQuality_ - (isStrict ? 10 : 15);
+    return kind != CutKind::ThroughInk
+           || cell.TopQuality() >= bestPathQuality_ - (isStrict ? StrictInkCutLag : InkCutLag);
 }
 
 void CImageSplitter::OnIncomingArc(CImageRecognizer& cell)
@@ -149,7 +151,7 @@ void CImageSplitter::OnIncomingArc(CImageRecognizer& cell)
     const CBaseLineTrack& before = cell.StartCut().baseLine_;
     const int x = line.left + cut_.Left();
     if (!cell.IsReliableLetter()) {
-        baseLine_ = { before.row, cell.TopQuality() >= 50 ? x : before.x, before.isFresh };
+        baseLine_ = { before.row, cell.TopQuality() >= CellQuality::Sure ? x : before.x, before.isFresh };
         return;
     }
     // The base line follows the letter, by at most one row in six columns.
@@ -161,23 +163,22 @@ void CImageSplitter::OnIncomingArc(CImageRecognizer& cell)
 
 void CImageSplitter::OnCellDeveloped(CImageRecognizer& cell)
 {
-    constexpr int GoodQuality = 45;
     const CImageSplitter& target = cell.EndCut();
     const int quality = target.IsFinal() ? cell.TopQuality() : std::min(cell.TopQuality(), target.bestArcQuality_);
     bestPathQuality_ = std::max(bestPathQuality_, quality);
 
-    if (!IsTelling(cell, GoodQuality) || cell.state.isTransferred || target.HasAbsorbed() || !windows.IsOpen()) {
+    if (!IsTelling(cell, CellQuality::Good) || cell.state.isTransferred || target.HasAbsorbed() || !windows.IsOpen()) {
         return;
     }
     if (target.IsFinal()) {
         NarrowByFinalArc(cell);
         return;
     }
-    if (target.bestArcQuality_ >= GoodQuality) {
+    if (target.bestArcQuality_ >= CellQuality::Good) {
         NarrowByDevelopedArc(cell);
     }
     for (const CImageRecognizer& next : target.Cells()) {
-        if (windows.IsOpen() && IsTelling(next, GoodQuality)) {
+        if (windows.IsOpen() && IsTelling(next, CellQuality::Good)) {
             NarrowByArcPair(cell, next);
         }
     }

@@ -51,10 +51,10 @@ public:
 
     // The white at the cut, with any noise that it has swallowed.
     int GetGapWidth() const;
-    // The gap at or before the cut.
-    const CGap& Gap() const { return Line().Gaps()[cut_.GapIndex()]; }
     // The same as it was when the cut built its arcs; 0 at the end of the piece.
     int PreparedGapWidth() const { return preparedGapWidth_; }
+    // The gap at or before the cut.
+    const CGap& Gap() const { return Line().Gaps()[cut_.GapIndex()]; }
     // The cut also stands for later ones, with only noise or a small piece in between.
     bool HasAbsorbed() const { return absorbedBound_.has_value(); }
     // The rightmost of the cuts that it stands for.
@@ -116,8 +116,6 @@ protected:
     virtual void NarrowByArcPair(const CImageRecognizer& /*cell*/, const CImageRecognizer& /*next*/) {}
     virtual void NarrowByDevelopedArc(const CImageRecognizer& /*cell*/) {}
     virtual void NarrowByFinalArc(const CImageRecognizer& /*cell*/) {}
-    // The widest cell worth reading, as a multiple of its height.
-    virtual Vsk::rational AspectLimit() const;
 
     CCutWindows windows;
 

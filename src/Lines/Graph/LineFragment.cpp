@@ -3,6 +3,7 @@
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/WritingSystem.h"
 #include "Lines/Graph/CellEnvironment.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Measures/BoldDetector.h"
 
@@ -34,7 +35,7 @@ bool IsAtLineEnd(const CImageSplitter& cut)
 void TestHyphen(const CImageRecognizer& cell, GridId hyphen, CLineEndTest& test)
 {
     test.mayBeHyphen |= cell.HasReliableHyphen();
-    test.isSureHyphen |= cell.TopGrapheme() == hyphen && cell.TopQuality() >= 45
+    test.isSureHyphen |= cell.TopGrapheme() == hyphen && cell.TopQuality() >= CellQuality::Good
                          && (!cell.result[0].Has(VariantFlag::Merged) || cell.GetInnerGapCount() < 1);
     test.isDash |= cell.TopGrapheme() == "--"_grid;
 }
@@ -122,8 +123,9 @@ void CLineFragment::BlendBaseLine()
     }
     const int lastColumn = position_.baseX >= 0 ? position_.baseX - line.Params().left : line.Gaps().front().end;
     const int distance = std::max(1, Piece().left - lastColumn - h);
-    const int oldWeight = std::clamp(10 * h / distance, 1, 10);
-    const int newWeight = std::clamp(measuredWidth / h, 1, 10);
+    constexpr int MaxWeight = 10;
+    const int oldWeight = std::clamp(MaxWeight * h / distance, 1, MaxWeight);
+    const int newWeight = std::clamp(measuredWidth / h, 1, MaxWeight);
     position_.baseRow = (position_.baseRow * oldWeight + measured * newWeight) / (oldWeight + newWeight);
 }
 
@@ -240,7 +242,7 @@ void CLineFragment::LinkToNextFragment(CImageSplitter& target)
         if (cut.IsFinal()) {
             cut.ClearFinal();
             CImageRecognizer& lineBreak = cut.AddArc(cut.CreateArcWithImage({}), target);
-            lineBreak.result.AddVariant(CRecVariant("NewLine"_grid, 55, VariantFlag::Substituted));
+            lineBreak.result.AddVariant(CRecVariant("NewLine"_grid, CellQuality::Perfect, VariantFlag::Substituted));
             lineBreak.FinishRecognition();
             cut.space = {};
         }

@@ -79,7 +79,6 @@ public:
     int ChargeCell(const CMetricImage& image);
     // Ends the graph at its rightmost cut.
     void CloseExhaustedGraph();
-    void CountArcs(int count) { position_.arcCount += count; }
 
 protected:
     CLineFragment(const CFragmentOwner& owner, CFragmentImageInfo info, FragmentFlags flags,

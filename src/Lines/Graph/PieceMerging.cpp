@@ -1,6 +1,7 @@
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/CompoundGraphemes.h"
 #include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/GraphemeMergeTable.h"
 #include "Lines/Graph/LineFragment.h"
@@ -70,7 +71,7 @@ bool IsApplicable(const CGraphemeMergeEntry& rule, const CImageRecognizer& left,
     }
     const auto isCachedWhole = [&](const CImageRecognizer& cell) {
         return cell.Target() == right.Target() && cell.cacheVariant.grid == rule.merged
-               && cell.cacheVariant.quality >= 20;
+               && cell.cacheVariant.quality >= CellQuality::Poor;
     };
     return CurrentParams().alphabet.Has(rule.merged)
            && (!rule.conditions.Has(OnlyCached) || left.StartCut().Cells().Find(isCachedWhole) != nullptr);
@@ -168,7 +169,7 @@ private:
                     continue;
                 }
                 const int bonus = junction.CrossesInk() ? rule.inkBonus : rule.cleanBonus;
-                const int quality = std::max(0, left.quality + right.quality + bonus - 55);
+                const int quality = std::max(0, left.quality + right.quality + bonus - CellQuality::Perfect);
                 CImageRecognizer& merged = AddMergedReading(*left.cell, *right.cell, rule.merged, quality);
                 Extend({ &merged, table_.Representative(rule.merged), quality, {} }, junctionCount + 1);
             }

@@ -2,6 +2,7 @@
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Graphemes/WritingSystem.h"
 #include "Lines/Graph/CellEnvironment.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Lines/Splitters/ShapeClasses.h"
@@ -12,12 +13,18 @@ namespace Kestrel {
 
 namespace {
 
+// A cell that looks like two letters run together loses this much, and whatever it has above the limit.
+constexpr int RejectedMergePenalty = 2;
+constexpr int MaxRejectedMergeQuality = 53;
+// The only variant of a cell is fairly certain from here up.
+constexpr int UnrivalledQuality = 53;
+
 bool IsSymbol(GridId grapheme)
 {
-    return GeometricSymbolGrids().Has(grapheme)
-           || "(c) (R) TM Euro $ $1 Pnd ( ) { } [ ] _ -- - + = +- != ~= == <= >= > < >> << . , : ; ;rev ,rev ar_: / \\ "
-              "' ` "
-              "~ * \" \"1 ^ # @ ! ar_! !1 ? ?1 ?rev ar_? % %rev -% & &1"_grids.Has(grapheme);
+    const CGridSet& signs = "(c) (R) TM Euro $ $1 Pnd ( ) { } [ ] _ -- - + = +- != ~= == <= >= > < >> << "
+                            ". , : ; ;rev ,rev ar_: / \\ ' ` ~ * \" \"1 ^ # @ "
+                            "! ar_! !1 ? ?1 ?rev ar_? % %rev -% & &1"_grids;
+    return signs.Has(grapheme) || GeometricSymbolGrids().Has(grapheme);
 }
 
 void Limit(std::uint8_t& certainty, std::uint8_t limit)
@@ -65,7 +72,7 @@ void CRasterImageRecognizer::FinishRecognition()
         .Set(CellFlag::MergeRejected, state.isMergeRejected)
         .Set(CellFlag::SkipsInk, CompareWithCut(StartCut()) == BoundOrder::After);
     if (state.isMergeRejected) {
-        result.AddToQuality(std::min(-2, 53 - TopQuality()));
+        result.AddToQuality(-std::max(RejectedMergePenalty, TopQuality() - MaxRejectedMergeQuality));
     }
     for (CRecVariant& variant : result) {
         if (!variant.Has(VariantFlag::Trained)) {
@@ -79,14 +86,14 @@ bool CRasterImageRecognizer::IsTopVariantSure() const
 {
     const GridId top = TopGrapheme();
     const int quality = TopQuality();
-    if (quality < 45 || state.isReshaped || GetGlobalTranslationTable().GetTextLength(top) > 1) {
+    if (quality < CellQuality::Good || state.isReshaped || GetGlobalTranslationTable().GetTextLength(top) > 1) {
         return false;
     }
     const bool isCached = cacheVariant.grid == top && HasReliableCacheVariant();
-    if (quality >= 50 && GetInnerGapCount() <= 0 && !HasInkCut()) {
+    if (quality >= CellQuality::Sure && GetInnerGapCount() <= 0 && !HasInkCut()) {
         const bool mayBeTwo = isCached ? HMDGrids().Has(top) || Shapes::CachedWide().Has(top)
                                        : StemPairGrids().Has(top) || Shapes::ReadWide().Has(top);
-        return !mayBeTwo || quality > 53;
+        return !mayBeTwo || quality >= CellQuality::Flawless;
     }
     return (isCached ? Shapes::CachedWhole() : Shapes::ReadWhole()).Has(top)
            && (StartCut().GetCutKind() != CutKind::ThroughInk || SolidShapeGrids().Has(top));
@@ -95,19 +102,21 @@ bool CRasterImageRecognizer::IsTopVariantSure() const
 void CRasterImageRecognizer::LimitCertainty(CRecVariant& variant) const
 {
     const bool isCertainComma = Has(CellFlag::CertainComma) && variant.grid == ","_grid;
+    // The strokes of a broken letter pass for these.
+    const bool mayBePart = "n r i v"_grids.Has(variant.grid);
     if (!CellEnvironment().hasDictionaries) {
         const bool isSure = isCertainComma || (Has(CellFlag::Sure) && variant.Has(VariantFlag::Omnifont));
-        if (IsSymbol(variant.grid) && variant.quality < 54 && !isSure) {
+        if (IsSymbol(variant.grid) && variant.quality < CellQuality::Flawless && !isSure) {
             Limit(variant.certainty, 2);
         }
-    } else if (!Has(CellFlag::Sure) && (variant.quality < 54 || "n r i v"_grids.Has(variant.grid))) {
-        const bool isAlone = result.GetCount() == 1 && TopQuality() > 52;
-        const bool isCached = variant.grid == cacheVariant.grid && variant.quality >= 50;
-        if ("n r i v"_grids.Has(variant.grid) || isAlone || isCached) {
+    } else if (!Has(CellFlag::Sure) && (variant.quality < CellQuality::Flawless || mayBePart)) {
+        const bool isAlone = result.GetCount() == 1 && TopQuality() >= UnrivalledQuality;
+        const bool isCached = variant.grid == cacheVariant.grid && variant.quality >= CellQuality::Sure;
+        if (mayBePart || isAlone || isCached) {
             Limit(variant.strictCertainty, 3);
         } else {
             Limit(variant.strictCertainty, 2);
-            if (IsSymbol(variant.grid) && variant.quality < 35) {
+            if (IsSymbol(variant.grid) && variant.quality < CellQuality::Passable) {
                 Limit(variant.certainty, 2);
             } else if (variant.quality < TopQuality() || (IsSymbol(variant.grid) && !isCertainComma)) {
                 Limit(variant.certainty, 3);
@@ -128,9 +137,10 @@ void CRasterImageRecognizer::FavourCleanCacheReading()
     using enum VariantFlag;
     constexpr VariantFlags OtherSources{ Omnifont, Raster,   Contour,   SmallPunctuation, Substituted,
                                          Merged,   Accented, Subscript, Superscript,      TextLayer };
-    if (TopQuality() >= 50 && !state.isInherited && !state.isTransferred && !result[0].flags.HasAny(OtherSources)
-        && !HasInkCut() && GetInnerGapCount() <= 0) {
-        result[0].quality = 55 - Vsk::CeilDivide((55 - TopQuality()) * UnitWidth, 2 * WidthFactor());
+    if (TopQuality() >= CellQuality::Sure && !state.isInherited && !state.isTransferred
+        && !result[0].flags.HasAny(OtherSources) && !HasInkCut() && GetInnerGapCount() <= 0) {
+        result[0].quality = CellQuality::Perfect
+                            - Vsk::CeilDivide((CellQuality::Perfect - TopQuality()) * UnitWidth, 2 * WidthFactor());
     }
 }
 
@@ -145,7 +155,8 @@ StructuralVerdict CRasterImageRecognizer::GetStructuralVerdict(CRecVariant& vari
     if (!variant.Has(VariantFlag::Structural) && Fragment().Flags().Has(FragmentFlag::UseStructure)) {
         const CRecognizerStores stores = CRecognizerStores::ForTextType(GetTextType());
         if (stores.structural->FindPattern(variant.grid) != StructuralPatternKind::None) {
-            stores.structural->ApplyPattern(variant, { RecognizerImage(), stores.raster, stores.omnifont, stores.contour });
+            stores.structural->ApplyPattern(variant,
+                                            { RecognizerImage(), stores.raster, stores.omnifont, stores.contour });
         }
     }
     return variant.Has(VariantFlag::Structural) ? variant.verdict : StructuralVerdict::Undecided;
@@ -173,7 +184,8 @@ bool CRasterImageRecognizer::IsReliableLetter() const
     if (!IsFirstVariantOrdinary()) {
         return false;
     }
-    const int threshold = TopQuality() >= 50 ? TopQuality() - 5 : std::max(TopQuality() - 20, 15);
+    const int threshold =
+        TopQuality() >= CellQuality::Sure ? TopQuality() - 5 : std::max(TopQuality() - 20, CellQuality::Guess);
     const CLineParams& line = Line().Params();
     const bool isNearLastLetter = line.left + StartCut().Cut().Left() - StartCut().BaseLine().x < 4 * line.xHeight;
     const auto isConsistent = [&](const CRecVariant& variant) {

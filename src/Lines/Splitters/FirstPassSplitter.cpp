@@ -1,6 +1,7 @@
 #include "Lines/Splitters/FirstPassSplitter.h"
 
 #include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/MergedLetterTests.h"
 #include "Lines/Splitters/ShapeClasses.h"
 
@@ -10,7 +11,7 @@ namespace {
 
 bool IsWellReadLetter(const CImageRecognizer& cell)
 {
-    return cell.TopQuality() >= 50
+    return cell.TopQuality() >= CellQuality::Sure
            && (Shapes::ReadLetters().Has(cell.TopGrapheme())
                || (cell.HasReliableCacheVariant() && Shapes::CachedLetters().Has(cell.cacheVariant.grid)));
 }
@@ -69,15 +70,16 @@ void CFirstPassSplitter::NarrowByArc(const CImageRecognizer& cell)
     const int quality = cell.TopQuality();
     const CCellEnd end(cell);
     // In poor print, a letter need only be nearly as good as the others.
-    const bool isGoodEnough = quality >= 45 || Fragment().ExpectedQuality() - quality < 15;
+    constexpr int MaxLag = 15;
+    const bool isGoodEnough = quality >= CellQuality::Good || Fragment().ExpectedQuality() - quality < MaxLag;
     if (!windows.IsOpen() || !isGoodEnough || end.isInk || GetGlobalTranslationTable().GetTextLength(top) > 1
         || LetterLigatureGrids().Has(top)) {
         return;
     }
     const bool isWide = Shapes::ReadWide().Has(top);
     const bool isWhole = Shapes::ReadWhole().Has(top);
-    const bool isConvincing =
-        quality >= (isWide ? 50 : 45) || (!CrossesInk() && (isWhole || Shapes::ReadOpen().Has(top)));
+    const bool isConvincing = quality >= (isWide ? CellQuality::Sure : CellQuality::Good)
+                              || (!CrossesInk() && (isWhole || Shapes::ReadOpen().Has(top)));
     if (isConvincing && !IsPossiblyMergedLetter(cell, MergeDoubt::Any)) {
         windows.RaiseSoftLow(end.leftmostX);
     }

@@ -1,6 +1,7 @@
 #include "Lines/Splitters/GothicImageSplitter.h"
 
 #include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/CellQuality.h"
 
 namespace Kestrel {
 
@@ -32,7 +33,7 @@ bool CGothicImageSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
     if (cell.EndCut().CrossesInk() && DotCommaGrids().Has(top)) {
         return true;
     }
-    if (top == cell.cacheVariant.grid && cell.cacheVariant.quality >= 30) {
+    if (top == cell.cacheVariant.grid && cell.cacheVariant.quality >= CellQuality::Fair) {
         return false;
     }
     const auto splitsStem = [](CutLocation cut) {

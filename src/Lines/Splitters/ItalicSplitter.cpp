@@ -1,6 +1,7 @@
 #include "Lines/Splitters/ItalicSplitter.h"
 
 #include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/MergedLetterTests.h"
 #include "Lines/Splitters/ShapeClasses.h"
 
@@ -80,7 +81,7 @@ void CItalicSplitter::NarrowByConfirmedArc(const CImageRecognizer& cell)
 void CItalicSplitter::NarrowByArc(const CImageRecognizer& cell)
 {
     CSecondPassSplitter::NarrowByArc(cell);
-    if (!windows.IsOpen() || cell.TopQuality() < 45) {
+    if (!windows.IsOpen() || cell.TopQuality() < CellQuality::Good) {
         return;
     }
     const GridId top = cell.TopGrapheme();

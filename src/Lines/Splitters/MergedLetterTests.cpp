@@ -1,6 +1,7 @@
 #include "Lines/Splitters/MergedLetterTests.h"
 
 #include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 namespace Kestrel {
@@ -10,10 +11,10 @@ bool IsPossiblyMergedLetter(const CImageRecognizer& cell, MergeDoubt doubt)
     const GridId top = cell.TopGrapheme();
     const bool hasOmnifont = !cell.result.empty() && cell.result[0].Has(VariantFlag::Omnifont);
     const int confidence = hasOmnifont ? cell.result[0].omnifont.confidence : 0;
-    return (MNDGrids().Has(top) && (doubt == MergeDoubt::Any || confidence < 45))
+    return (MNDGrids().Has(top) && (doubt == MergeDoubt::Any || confidence < CellQuality::Good))
            || (top == "d"_grid && cell.EndCut().CrossesInk())
            || (UStemGrids().Has(top) && 10 * cell.Image().Height() >= 11 * cell.Image().lineHeight)
-           || (WideStemGrids().Has(top) && confidence < 20);
+           || (WideStemGrids().Has(top) && confidence < CellQuality::Poor);
 }
 
 bool HasWiderGapAhead(const CImageRecognizer& cell)

@@ -1,13 +1,11 @@
 #include "Lines/Splitters/MonospaceSplitter.h"
 
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/ShapeClasses.h"
 
 namespace Kestrel {
 
 namespace {
-
-constexpr int GoodQuality = 45;
-constexpr int SureQuality = 50;
 
 // How far a column lies outside a range; negative inside.
 int DistanceOutside(int x, int left, int right)
@@ -18,25 +16,20 @@ int DistanceOutside(int x, int left, int right)
 // The tail of such a letter may reach into the next cell.
 bool HasTail(GridId grapheme)
 {
-    return "Д Ц Щ u, Н, Ж,"_grids.Has(grapheme);
+    return DescenderTailGrids().Has(grapheme);
 }
 
 // Whether a cell that ends in ink may be this letter without its right edge.
 bool MayLackRightEdge(const CImageRecognizer& cell)
 {
     const GridId top = cell.TopGrapheme();
-    return "e y Д Л Я D V Э F 8 D-1 sigma Л1 ar_g ar_z ar_z1 ar_E ar_b ar_Ye ar_ye ar_Th ar_th ar_zh D2"_grids.Has(top)
-           && (!cell.HasReliableCacheVariant()
-               || "c y Д Э L L2 V sigma ar_g ar_z ar_z1 ar_E ar_Ye ar_ye ar_b ar_Th ar_th ar_zh ar_L ar_Sh ar_Ch gimel bet kaf"_grids
-                      .Has(top));
+    return Shapes::ReadOpen().Has(top) && (!cell.HasReliableCacheVariant() || Shapes::CachedOpen().Has(top));
 }
 
 // The grapheme may just as well be the left part of another.
 bool MayBeLeftPart(GridId grapheme, bool endsInInk)
 {
-    return "| I J l 1 [ ] { } ( ) ' . , : ; г r < > П n Ц H И U u1 N || н- ч- т- д- я- K -н -ц Ь ar_: upsilon s1 l.l"_grids
-               .Has(grapheme)
-           || (endsInInk && "o c a1 з"_grids.Has(grapheme));
+    return NarrowStemGrids().Has(grapheme) || (endsInInk && RoundSmallGrids().Has(grapheme));
 }
 
 bool IsWholeLetter(const CImageRecognizer& cell)
@@ -46,15 +39,16 @@ bool IsWholeLetter(const CImageRecognizer& cell)
     if (!cell.IsFirstVariantOrdinary() || cell.state.isReshaped || (endsInInk && HasTail(top))) {
         return false;
     }
-    return cell.TopQuality() >= SureQuality
+    return cell.TopQuality() >= CellQuality::Sure
            || (cell.HasReliableCacheVariant() && !MayBeLeftPart(cell.cacheVariant.grid, endsInInk))
-           || (cell.TopQuality() >= GoodQuality && !MayBeLeftPart(top, endsInInk) && !Shapes::ReadWide().Has(top));
+           || (cell.TopQuality() >= CellQuality::Good && !MayBeLeftPart(top, endsInInk)
+               && !Shapes::ReadWide().Has(top));
 }
 
 bool ConfirmsStart(const CImageRecognizer& cell)
 {
-    return (cell.TopQuality() >= SureQuality && !". , ; : ' ar_:"_grids.Has(cell.TopGrapheme()))
-           || (cell.TopQuality() >= GoodQuality && MonospaceClassGrids().Has(cell.TopGrapheme()));
+    return (cell.TopQuality() >= CellQuality::Sure && !". , ; : ' ar_:"_grids.Has(cell.TopGrapheme()))
+           || (cell.TopQuality() >= CellQuality::Good && MonospaceClassGrids().Has(cell.TopGrapheme()));
 }
 
 } // namespace
@@ -191,12 +185,12 @@ void CMonospaceSplitter::OnArcAdded(CImageRecognizer& cell)
         return;
     }
     CRasterImageSplitter::OnArcAdded(cell);
-    const bool isSure = cell.HasReliableCacheVariant() || cell.TopQuality() >= SureQuality;
+    const bool isSure = cell.HasReliableCacheVariant() || cell.TopQuality() >= CellQuality::Sure;
     if (!isSure || HasTail(cell.TopGrapheme()) || (end.CrossesInk() && MayLackRightEdge(cell))) {
         return;
     }
     windows.LowerSoftHigh(end.Cut().Left());
-    if (!cell.state.isMergeRejected && !(end.CrossesInk() && "o a1 d q"_grids.Has(cell.TopGrapheme()))) {
+    if (!cell.state.isMergeRejected && !(end.CrossesInk() && BowlGrids().Has(cell.TopGrapheme()))) {
         windows.RaiseSoftLow(end.Cut().Left());
     }
 }
@@ -206,7 +200,7 @@ void CMonospaceSplitter::OnCellDeveloped(CImageRecognizer& cell)
 {
     CRasterImageSplitter::OnCellDeveloped(cell);
     const CMonospaceSplitter& end = EndOf(cell);
-    if (end.isOnGrid_ && end.BestArcQuality() >= GoodQuality && !end.HasAbsorbed() && IsWholeLetter(cell)
+    if (end.isOnGrid_ && end.BestArcQuality() >= CellQuality::Good && !end.HasAbsorbed() && IsWholeLetter(cell)
         && end.Cells().Find(ConfirmsStart)) {
         if (!cell.state.isMergeRejected) {
             windows.RaiseHardLow(end.Cut().Left());

@@ -2,6 +2,7 @@
 
 #include "Graphemes/ActiveParams.h"
 #include "Lines/Graph/CellEnvironment.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Patterns/Cache/Cache.h"
 #include "Recognizers/Accents/AccentsRecognizer.h"
@@ -196,7 +197,8 @@ void CRasterImageRecognizer::ContinueRecognition()
 void CRasterImageRecognizer::Start(Alternatives alternatives)
 {
     isStarted_ = true;
-    if (!Fragment().Flags().Has(FragmentFlag::TrustCache) || TopQuality() < 55 || !HasReliableCacheVariant()) {
+    if (!Fragment().Flags().Has(FragmentFlag::TrustCache) || TopQuality() < CellQuality::Perfect
+        || !HasReliableCacheVariant()) {
         RecognizeFully(alternatives);
     } else if (!CellEnvironment().usesOnlyUserPatterns) {
         // Only the look-alikes of the cache's answer are left to be checked.

@@ -3,14 +3,28 @@
 #include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Lines/DropCapitals.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/FirstPassSplitter.h"
 #include "Lines/Splitters/GothicImageSplitter.h"
 #include "Lines/Splitters/IndexSplitter.h"
 #include "Lines/Splitters/MonospaceSplitter.h"
+#include "Platform/Languages/Unicode.h"
 
 namespace Kestrel {
 
 namespace {
+
+constexpr int DoubtfulSpacePenalty = 5;
+
+// A language without the space could not read across the cell that stands for one.
+bool MayWordsHoldSpaces()
+{
+    const auto hasSpace = [](const CRecognitionLanguage& language) {
+        return language.letters.find(Unicode::SpaceSymbol) != std::u16string::npos;
+    };
+    return CurrentParams().Has(ParamsFlag::SpacesInWords)
+           && std::ranges::all_of(CurrentParams().params.textLanguage.languages, hasSpace);
+}
 
 class CRasterLineFragment : public CLineFragment {
 public:
@@ -50,7 +64,7 @@ private:
             const VariantFlag origin =
                 DoubleDashGraphemes().Has(grapheme) ? VariantFlag::Geometry : VariantFlag::Assigned;
             start.AddArc(start.CreateArc(end, CellCheck::None), end)
-                .result.AddVariant(CRecVariant(grapheme, 55, origin));
+                .result.AddVariant(CRecVariant(grapheme, CellQuality::Perfect, origin));
         }
         LastVertex()->SetFinal();
     }
@@ -64,7 +78,7 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
         return std::make_unique<CIndexSplitter>(std::move(cut), baseRow, *this);
     }
     if (!Flags().Has(FragmentFlag::SecondPass)) {
-        if (dynamic_cast<const CMonospaceLine*>(&Line())) {
+        if (dynamic_cast<const CMonospaceLine*>(&Line()) && !type.HasAny({ TextType::Gothic, TextType::Italic })) {
             return std::make_unique<CMonospaceSplitter>(std::move(cut), baseRow, *this);
         }
         return std::make_unique<CFirstPassSplitter>(std::move(cut), baseRow, *this);
@@ -84,7 +98,7 @@ void CRasterLineFragment::BuildGraph()
     if (Position().pieceOrdinal == 1) {
         AddDropCapitals();
     }
-    if (CurrentParams().Has(ParamsFlag::SpacesInWords) && CurrentParams().alphabet.Has("SPACE"_grid)) {
+    if (MayWordsHoldSpaces()) {
         AddSpaceArcs();
     }
 }
@@ -136,7 +150,8 @@ void CRasterLineFragment::AddSpaceArc(CImageSplitter& cut)
     const int width = Line().GapFinder().GetGapWidth(cut.Cut().GapIndex());
     const bool isSure = width >= Line().SpaceThresholds().upper && cut.Gap().allowsSureSpace;
     start.AddArc(start.CreateArcWithImage(std::move(blank)), cut)
-        .result.AddVariant(CRecVariant("SPACE"_grid, cut.BestArcQuality() - (isSure ? 0 : 5), VariantFlag::Assigned));
+        .result.AddVariant(CRecVariant("SPACE"_grid, cut.BestArcQuality() - (isSure ? 0 : DoubtfulSpacePenalty),
+                                       VariantFlag::Assigned));
     start.space = cut.space = {};
 }
 

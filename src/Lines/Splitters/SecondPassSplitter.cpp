@@ -1,12 +1,17 @@
 #include "Lines/Splitters/SecondPassSplitter.h"
 
 #include "Graphemes/ActiveParams.h"
+#include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/MergedLetterTests.h"
 #include "Lines/Splitters/ShapeClasses.h"
 
 namespace Kestrel {
 
 namespace {
+
+// In x-heights.
+constexpr Vsk::rational WidestLetter(11, 4);
+constexpr Vsk::rational WidestArabicLetter(18, 5);
 
 bool IsCachedWhole(const CImageRecognizer& cell)
 {
@@ -18,7 +23,7 @@ bool IsCachedWhole(const CImageRecognizer& cell)
 // A stroke of a broken letter may pass for a letter, but not for a good one.
 bool IsMoreThanAStroke(const CImageRecognizer& cell)
 {
-    return cell.TopQuality() >= 50;
+    return cell.TopQuality() >= CellQuality::Sure;
 }
 
 bool MayHoldTwoLetters(GridId grapheme)
@@ -53,7 +58,7 @@ std::unique_ptr<CRasterImageSplitter> CSecondPassSplitter::CreateSplitterOfSameK
 
 int CSecondPassSplitter::Reach() const
 {
-    return Vsk::RoundDivide(XHeight() * (CurrentParams().languages.arabic ? 72 : 55), 20);
+    return ((CurrentParams().languages.arabic ? WidestArabicLetter : WidestLetter) * XHeight()).Round();
 }
 
 void CSecondPassSplitter::Prepare()
@@ -69,7 +74,7 @@ void CSecondPassSplitter::Prepare()
 void CSecondPassSplitter::OnIncomingArc(CImageRecognizer& cell)
 {
     CProportionalSplitter::OnIncomingArc(cell);
-    if (!hasAbsorbedTail_ && cell.TopQuality() >= 45 && DescenderTailGrids().Has(cell.TopGrapheme())) {
+    if (!hasAbsorbedTail_ && cell.TopQuality() >= CellQuality::Good && DescenderTailGrids().Has(cell.TopGrapheme())) {
         AbsorbTail();
     }
 }
@@ -100,9 +105,8 @@ bool CSecondPassSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
     const GridId top = cell.TopGrapheme();
     const auto eitherCutIs = [&](auto test) { return test(cell.GetStartCutClass()) || test(cell.GetEndCutClass()); };
     if (CrossesInk() && cell.EndCut().CrossesInk()) {
-        if (LowDoubleQuoteGrids().Has(top) || (DotCommaGrids().Has(top) && eitherCutIs([](CutLocation cut) {
-                                                   return cut != CutLocation::Diagonal;
-                                               }))) {
+        const auto isMoreThanACorner = [](CutLocation cut) { return cut != CutLocation::Diagonal; };
+        if (LowDoubleQuoteGrids().Has(top) || (DotCommaGrids().Has(top) && eitherCutIs(isMoreThanACorner))) {
             return true;
         }
     }
@@ -159,7 +163,7 @@ void CSecondPassSplitter::NarrowByConfirmedArc(const CImageRecognizer& cell)
 
 void CSecondPassSplitter::NarrowByArc(const CImageRecognizer& cell)
 {
-    if (cell.TopQuality() < 45 || cell.HasInkCut()) {
+    if (cell.TopQuality() < CellQuality::Good || cell.HasInkCut()) {
         return;
     }
     const GridId top = cell.TopGrapheme();
