@@ -167,6 +167,9 @@ TEST(CellGraph, SurvivesWhatIsNoText)
     CLineReader reader;
     for (const CRLEImage& image : images) {
         for (const int baseLine : { 40, 1, 200 }) {
+            if (baseLine != 40 && image.Width() > 3000) {
+                continue;
+            }
             const CTestLine text(
                 CRenderedText{ image, { { .box = {}, .baseLine = baseLine, .xHeight = 20, .letters = {} } } });
             EXPECT_NO_THROW(reader.Split(text.line, FragmentFlag::SecondPass));

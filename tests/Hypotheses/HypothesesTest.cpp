@@ -2,6 +2,7 @@
 #include "Hypotheses/Kinds/SlantEstimator.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Hypotheses/Normal/SpaceThresholdSearch.h"
+#include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Patterns/Cache/Cache.h"
 #include "Support/Hypotheses/LineReader.h"
 #include "Support/Images/Picture.h"
@@ -41,11 +42,16 @@ TEST(Hypotheses, EachKindWinsOnItsOwnPrint)
     } cases[] = {
         { Normal, Render(U"departed"), "departed" },
         { Italic, Render(U"departed", "PTF56F.ttf"), "departed" },
-        { SuperThin, Render(U"assemblage", UnseenFaces[0], {}, { .blur = 1.2F, .threshold = 0.8F, .grain = 0.1F, .seed = 1 }), "assemblage" },
+        { SuperThin,
+          Render(U"assemblage", UnseenFaces[0], {}, { .blur = 1.2F, .threshold = 0.8F, .grain = 0.1F, .seed = 1 }),
+          "assemblage" },
         { SuperBold, Render(U"assemblage", "PTS75F.ttf", { .pointSize = 14, .inkSpread = 3 }), "assemblage" },
         { NarrowText, Widened(Render(U"degraded"), 45), "degraded" },
-        { WideText, Widened(Render(U"Dagabeg", UnseenFaces[0], { .tracking = -0.12F }, TypicalScan(1)), 200), "Dagabeg" },
-        { DiffHeight, WithXHeight(Render(U"BEEDLE", UnseenFaces[0], { .pointSize = 7, .inkSpread = 1 }, TypicalScan(1)), 125), "BEEDLE" },
+        { WideText, Widened(Render(U"Dagabeg", UnseenFaces[0], { .tracking = -0.12F }, TypicalScan(1)), 200),
+          "Dagabeg" },
+        { DiffHeight,
+          WithXHeight(Render(U"BEEDLE", UnseenFaces[0], { .pointSize = 7, .inkSpread = 1 }, TypicalScan(1)), 125),
+          "BEEDLE" },
     };
     CLineReader reader;
     for (const auto& test : cases) {
@@ -96,6 +102,20 @@ TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)
     EXPECT_EQ(reader.ReadFirstPiece(text.line)->Estimate().confidentCells, 6);
 }
 
+TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
+{
+    CLineReader reader;
+    Vsk::Current<CActiveParams>().isTraining = true;
+    CCache cache;
+    const Vsk::CScopedCurrent<CCache> scope(cache);
+    const CTestLine text(U"barя");
+    EXPECT_NE(reader.Read(text), "barn");
+
+    const auto fragments = reader.Split(text.line);
+    static_cast<CRasterImageRecognizer*>(fragments.at(0)->Path().back())->ApplyTrainedLabel({ .grid = "n"_grid });
+    EXPECT_EQ(reader.Read(text), "barn");
+}
+
 TEST(ReadingAlignment, FindsTheLettersInWhichTwoReadingsDiffer)
 {
     CLineReader reader;
@@ -130,7 +150,9 @@ TEST(SlantEstimator, FindsTheSlantOfStems)
 
 TEST(SpaceThresholdSearch, SplitsOnlyWidthsThatFallIntoTwoGroups)
 {
-    const auto find = [](std::vector<int> widths, int widestLetterGap) { return FindSpaceThreshold(widths, widestLetterGap); };
+    const auto find = [](std::vector<int> widths, int widestLetterGap) {
+        return FindSpaceThreshold(widths, widestLetterGap);
+    };
     EXPECT_EQ(find({ 5, 6, 6, 12, 13 }, 4), 11);
     EXPECT_EQ(find({ 9, 9, 9 }, 0), 0);
     EXPECT_EQ(find({ 10, 12, 13, 14, 15 }, 6), 0);

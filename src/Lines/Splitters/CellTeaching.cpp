@@ -71,8 +71,9 @@ void CRasterImageRecognizer::TrainUserPattern(GridId grapheme, int confirmationL
                                    result.FindGrapheme(label.grid), label);
 }
 
-void CRasterImageRecognizer::ApplyTrainedLabel(const CCachePatternLabel& label)
+void CRasterImageRecognizer::ApplyTrainedLabel(CCachePatternLabel label)
 {
+    label.isUser = true;
     if (label.grid != NoGrid) {
         CRecVariant variant(label.grid, 55, VariantFlag::Trained);
         variant.SetScriptPosition(label.position);

@@ -36,7 +36,7 @@ public:
     void TrainUserPattern(GridId grapheme, int confirmationLevel, ScriptPosition position,
                           std::optional<int> weightPercent, std::u16string_view text) override;
     // A person has said what the cell is; a label without a grapheme skips it.
-    void ApplyTrainedLabel(const CCachePatternLabel& label);
+    void ApplyTrainedLabel(CCachePatternLabel label);
 
 private:
     enum class Alternatives { Add, Skip };
