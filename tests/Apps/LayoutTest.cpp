@@ -139,6 +139,18 @@ TEST_F(Layout, FindsNoTextInAHalftone)
     ExpectLines(page, lines);
 }
 
+TEST_F(Layout, TakesATintOutFromAmongTheLetters)
+{
+    Print(Paragraph, { 200, 200 }, { .pointSize = 12, .lineSpacing = 3 });
+    const size_t cleanCount = CScan(page.get()).blobs.size();
+    for (int y = 100; y < 1000; y += 6) {
+        for (int x = 100; x < 1200; x += 6) {
+            Fill({ x, y, x + 2, y + 2 });
+        }
+    }
+    EXPECT_NEAR(CScan(page.get()).blobs.size(), cleanCount, cleanCount / 3);
+}
+
 TEST_F(Layout, MapsSkewedPagesBackToTheirPicture)
 {
     for (const float skew : { 0.015F, -0.07F }) {

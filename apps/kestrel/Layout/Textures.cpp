@@ -12,6 +12,7 @@ struct CGrainKind {
     // In heights of the usual grain.
     double maxGap = 0;
     double maxRemoved = 0;
+    int maxInterruption = 0; // in pixels
 };
 
 void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind& kind)
@@ -48,10 +49,14 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
         return;
     }
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), patch, patch));
+    // Letters break up a screen. Among them only grains of the usual size go, which spares their own dots.
+    const int bridge = kind.maxInterruption / cell + 1;
+    const CPix amongLetters = Own(pixCloseSafeBrick(nullptr, mask.get(), 1, bridge));
     std::erase_if(blobs, [&](const CBlob& blob) {
         const CRect& box = blob.scanBox;
+        const CPix& area = std::max(blob.Width(), blob.Height()) <= size + 1 ? amongLetters : mask;
         l_uint32 isTexture = 0;
-        pixGetPixel(mask.get(), (box.left + box.right) / 2 / cell, (box.top + box.bottom) / 2 / cell, &isTexture);
+        pixGetPixel(area.get(), (box.left + box.right) / 2 / cell, (box.top + box.bottom) / 2 / cell, &isTexture);
         return isTexture != 0 && isRemovable(blob);
     });
 }
@@ -72,7 +77,9 @@ CPix RemoveLonePixels(const CPix& bilevel)
 void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
 {
     // Text may be printed over a screen of fine dots, so there only the dots go.
-    RemoveGrains(blobs, page, { .minHeight = 2, .maxHeight = MinLetterHeight + 2, .maxGap = 1.5, .maxRemoved = 2.5 });
+    RemoveGrains(
+        blobs, page,
+        { .minHeight = 2, .maxHeight = MinLetterHeight + 2, .maxGap = 1.5, .maxRemoved = 2.5, .maxInterruption = 80 });
     RemoveGrains(blobs, page,
                  { .minHeight = MinLetterHeight, .maxHeight = page.bottom, .maxGap = 0.5, .maxRemoved = 10 });
 }
