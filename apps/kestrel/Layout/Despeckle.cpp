@@ -34,7 +34,8 @@ const CBlob* FindLetterBelow(const CBlob& blob, const CScanLine& line, const CBl
     if (ElevationOf(blob, line) <= 1) {
         return nullptr;
     }
-    const CRect below(blob.box.left - 1, blob.box.bottom, blob.box.right + 1, blob.box.bottom + int(line.xHeight / 2));
+    const int reach = int(0.8 * line.xHeight);
+    const CRect below(blob.box.left - 1, blob.box.bottom, blob.box.right + 1, blob.box.bottom + reach);
     const auto letter = std::ranges::find_if(marks, [&](const CBlob* other) {
         return other->box.Intersects(below) && other->box.top >= blob.box.bottom && !IsSmall(*other, line);
     });
