@@ -5,25 +5,6 @@
 
 namespace Kestrel {
 
-namespace {
-
-class CWeightedMean {
-public:
-    void Add(int value, int weight)
-    {
-        sum_ += value * weight;
-        weight_ += weight;
-    }
-    int Weight() const { return weight_; }
-    int ValueOr(int fallback) const { return weight_ > 0 ? Vsk::RoundDivideAwayFromZero(sum_, weight_) : fallback; }
-
-private:
-    int sum_ = 0;
-    int weight_ = 0;
-};
-
-} // namespace
-
 class CComplexHypothesis::CInnerRecognizer final : public CTextRecognizer {
 public:
     explicit CInnerRecognizer(CComplexHypothesis& owner)
@@ -84,9 +65,7 @@ int CComplexHypothesis::CountCoveredPieces() const
 void CComplexHypothesis::CombineEstimates()
 {
     constexpr EstimateFlags TrueOfAll{ EstimateFlag::AllInDictionary, EstimateFlag::AllStrict };
-    CWeightedMean confirmation;
-    CWeightedMean confidence;
-    CWeightedMean secondary;
+    CEstimateMeans means;
     estimate.flags |= TrueOfAll;
     for (const auto& member : members_) {
         const CReadingEstimate& part = member->Estimate();
@@ -95,21 +74,16 @@ void CComplexHypothesis::CombineEstimates()
         if (member->IsSecondStageCandidate() && member->GetHorizontalScale() == 1) {
             estimate.flags.Set(EstimateFlag::Suspicious);
         }
-        confirmation.Add(part.confirmationAverage, part.letterCount);
-        confidence.Add(part.confidenceAverage, part.cellCount);
-        secondary.Add(part.secondaryAverage, part.secondaryCount);
+        means.confirmation.Add(part.confirmationAverage, part.letterCount);
+        means.confidence.Add(part.confidenceAverage, part.cellCount);
+        means.secondary.Add(part.secondaryAverage, part.secondaryCount);
         estimate.confidenceMinimum = std::min(estimate.confidenceMinimum, part.confidenceMinimum);
         estimate.geometryScore += part.geometryScore;
         estimate.confidentCells += part.confidentCells;
         estimate.superscriptLetters += part.superscriptLetters;
         estimate.counters += part.counters;
     }
-    estimate.confirmationAverage = confirmation.ValueOr(2);
-    estimate.letterCount = confirmation.Weight();
-    estimate.confidenceAverage = confidence.ValueOr(0);
-    estimate.cellCount = confidence.Weight();
-    estimate.secondaryAverage = secondary.ValueOr(0);
-    estimate.secondaryCount = secondary.Weight();
+    means.WriteTo(estimate);
 }
 
 void CComplexHypothesis::MarkForSecondStage()

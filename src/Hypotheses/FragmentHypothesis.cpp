@@ -3,6 +3,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Hypotheses/ComplexHypothesis.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
+#include "Lines/TopLevelLineImage.h"
 #include "Platform/Vsk/Current.h"
 
 namespace Kestrel {
@@ -12,6 +13,12 @@ namespace {
 void Record(CHypothesisRecord& record, bool hasWon)
 {
     ++(hasWon ? record.wins : record.losses);
+}
+
+bool ComesFromGrayImage(const CFragmentImageInfo& piece)
+{
+    const auto& source = piece.line->TopLevelImage();
+    return source && !source->GrayImage().IsNull();
 }
 
 } // namespace
@@ -27,9 +34,7 @@ CFragmentHypothesis::CFragmentHypothesis(const CHypothesisInput& input)
     VSK_ASSERT(!pieces_.empty());
     lineSlant_ = pieces_.front().line->GetSlant();
     lineScale_ = pieces_.front().line->Params().horizontalScale;
-    estimate.flags.Set(EstimateFlag::HasGrayImage, std::ranges::all_of(pieces_, [](const CFragmentImageInfo& piece) {
-                           return piece.line->Params().textType.Has(TextType::Gray);
-                       }));
+    estimate.flags.Set(EstimateFlag::HasGrayImage, std::ranges::all_of(pieces_, ComesFromGrayImage));
 }
 
 void CFragmentHypothesis::Recognize()

@@ -4,6 +4,7 @@
 
 #include "Context/Fragments/ContextFragment.h"
 #include "Hypotheses/PageContext.h"
+#include "Hypotheses/ReadingEstimate.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {
@@ -30,52 +31,6 @@ enum class HypothesisKind : std::uint32_t {
     MorphoFilter = 0x80000,
 };
 using HypothesisKinds = Vsk::CFlags<HypothesisKind>;
-
-enum class EstimateFlag : std::uint32_t {
-    // Why other hypotheses are worth a try.
-    Suspicious = 0x1,
-    WorthSplitting = 0x2, // its words may do better each on its own
-    LooksTooBold = 0x4,
-    LooksTooThin = 0x8,
-    Unconfirmed = 0x10,
-    DigitMix = 0x20,
-    MayBeGothic = 0x10000,
-    HasGrayImage = 0x20000,
-    // True of every word.
-    AllInDictionary = 0x40,
-    AllStrict = 0x80, // numbers and other words of a fixed form
-    // True of some word or piece.
-    Truncated = 0x100,
-    HasEmergencyWord = 0x200,
-    HasUnmodelledWord = 0x400,
-    HasSlantedShape = 0x800,
-    HasNoiseBetweenWords = 0x1000,
-    ReadUpright = 0x100000,
-    ReadSlanted = 0x200000,
-};
-using EstimateFlags = Vsk::CFlags<EstimateFlag>;
-
-// How good a reading is as a whole.
-struct CReadingEstimate {
-    // The mean confirmation level of the letters' words, 0 to 2; -1 before anything has been read.
-    int confirmationAverage = -1;
-    int letterCount = 0;
-    int confidenceAverage = 0;
-    int confidenceMinimum = 55;
-    int cellCount = 0;
-    // Cells that the user patterns know.
-    int confidentCells = 0;
-    // Of the omnifont classifier's answers.
-    int secondaryAverage = 0;
-    int secondaryCount = 0;
-    int geometryScore = 0;
-    int superscriptLetters = 0;
-    CWordCounters counters;
-    EstimateFlags flags;
-
-    bool Has(EstimateFlag flag) const { return flags.Has(flag); }
-    int ConfidentPercent() const { return cellCount > 0 ? confidentCells * 100 / cellCount : 0; }
-};
 
 // What every hypothesis starts from. The pieces need only last until the hypothesis has been recognized.
 struct CHypothesisInput {
@@ -118,6 +73,8 @@ public:
     // How many of the pieces, from the first, it has read; 0 when it does not apply to them.
     int CoveredCount() const { return coveredCount; }
     const CReadingEstimate& Estimate() const { return estimate; }
+    // By how much its letters are worse than those of the text before it.
+    int QualityShortfall() const { return initialLeftContext_.MeanQuality() - estimate.confidenceAverage; }
     // As it is after the reading, and as it was before.
     const CLeftContext& LeftContext() const { return leftContext; }
     const CLeftContext& InitialLeftContext() const { return initialLeftContext_; }

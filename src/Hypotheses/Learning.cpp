@@ -155,10 +155,12 @@ void ConfirmUserPatterns(const CNormalHypothesis& reading)
 
 void FeedSpellerCache(const CNormalHypothesis& reading)
 {
+    constexpr int MinLetterQuality = 45;
+    constexpr int MinMeanQuality = 50;
     const CReadingEstimate& estimate = reading.Estimate();
     const CActiveParams& params = CurrentParams();
     if (!UseSpellerCache.Get() || params.Has(ParamsFlag::DetectLanguages) || params.languages.vietnamese
-        || estimate.confidenceMinimum < 45 || estimate.confidenceAverage < 50) {
+        || estimate.confidenceMinimum < MinLetterQuality || estimate.confidenceAverage < MinMeanQuality) {
         return;
     }
     for (const CContextFragment* word : reading.Words()) {

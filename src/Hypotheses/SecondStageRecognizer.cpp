@@ -27,6 +27,9 @@ struct CSecondStageRecognizer::CCandidate {
 namespace {
 
 constexpr std::size_t MaxCandidates = 201;
+// On a good page, one candidate is read for so many pieces, and a few more.
+constexpr int PiecesPerCandidate = 10;
+constexpr int ExtraCandidates = 5;
 
 // The piece as it was before a hypothesis sheared it or changed its strokes.
 CFragmentImageInfo FindOriginalPiece(CFragmentImageInfo piece)
@@ -80,7 +83,7 @@ void CSecondStageRecognizer::AddCandidate(std::unique_ptr<CNormalHypothesis> rea
 int CSecondStageRecognizer::GetRemainingWork() const
 {
     const int count = static_cast<int>(candidates_.size());
-    const int allowance = isGoodPage_ ? mainContext_.piecesRead / 10 + 5 : count;
+    const int allowance = isGoodPage_ ? mainContext_.piecesRead / PiecesPerCandidate + ExtraCandidates : count;
     return std::max(0, std::min(count, allowance - finishedWork_) - runWork_);
 }
 

@@ -129,6 +129,14 @@ TEST(ImageHypotheses, EachKindWinsOnItsOwnPrint)
     }
 }
 
+TEST(ImageHypotheses, EveryGrayLineOffersOtherBinarizationsWhateverItsContrast)
+{
+    CLineReader reader;
+    const CRenderedText text = Render(U"mournful");
+    EXPECT_TRUE(reader.ReadFirstPiece(GrayLine(text, { .blurPasses = 1 }))->Estimate().Has(EstimateFlag::HasGrayImage));
+    EXPECT_FALSE(reader.ReadFirstPiece(BilevelLine(text))->Estimate().Has(EstimateFlag::HasGrayImage));
+}
+
 TEST(ImageHypotheses, TheFaxPatternsWinSomeWordsOfAFaxOnRequest)
 {
     CLineReader reader;

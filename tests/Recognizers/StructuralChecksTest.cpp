@@ -86,6 +86,9 @@ TEST_F(StructuralChecks, CommasAndOnesAreToldByTheirShape)
     const CRect stem(6, 0, 10, 24);
     const CRect flag(0, 4, 6, 7);
     EXPECT_TRUE(On({}, { stem, flag }).CheckHelveticOne());
+    EXPECT_CALL(expert, CallPredicate).WillOnce(Return(false)).WillOnce(Return(std::nullopt));
+    EXPECT_FALSE(On(RecognizerMode::CheckHelveticOne, { stem, flag }).CheckHelveticOne()) << "the script says no";
+    EXPECT_TRUE(On(RecognizerMode::CheckHelveticOne, { stem, flag }).CheckHelveticOne()) << "there is no script";
     EXPECT_FALSE(On({}, { stem, flag, { 0, 22, 16, 24 } }).CheckHelveticOne());
     result.emplace_back("T-"_grid, 31);
     EXPECT_FALSE(On({}, { stem, flag }).CheckHelveticOne());

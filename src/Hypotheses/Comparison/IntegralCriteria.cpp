@@ -10,6 +10,16 @@ namespace {
 using enum EstimateFlag;
 using CHypothesis = CFragmentHypothesis;
 
+// What the criteria cost, in points of the geometry score.
+constexpr int SuperscriptCost = 3;
+constexpr int ItalicStartCost = 3;
+constexpr int ItalicEndCost = 1;
+constexpr int MatrixEndCost = 2;
+constexpr int OddSlantLetterCost = 6;
+constexpr int WrongStyleCost = 1000;
+constexpr int VainStretchCost = 3;
+constexpr int MisplacedSuperscriptCost = 5;
+
 // One of the two flags, or both for a complex hypothesis whose members differ.
 EstimateFlags SlantOf(const CHypothesis& hypothesis)
 {
@@ -26,7 +36,8 @@ int CompareBaseLine(const CHypothesis& a, const CHypothesis& b)
 {
     const bool differsOnlyInBaseLine = a.IsVariation() != b.IsVariation() && SlantOf(a) == SlantOf(b)
                                        && a.Estimate().confirmationAverage == b.Estimate().confirmationAverage;
-    return differsOnlyInBaseLine ? 3 * (b.Estimate().superscriptLetters - a.Estimate().superscriptLetters) : 0;
+    return differsOnlyInBaseLine ? SuperscriptCost * (b.Estimate().superscriptLetters - a.Estimate().superscriptLetters)
+                                 : 0;
 }
 
 // Text tends to go on as it was.
@@ -34,9 +45,9 @@ int GetSlantChangePenalty(const CHypothesis& hypothesis)
 {
     const bool wasSlanted = hypothesis.InitialLeftContext().isLastWinnerSlanted;
     if (SlantOf(hypothesis) == ReadSlanted) {
-        return wasSlanted ? 0 : 3;
+        return wasSlanted ? 0 : ItalicStartCost;
     }
-    return SlantOf(hypothesis) == ReadUpright && wasSlanted ? 1 : 0;
+    return SlantOf(hypothesis) == ReadUpright && wasSlanted ? ItalicEndCost : 0;
 }
 
 int CompareItalic(const CHypothesis& a, const CHypothesis& b)
@@ -57,22 +68,32 @@ int ComparePrinter(const CHypothesis& a, const CHypothesis& b)
                && !hypothesis.LeftContext().position.textType.Has(TextType::Printer);
     };
     const bool isShort = std::max(a.Estimate().letterCount, b.Estimate().letterCount) <= 2;
-    return isShort ? 2 * (leavesMatrix(b) - leavesMatrix(a)) : 0;
+    return isShort ? MatrixEndCost * (leavesMatrix(b) - leavesMatrix(a)) : 0;
+}
+
+// A dictionary's word counts only when its letters are not much worse than the text around it.
+bool IsLegible(const CHypothesis& hypothesis)
+{
+    const CReadingEstimate& estimate = hypothesis.Estimate();
+    const bool hasClearShapes = estimate.secondaryAverage >= 50;
+    return estimate.confidenceAverage >= 40 && hypothesis.QualityShortfall() < (hasClearShapes ? 15 : 10);
 }
 
 int GetSpelledBonus(const CHypothesis& hypothesis, int length)
 {
-    static constexpr int Confirmed[] = { 0, 0, 5, 10, 15, 30 };
-    static constexpr int InDictionary[] = { 0, 0, 0, 5, 7, 10 };
-    const CReadingEstimate& estimate = hypothesis.Estimate();
-    const int shortfall = hypothesis.InitialLeftContext().MeanQuality() - estimate.confidenceAverage;
-    if (estimate.confidenceAverage < 40 || shortfall >= (estimate.secondaryAverage >= 50 ? 15 : 10)) {
+    // By the length of the word.
+    constexpr int LongWord = 5;
+    static constexpr int Confirmed[LongWord + 1] = { 0, 0, 5, 10, 15, 30 };
+    static constexpr int InDictionary[LongWord + 1] = { 0, 0, 0, 5, 7, 10 };
+    if (!IsLegible(hypothesis)) {
         return 0;
     }
-    if (estimate.confirmationAverage >= 2) {
-        return Confirmed[std::min(length, 5)];
+    const CReadingEstimate& estimate = hypothesis.Estimate();
+    const int index = std::min(length, LongWord);
+    if (estimate.IsFullyConfirmed()) {
+        return Confirmed[index];
     }
-    return estimate.confirmationAverage == 1 && estimate.Has(AllInDictionary) ? InDictionary[std::min(length, 5)] : 0;
+    return estimate.confirmationAverage == PartlyConfirmed && estimate.Has(AllInDictionary) ? InDictionary[index] : 0;
 }
 
 bool ContradictsOwnSlant(const CHypothesis& hypothesis)
@@ -93,16 +114,16 @@ int CompareSpelled(const CHypothesis& a, const CHypothesis& b)
 // For letters whose shapes are italic in an upright reading, and the reverse.
 int GetStylePenalty(const CHypothesis& hypothesis)
 {
-    constexpr int WrongStyle = 1000;
+    constexpr int MaxChanceVotes = 3;
     const CWordCounters& votes = hypothesis.Estimate().counters;
-    if (votes.uprightLetters + votes.italicLetters <= 3 && votes.lettersDecidedByPage == 0) {
+    if (votes.uprightLetters + votes.italicLetters <= MaxChanceVotes && votes.lettersDecidedByPage == 0) {
         return 0;
     }
     if (SlantOf(hypothesis) == ReadUpright) {
-        return votes.Class() == ItalicClass::Italic ? WrongStyle : 6 * votes.italicLetters;
+        return votes.Class() == ItalicClass::Italic ? WrongStyleCost : OddSlantLetterCost * votes.italicLetters;
     }
     if (SlantOf(hypothesis) == ReadSlanted) {
-        return votes.Class() == ItalicClass::Upright ? WrongStyle : 6 * votes.uprightLetters;
+        return votes.Class() == ItalicClass::Upright ? WrongStyleCost : OddSlantLetterCost * votes.uprightLetters;
     }
     int sum = 0;
     for (const CNormalHypothesis* member : hypothesis.Readings()) {
@@ -120,10 +141,10 @@ int CompareSyncToStyle(const CHypothesis& a, const CHypothesis& b)
 int CompareStretch(const CHypothesis& a, const CHypothesis& b)
 {
     constexpr HypothesisKinds Stretched{ HypothesisKind::NarrowText, HypothesisKind::WideText };
-    if (a.Estimate().confirmationAverage != 0 || b.Estimate().confirmationAverage != 0) {
+    if (a.Estimate().confirmationAverage != NotConfirmed || b.Estimate().confirmationAverage != NotConfirmed) {
         return 0;
     }
-    return Stretched.Has(a.Kind()) ? -3 : (Stretched.Has(b.Kind()) ? 3 : 0);
+    return Stretched.Has(a.Kind()) ? -VainStretchCost : (Stretched.Has(b.Kind()) ? VainStretchCost : 0);
 }
 
 // What one word gains against the several that the other side has made of it.
@@ -179,7 +200,7 @@ int CompareDivision(const CDivision& division)
 {
     const auto& [a, b] = division;
     return GetOneWordLead(a, b) - GetOneWordLead(b, a)
-           + 5 * (CountMisplacedSuperscripts(b) - CountMisplacedSuperscripts(a));
+           + MisplacedSuperscriptCost * (CountMisplacedSuperscripts(b) - CountMisplacedSuperscripts(a));
 }
 
 } // namespace Kestrel

@@ -6,12 +6,36 @@
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Hypotheses/Comparison/Criteria.h"
+#include "Hypotheses/Kinds/BinarHypothesis.h"
 
 namespace Kestrel {
 
 namespace {
 
 using enum CellFlag;
+
+// What each sign is worth, in points of the geometry score.
+constexpr int ExtraLetterWeight = 3;
+constexpr int CjkLetterBonus = 5;
+constexpr int AllCellsCachedBonus = 10;
+constexpr int NeedlessCutCost = 3;
+constexpr int OddMergeCost = 10;
+constexpr int OverlappedDotCost = 7;
+constexpr int CutOffMarkCost = 3;
+constexpr int DotCutFromNextCost = 10;
+constexpr int CutOffLowQuoteCost = 15;
+constexpr int LigatureGapCost = 5;
+// For one letter against two.
+constexpr int TallStemsCost = 4;
+constexpr int TallStemsWithFlagCost = 12;
+constexpr int BrokenCapitalLCost = 2;
+constexpr int UncutLetterBonus = 5;
+constexpr int ColonBonus = 10;
+constexpr int TrimmedMarkCost = 10;
+constexpr int FusedLigatureBonus = 3;
+
+// Below this a classifier has not recognized a cell.
+constexpr int FairQuality = 30;
 
 template <class TValue>
 int SumOverCells(const CLetterRange& range, TValue value)
@@ -31,7 +55,9 @@ int GetExtraLettersLead(const CLetterRange& extra, const CLetterRange& nothing, 
         return 0;
     }
     const int level = extra.word->ConfirmationLevel();
-    return level == other.Estimate().confirmationAverage ? 0 : 3 * extra.Count() * (level - 1);
+    return level == other.Estimate().confirmationAverage
+               ? 0
+               : ExtraLetterWeight * extra.Count() * (level - PartlyConfirmed);
 }
 
 // A hypothesis of higher rank gains where the other one has read more bare stems.
@@ -42,7 +68,7 @@ int GetStemRank(const CFragmentHypothesis& hypothesis)
     case HypothesisKind::SuperThin:
         return 0;
     case HypothesisKind::DarkerBinarization:
-        return 2;
+        return static_cast<const CBinarHypothesis&>(hypothesis).Level() == SecondPassLevel ? 3 : 2;
     default:
         return 1;
     }
@@ -75,10 +101,10 @@ int GetCjkLead(const CLetterRange& own, const CLetterRange& other)
 {
     const auto isWellFormedCjk = [](const CLetter& letter) {
         const CRecVariant& chosen = letter.Chosen();
-        return chosen.Has(VariantFlag::Geometry) && chosen.geometryPenalty == 0 && chosen.quality > 30
+        return chosen.Has(VariantFlag::Geometry) && chosen.geometryPenalty == 0 && chosen.quality > FairQuality
                && IsCjkNonPunctuationGrapheme(letter.grapheme);
     };
-    return SumOverCells(other, isWellFormedCjk) == 0 ? 5 * SumOverCells(own, isWellFormedCjk) : 0;
+    return SumOverCells(other, isWellFormedCjk) == 0 ? CjkLetterBonus * SumOverCells(own, isWellFormedCjk) : 0;
 }
 
 // The user patterns know this side's cells, and would have known the other side's if those were what it says.
@@ -95,7 +121,7 @@ int GetCacheLead(const CLetterRange& own, const CLetterRange& other)
         const GridId cached = letter.cell->Summary().cacheGrapheme;
         return letter.cell->Has(CacheReliable) && SolidShapeGrids().Has(cached) && UprightSplitClass1().Has(cached);
     });
-    return Vsk::RoundDivide(10 * known, SumOverCells(own, [](const CLetter&) { return 1; }));
+    return Vsk::RoundDivide(AllCellsCachedBonus * known, SumOverCells(own, [](const CLetter&) { return 1; }));
 }
 
 // Without a dictionary's word for it, a cut through ink beside a white gap was hardly needed.
@@ -112,7 +138,7 @@ int GetNeedlessCutLead(const CLetterRange& own, const CLetterRange& other)
                 && (left.Has(HasInnerGap) || right.Has(HasInnerGap)) && NarrowStemGrids().Has(own[i - 1].grapheme)
                 && !SolidShapeGrids().Has(own[i].grapheme);
     }
-    return -3 * cuts;
+    return -NeedlessCutCost * cuts;
 }
 
 // A letter put together across a white gap, and cut off its neighbour through ink.
@@ -122,8 +148,8 @@ int GetOddMergeLead(const CLetterRange& own, const CLetterRange& other)
     if (std::ranges::all_of(own.Letters(), endsInInk) && std::ranges::all_of(other.Letters(), endsInInk)) {
         return 0;
     }
-    return -10 * SumOverCells(own, [](const CLetter& letter) {
-        return letter.Chosen().Has(VariantFlag::Merged) && letter.cell->Summary().cacheQuality < 30
+    return -OddMergeCost * SumOverCells(own, [](const CLetter& letter) {
+        return letter.Chosen().Has(VariantFlag::Merged) && letter.cell->Summary().cacheQuality < FairQuality
                && !SideBySideGrids().Has(letter.grapheme) && letter.cell->Has(HasInnerGap) && letter.cell->HasInkCut();
     });
 }
@@ -142,7 +168,7 @@ int GetOverlappedDotPenalty(const CContextVariant& reading, int index)
         const bool reaches = neighbour < index ? letter.cell->Box().right >= middle : letter.cell->Box().left <= middle;
         return (reaches || !letter.cell->Has(HasImage)) && (!isOnBaseLine || withLowEnd.Has(letter.grapheme));
     };
-    return 7 * (overlaps(index - 1, "г1 E E1"_grids) + overlaps(index + 1, "s 5"_grids));
+    return OverlappedDotCost * (overlaps(index - 1, "г1 E E1"_grids) + overlaps(index + 1, "s 5"_grids));
 }
 
 int GetDotsLead(const CLetterRange& own, const CLetterRange& /*other*/)
@@ -157,11 +183,11 @@ int GetDotsLead(const CLetterRange& own, const CLetterRange& /*other*/)
             continue;
         }
         if (DashQuoteSlashGrids().Has(letter.grapheme)) {
-            penalty += 3;
+            penalty += CutOffMarkCost;
         } else if (DotCommaGrids().Has(letter.grapheme)) {
-            penalty += letter.cell->Has(InkAtEnd) ? 10 : 3;
+            penalty += letter.cell->Has(InkAtEnd) ? DotCutFromNextCost : CutOffMarkCost;
         } else if (LowDoubleQuoteGrids().Has(letter.grapheme)) {
-            penalty += 15;
+            penalty += CutOffLowQuoteCost;
         }
     }
     return -penalty;
@@ -181,7 +207,7 @@ int GetGappedLigatureLead(const CLetterRange& own, const CLetterRange& other)
             return 0;
         }
     }
-    return own[0].cell->Has(HasTwoInnerGaps) ? -10 : -5;
+    return own[0].cell->Has(HasTwoInnerGaps) ? -2 * LigatureGapCost : -LigatureGapCost;
 }
 
 // One letter against two. Each rule returns what the one gains.
@@ -212,20 +238,22 @@ private:
             || !IsPair("1"_grids, StickGrids())) {
             return 0;
         }
-        return left_.cell->Has(HelveticaOne) ? -12 : -4;
+        return left_.cell->Has(HelveticaOne) ? -TallStemsWithFlagCost : -TallStemsCost;
     }
 
     int CapitalL() const
     {
         const bool isBrokenL = whole_.grapheme == "L"_grid && whole_.cell->Has(HasInnerGap);
-        return isBrokenL && !one_.Reading().IsDictionaryWord() && IsPair(StickOrTGrids(), "."_grids) ? -2 : 0;
+        return isBrokenL && !one_.Reading().IsDictionaryWord() && IsPair(StickOrTGrids(), "."_grids)
+                   ? -BrokenCapitalLCost
+                   : 0;
     }
 
     int PathSlash() const
     {
         const bool hasBackslash = left_.grapheme == "\\"_grid || right_.grapheme == "\\"_grid;
         return hasBackslash && two_.Reading().model->Is(ModelClass::FilePath) && "w v y u"_grids.Has(whole_.grapheme)
-                   ? 5
+                   ? UncutLetterBonus
                    : 0;
     }
 
@@ -235,18 +263,20 @@ private:
             || !IsPair(RShapeGrids(), NShapeGrids())) {
             return 0;
         }
-        return left_.cell->Has(InkAtEnd) ? 5 : -5;
+        return left_.cell->Has(InkAtEnd) ? UncutLetterBonus : -UncutLetterBonus;
     }
 
     int Colon() const
     {
-        return ": ;"_grids.Has(whole_.grapheme) && (IsDotWith("'"_grids) || IsDotWith(GeometricSymbolGrids())) ? 10 : 0;
+        return ": ;"_grids.Has(whole_.grapheme) && (IsDotWith("'"_grids) || IsDotWith(GeometricSymbolGrids()))
+                   ? ColonBonus
+                   : 0;
     }
 
     int TrimmedMark() const
     {
         static const CGridSet marks = "(c) (R) TM"_grids | GeometricSymbolGrids();
-        return marks.Has(whole_.grapheme) && whole_.cell->Has(Reshaped) && IsDotWith(marks) ? -10 : 0;
+        return marks.Has(whole_.grapheme) && whole_.cell->Has(Reshaped) && IsDotWith(marks) ? -TrimmedMarkCost : 0;
     }
 
     int UkrainianEnding() const
@@ -259,7 +289,7 @@ private:
         const bool isUkrainian = language != nullptr && language == two_.Reading().model->SingleLanguage()
                                  && one_.Reading().model->GetLanguageId() == "Ukrainian"_language;
         const bool looksAlike = offers(whole_, u"иИ") && offers(left_, u"іІ") && offers(right_, u"їЇ");
-        return isEnding && isUkrainian && looksAlike && IsPair(StickGrids(), StickGrids()) ? 5 : 0;
+        return isEnding && isUkrainian && looksAlike && IsPair(StickGrids(), StickGrids()) ? UncutLetterBonus : 0;
     }
 
     int RoundDigit() const
@@ -271,14 +301,16 @@ private:
         };
         const bool isBrackets = IsPair("( | I l l1"_grids, ") | I l 1"_grids)
                                 && (left_.grapheme == "("_grid || right_.grapheme == ")"_grid);
-        return isBrackets && "0 6 9"_grids.Has(whole_.grapheme) && isInsideNumber(one_) && isInsideNumber(two_) ? 5 : 0;
+        return isBrackets && "0 6 9"_grids.Has(whole_.grapheme) && isInsideNumber(one_) && isInsideNumber(two_)
+                   ? UncutLetterBonus
+                   : 0;
     }
 
     int FusedLigature() const
     {
         const bool isLongCut =
             left_.cell->Summary().endCut == CutLocation::Long && right_.cell->Summary().startCut == CutLocation::Long;
-        return isLongCut && LetterLigatureGrids().Has(whole_.grapheme) ? 3 : 0;
+        return isLongCut && LetterLigatureGrids().Has(whole_.grapheme) ? FusedLigatureBonus : 0;
     }
 
     const CLetterRange& one_;

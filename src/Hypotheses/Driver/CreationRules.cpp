@@ -19,13 +19,19 @@ using enum EstimateFlag;
 using Kind = HypothesisKind;
 using Flag = RecognizerFlag;
 
-// The geometry score up to which a reading is poor, for each level of confirmation.
-using CPoorGeometry = std::array<int, 3>;
+// A reading that is only partly confirmed gets the bold level of a strong contrast more readily than others.
+constexpr CGeometryLimits StrongContrastGeometryLimits{ 0, 10, -5 };
+// Thickening a piece of this many cells is costly, so only the likeliest slants are tried on it.
+constexpr int ManyCells = 6;
 
-bool IsPoorReading(const CReadingEstimate& reading, const CPoorGeometry& limits)
+bool IsShortAndConfirmed(const CReadingEstimate& reading)
 {
-    return reading.confidenceAverage < 55 && reading.confirmationAverage >= 0
-           && reading.geometryScore <= limits.at(reading.confirmationAverage);
+    return reading.letterCount <= 2 && reading.IsFullyConfirmed();
+}
+
+bool KeepsLosing(const CHypothesisRecord& filter)
+{
+    return filter.losses > 10 && filter.losses >= 4 * filter.wins;
 }
 
 // The line's own choice holds for its pieces, unless it has none or their image has been changed since.
@@ -50,8 +56,7 @@ CFilterChoice SelectFilter(const CHypothesisInput& input, RecognizerFlags flags)
     CFilterChoice choice = ChoosePieceFilter(input.pieces.front(), flags);
     if (choice.HasFilter()) {
         const int mode = static_cast<int>(choice.filter.operation);
-        const auto [wins, losses] = input.leftContext.filters.at(mode);
-        if (losses > 10 && losses >= 4 * wins) {
+        if (KeepsLosing(input.leftContext.filters.at(mode))) {
             choice.state = FilterState::OnDoubt;
         } else if (input.leftContext.IsFilterModeProven(mode)) {
             choice.state = FilterState::First;
@@ -113,6 +118,12 @@ private:
     {
         return HasFault({ LooksTooBold, LooksTooThin }, { Suspicious, LooksTooBold, LooksTooThin });
     }
+    // Any doubt will do for gray print, whose threshold may be what is wrong; reading all of it twice gains nothing.
+    bool MayNeedLessInk() const
+    {
+        const EstimateFlag fault = base_.Estimate().Has(HasGrayImage) ? Suspicious : LooksTooBold;
+        return HasFault({ fault, LooksTooBold }, { Suspicious, LooksTooBold });
+    }
     bool BestHas(EstimateFlags faults) const { return !hasBest_ || best_.Estimate().flags.HasAny(faults); }
     RecognizerFlags NestedFlags() const { return step_.flags.Without({ Flag::FullReading, Flag::TopLevel }); }
 
@@ -147,10 +158,9 @@ private:
     bool WantsExtendedContrast() const
     {
         const CReadingEstimate& base = base_.Estimate();
-        const bool isShortAndRight = base.letterCount < 3 && base.confirmationAverage == 2;
         return Allows(Kind::ExtendedContrast, {}, { Flag::InExtendedContrast, Flag::SecondStage, Flag::InMorphoFilter })
                && step_.textType.Has(TextType::Gray) && !family_.split && !step_.tried.Has(Kind::Underline)
-               && IsPoorReading(base, { 5, 0, -5 }) && !isShortAndRight && BestHas(Suspicious)
+               && base.IsPoor(UsualGeometryLimits) && !IsShortAndConfirmed(base) && BestHas(Suspicious)
                && CanUseExtendedContrast(step_.input.pieces);
     }
 
@@ -165,8 +175,7 @@ private:
     {
         const bool mayRebinarize = !extendsContrast && !step_.flags.Has(Flag::NoBinarization);
         const RecognizerFlags flags = step_.flags.Without(Flag::TopLevel);
-        if (mayRebinarize && allowed_.Has(Kind::LighterBinarization)
-            && HasFault({ LooksTooBold, HasGrayImage }, { Suspicious, LooksTooBold })
+        if (mayRebinarize && allowed_.Has(Kind::LighterBinarization) && MayNeedLessInk()
             && ShouldTryBinarization(FirstPiece(), ThinLevel)) {
             Add<CBinarHypothesis>(flags, ThinLevel);
             triesOtherLevel_ = true;
@@ -190,7 +199,8 @@ private:
     void AddBoldLevelOfStrongContrast()
     {
         if (!triesOtherLevel_ && Allows(Kind::DarkerBinarization, {}, { Flag::SecondStage, Flag::NoBinarization })
-            && HasStrokeFault() && IsPoorReading(base_.Estimate(), { 0, 10, -5 }) && HasGrayContrast(FirstPiece())) {
+            && HasStrokeFault() && base_.Estimate().IsPoor(StrongContrastGeometryLimits)
+            && HasGrayContrast(FirstPiece())) {
             Add<CBinarHypothesis>(step_.flags.Without(Flag::TopLevel), BoldLevel);
         }
     }
@@ -211,11 +221,10 @@ private:
     void AddSuperThin()
     {
         const CReadingEstimate& best = best_.Estimate();
-        const bool isShortAndRight =
-            best.letterCount <= 2 && best.confirmationAverage == 2 && !step_.input.leftContext.superThinWonLast;
+        const bool isShortAndRight = IsShortAndConfirmed(best) && !step_.input.leftContext.superThinWonLast;
         if (AllowsStrokeChange(Kind::SuperThin) && !step_.flags.Has(Flag::InExtendedContrast)
             && HasFault(LooksTooThin, LooksTooThin) && !isShortAndRight) {
-            Add<CSuperThinHypothesis>(best.cellCount >= 6 ? NestedFlags() | Flag::FewSlants : NestedFlags());
+            Add<CSuperThinHypothesis>(best.cellCount >= ManyCells ? NestedFlags() | Flag::FewSlants : NestedFlags());
         }
     }
 
@@ -238,7 +247,8 @@ private:
     {
         const CReadingEstimate& base = base_.Estimate();
         if (Allows(Kind::DiffHeight, Flag::FullReading, { Flag::InDiffHeight, Flag::SecondStage })
-            && best_.Estimate().Has(Suspicious) && (base.confidenceAverage < 55 || base.confirmationAverage <= 0)) {
+            && best_.Estimate().Has(Suspicious)
+            && (!base.HasPerfectLetters() || base.confirmationAverage <= NotConfirmed)) {
             if (const std::optional<int> height = FindDifferentHeight(base_)) {
                 Add<CDiffHeightHypothesis>(step_.flags.Without(Flag::FullReading) | Flag::InDiffHeight, *height);
             }

@@ -20,6 +20,24 @@ const Vsk::CCacheSetup<bool> UseFaxHypothesis("Kestrel\\Logs", "UseFaxHypothesis
 constexpr HypothesisKinds AllKinds = HypothesisKinds::FromWord(~0u);
 constexpr HypothesisKinds NormalReadings{ Kind::Normal, Kind::SecondReading };
 constexpr int MaxAttempts = 4;
+// Up to this many letters say little about their slant.
+constexpr int MaxShortWordLength = 4;
+// For so many steps after an italic word, another one comes as no surprise.
+constexpr int ItalicMemory = 15;
+// After more Gothic pieces in a row than this, the Gothic reading goes first.
+constexpr int MinGothicRun = 2;
+
+// So good that a second reading need not ask the contour patterns.
+bool IsStrongWinner(const CReadingEstimate& reading)
+{
+    return reading.ConfidentPercent() >= 70 && reading.confidenceMinimum >= 45;
+}
+
+// Good enough to go without a second reading, where speed counts.
+bool IsPassable(const CReadingEstimate& reading)
+{
+    return reading.secondaryAverage >= 40 && reading.confirmationAverage != NotConfirmed && reading.geometryScore > 0;
+}
 
 // A leader is never read together with other pieces.
 std::span<CFragmentImageInfo> SelectPieces(std::span<CFragmentImageInfo> pending)
@@ -66,7 +84,7 @@ std::unique_ptr<CFragmentHypothesis> CFragmentRecognition::Recognize()
 
     // A short word of unknown letters that might have been italic is easier once the page's fonts are known.
     const CReadingEstimate& estimate = best_->Estimate();
-    if (step_.tried.Has(Kind::Italic) && estimate.letterCount < 5 && estimate.confidentCells == 0
+    if (step_.tried.Has(Kind::Italic) && estimate.letterCount <= MaxShortWordLength && estimate.confidentCells == 0
         && best_->PieceSlant() == 0 && best_->GetHorizontalScale() == 1) {
         best_->MarkForSecondStage();
     }
@@ -148,7 +166,7 @@ void CFragmentRecognition::TryHypotheses(HypothesisKinds kinds)
         TrySlants(search, kinds);
     }
     // After a long run of upright text, even a convincing italic word is checked against an upright reading.
-    const bool isSurelyItalic = search.isSettled && best_ && step_.input.leftContext.stepsSinceSlant <= 15;
+    const bool isSurelyItalic = search.isSettled && best_ && step_.input.leftContext.stepsSinceSlant <= ItalicMemory;
     if (!isSurelyItalic && !step_.tried.HasAny(NormalReadings)) {
         TryNormal(search, 0, kinds);
     }
@@ -203,7 +221,7 @@ FragmentFlags CFragmentRecognition::ChooseFirstReading(HypothesisKinds kinds)
         step_.tried |= Kind::Fax;
         return FragmentFlag::Fax;
     }
-    if (kinds.Has(Kind::Gothic) && context.gothicRun > 2) {
+    if (kinds.Has(Kind::Gothic) && context.gothicRun > MinGothicRun) {
         step_.tried |= Kind::Gothic;
         return FragmentFlag::Gothic;
     }
@@ -283,7 +301,8 @@ bool CFragmentRecognition::TryFamily(CHypothesisPtr& newcomer, bool isForced, Hy
             RunAndConsider(std::move(member.hypothesis));
         }
     }
-    if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting }) && !MayHoldBrokenLetter(*best_)) {
+    if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting })
+        && !MayHoldBrokenLetter(*best_)) {
         return true;
     }
     if (family.split && BestHas(EstimateFlag::WorthSplitting)) {
@@ -305,15 +324,19 @@ bool CFragmentRecognition::TryFamily(CHypothesisPtr& newcomer, bool isForced, Hy
 // Reads with the patterns of faxes, or without them once they have become the first choice.
 void CFragmentRecognition::TryFax()
 {
+    constexpr int FairOmnifontConfidence = 35;
+    constexpr int PoorGeometry = -15;
+    constexpr int HopelessGeometry = -50;
     const CHypothesisRecord record = step_.input.leftContext.fax;
     const CReadingEstimate& best = best_->Estimate();
-    const bool isWellRead = best.secondaryAverage > 35;
+    const bool isWellRead = best.secondaryAverage > FairOmnifontConfidence;
     CHypothesisPtr reading;
     if (KeepsWinning(record)) {
         reading = isWellRead ? nullptr : ReadNormally({});
     } else if (!step_.textType.HasAny(SpecialTextTypes | TextTypes{ TextType::Fax, TextType::Italic })) {
         const bool keepsLosing = KeepsWinning({ record.losses, record.wins });
-        if (keepsLosing ? !isWellRead && best.geometryScore <= -50 : !isWellRead || best.geometryScore <= -15) {
+        if (keepsLosing ? !isWellRead && best.geometryScore <= HopelessGeometry
+                        : !isWellRead || best.geometryScore <= PoorGeometry) {
             reading = ReadNormally({ FragmentFlag::Fax, FragmentFlag::SecondPass });
             step_.tried |= Kind::Fax;
         }
@@ -333,10 +356,8 @@ void CFragmentRecognition::TrySecondReading()
     // Where more than a fifth of the pieces stay doubtful after it, the second reading is not worth its time.
     const CLeftContext& context = step_.input.leftContext;
     const bool paysOff = !step_.textType.Has(TextType::Index) && 5 * context.doubtfulPieces <= context.piecesRead + 5;
-    const CReadingEstimate& best = best_->Estimate();
-    const bool isPassable = best.secondaryAverage >= 40 && best.confirmationAverage != 0 && best.geometryScore > 0;
     if ((!paysOff && !step_.textType.Has(TextType::FixedPitch))
-        || (isPassable && step_.flags.Has(Flag::RareSecondReading))) {
+        || (IsPassable(best_->Estimate()) && step_.flags.Has(Flag::RareSecondReading))) {
         return;
     }
     const bool isNormal = best_->Kind() == Kind::Normal;
@@ -375,7 +396,7 @@ void CFragmentRecognition::Consider(CHypothesisPtr hypothesis)
         return;
     }
     best_ = std::move(hypothesis);
-    if (best_->Estimate().ConfidentPercent() >= 70 && best_->Estimate().confidenceMinimum >= 45) {
+    if (IsStrongWinner(best_->Estimate())) {
         step_.flags.Set(Flag::StrongWinner);
     }
 }

@@ -10,6 +10,7 @@ public:
     CBinarHypothesis(const CHypothesisInput& input, RecognizerFlags flags, BinarizationLevel level);
 
     HypothesisKind Kind() const override;
+    BinarizationLevel Level() const { return level_; }
 
 private:
     const BinarizationLevel level_;

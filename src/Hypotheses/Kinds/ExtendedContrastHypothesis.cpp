@@ -1,6 +1,5 @@
 #include "Hypotheses/Kinds/ExtendedContrastHypothesis.h"
 
-#include "Hypotheses/Kinds/MorphoFilterHypothesis.h"
 #include "Hypotheses/Kinds/RebinarizedPiece.h"
 #include "Images/Scaling.h"
 #include "Lines/Underlines/UnderlineRemover.h"
@@ -39,7 +38,7 @@ bool CanUseExtendedContrast(std::span<const CFragmentImageInfo> pieces)
 
 bool CExtendedContrastHypothesis::IsConvincing() const
 {
-    return IsGoodReading(Estimate());
+    return Estimate().IsGood();
 }
 
 Vsk::CPtr<CLine> CExtendedContrastHypothesis::CreatePieceLine(const CFragmentImageInfo& piece)

@@ -2,13 +2,6 @@
 
 namespace Kestrel {
 
-bool IsGoodReading(const CReadingEstimate& estimate)
-{
-    VSK_ASSERT(estimate.confirmationAverage <= 2);
-    return estimate.confidenceAverage >= 55 && estimate.confirmationAverage >= 0
-           && estimate.geometryScore > 5 - 5 * estimate.confirmationAverage;
-}
-
 CMorphoFilterHypothesis::CMorphoFilterHypothesis(const CHypothesisInput& input, RecognizerFlags flags,
                                                  const CMorphologicalFilter& filter)
     : CComplexHypothesis(input, flags
@@ -20,7 +13,7 @@ CMorphoFilterHypothesis::CMorphoFilterHypothesis(const CHypothesisInput& input, 
 
 bool CMorphoFilterHypothesis::IsConvincing() const
 {
-    return IsGoodReading(Estimate());
+    return Estimate().IsGood();
 }
 
 Vsk::CPtr<CLine> CMorphoFilterHypothesis::CreatePieceLine(const CFragmentImageInfo& piece)

@@ -19,7 +19,4 @@ private:
     Vsk::CPtr<CLine> CreatePieceLine(const CFragmentImageInfo& piece) override;
 };
 
-// Whether the letters of a reading are perfect and stand well; the less a dictionary confirms it, the better they must.
-bool IsGoodReading(const CReadingEstimate& estimate);
-
 } // namespace Kestrel

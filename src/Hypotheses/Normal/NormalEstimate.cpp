@@ -84,11 +84,6 @@ EstimateFlags GetFlagsOf(const CContextFragment& word)
         .Set(MayBeGothic, start.Line().Params().flags.Has(LineFlag::MayBeGothic));
 }
 
-int Average(int sum, int count, int fallback)
-{
-    return count > 0 ? Vsk::RoundDivideAwayFromZero(sum, count) : fallback;
-}
-
 } // namespace
 
 void CNormalHypothesis::FillEstimate()
@@ -97,9 +92,7 @@ void CNormalHypothesis::FillEstimate()
     flags.Set({ AllInDictionary, AllStrict }).Set({ Suspicious, LooksTooBold, Unconfirmed }, hasFailedJoin_);
     isSecondStageCandidate_ = hasFailedJoin_;
 
-    int confirmationSum = 0;
-    int confidenceSum = 0;
-    int secondarySum = 0;
+    CEstimateMeans means;
     for (const CContextFragment* word : words_) {
         const CContextVariant& best = word->Best();
         const CWordStatistics& statistics = word->Statistics();
@@ -108,21 +101,16 @@ void CNormalHypothesis::FillEstimate()
         flags.Set(AllInDictionary, flags.Has(AllInDictionary) && best.IsDictionaryWord());
         flags.Set(AllStrict, flags.Has(AllStrict) && best.model->IsFormatModel());
 
-        estimate.letterCount += best.LetterCount();
-        confirmationSum += word->ConfirmationLevel() * best.LetterCount();
-        estimate.cellCount += statistics.cellCount;
-        confidenceSum += statistics.confidenceSum;
-        estimate.secondaryCount += statistics.secondaryCount;
-        secondarySum += statistics.secondarySum;
+        means.confirmation.Add(word->ConfirmationLevel(), best.LetterCount());
+        means.confidence.AddSum(statistics.confidenceSum, statistics.cellCount);
+        means.secondary.AddSum(statistics.secondarySum, statistics.secondaryCount);
         estimate.confidentCells += statistics.confidentCells;
         estimate.confidenceMinimum = std::min(estimate.confidenceMinimum, statistics.minimumConfidence);
         estimate.superscriptLetters += word->CountSuperscriptLetters();
         estimate.geometryScore += statistics.geometryScore;
         estimate.counters += word->Counters();
     }
-    estimate.confirmationAverage = Average(confirmationSum, estimate.letterCount, 2);
-    estimate.confidenceAverage = Average(confidenceSum, estimate.cellCount, 0);
-    estimate.secondaryAverage = Average(secondarySum, estimate.secondaryCount, 0);
+    means.WriteTo(estimate);
 
     const auto hasWordOf = [this](ItalicClass slant) {
         return std::ranges::find(words_, slant, &CContextFragment::GetItalicClass) != words_.end();

@@ -201,7 +201,7 @@ void CNormalHypothesis::CountFragment(const CStepOutcome& outcome)
 {
     CFragmentHypothesis::CountFragment(outcome);
     const bool isSlanted = PieceSlant() != 0;
-    if (estimate.ConfidentPercent() >= 40 && isSlanted == leftContext.isLastWinnerSlanted) {
+    if (estimate.HasKnownLetters() && isSlanted == leftContext.isLastWinnerSlanted) {
         leftContext.letterRun += estimate.letterCount;
     } else {
         leftContext.letterRun = 0;

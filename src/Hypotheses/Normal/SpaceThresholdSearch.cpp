@@ -38,6 +38,7 @@ int FindSpaceThreshold(std::span<const int> candidateWidths, int widestLetterGap
     int countBelow = 0;
     double bestVariance = (widths.back() + 1.0) * (widths.back() + 1.0);
     int holeSum = 0;
+    int widestHole = 0;
     int upper = count - 1;
     for (; upper > 0; --upper) {
         const int hole = widths[upper] - widths[upper - 1] - 1;
@@ -54,10 +55,14 @@ int FindSpaceThreshold(std::span<const int> candidateWidths, int widestLetterGap
             countBelow = upper;
         }
         holeSum += hole;
+        widestHole = std::max(widestHole, hole);
     }
-    const bool isOneGroup = upper == 0 && widths.front() - widestLetterGap - 1 > holeSum;
+    const int holeBelowAll = widths.front() - widestLetterGap - 1;
+    const bool isOneGroup = upper == 0 && holeBelowAll > widestHole && holeBelowAll >= holeSum;
     const int countSeen = count - upper;
-    return isOneGroup || (countSeen > 9 && 4 * countBelow >= countSeen) ? 0 : threshold;
+    constexpr int ManyCandidates = 10;
+    const bool dropsTooMany = countSeen >= ManyCandidates && 4 * countBelow >= countSeen;
+    return isOneGroup || dropsTooMany ? 0 : threshold;
 }
 
 } // namespace Kestrel

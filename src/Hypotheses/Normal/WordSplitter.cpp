@@ -10,6 +10,12 @@ namespace {
 
 using CContinuation = CWordSplitter::CContinuation;
 
+// So many letters in convincing words are no accident.
+constexpr int ConvincingLength = 5;
+// A word that would be longer than this is not tried against a way on that is already known.
+constexpr int MaxRivalWordLetters = 15;
+constexpr int MaxCutsOverForcedWord = 10;
+
 bool IsJoinable(const CContextFragment& word)
 {
     return word.flags.Has(WordFlag::Joinable);
@@ -184,7 +190,7 @@ bool CWordSplitter::ShouldBuildWord(const CWordSplitter& end) const
     if (best_->isAllJoinable || hasLongJoin_ || SpansWideSpace(end)) {
         return false;
     }
-    const bool swallowsKnownWords = IsBestForced() && end.cutIndex - cutIndex > 10;
+    const bool swallowsKnownWords = IsBestForced() && end.cutIndex - cutIndex > MaxCutsOverForcedWord;
     return (end.best_ && end.best_->isAllJoinable && !swallowsKnownWords) || FitsBudget(end);
 }
 
@@ -202,7 +208,7 @@ bool CWordSplitter::FitsBudget(const CWordSplitter& end) const
             return true;
         }
     }
-    if (joinRun_ >= 5 || (end.best_ && best_->letters - end.best_->letters > 15)) {
+    if (joinRun_ >= ConvincingLength || (end.best_ && best_->letters - end.best_->letters > MaxRivalWordLetters)) {
         return false;
     }
     return !whole || (builtInAll < std::max(whole->letters / 2, 3) && builtWords_ < (cutIndex == 0 ? 2 : 1));
@@ -285,7 +291,7 @@ bool CWordSplitter::CheckBestPath() const
     const int joinable = best_->joinableLetters;
     const CContextVariant& first = BestWord()->Best();
     if (best_->isAllJoinable || best_->mixesItalicAndUpright
-        || (joinable >= 5 && (joinable > 3 * best_->joinableWords || 4 * joinable >= 3 * best_->letters))
+        || (joinable >= ConvincingLength && (joinable > 3 * best_->joinableWords || 4 * joinable >= 3 * best_->letters))
         || (first.model->IsFormatModel() && first.WordLength() >= 2 && 2 * first.WordLength() >= best_->letters)) {
         return true;
     }

@@ -195,7 +195,8 @@ bool CStructuralChecks::CheckHelveticOne() const
     const bool mayBeBrokenT = std::ranges::any_of(
         result_, [](const CRecVariant& variant) { return variant.grid == "T-"_grid && variant.quality > 30; });
     const bool hasTheShape = !mayBeBrokenT && IsHelveticOneShape(subject_.image.GetImage());
-    return Has(RecognizerMode::CheckHelveticOne) ? Ask(IsHelveticOne, hasTheShape).value_or(false) : hasTheShape;
+    // The shape decides wherever no script does.
+    return Has(RecognizerMode::CheckHelveticOne) ? Ask(IsHelveticOne, {}).value_or(hasTheShape) : hasTheShape;
 }
 
 void CStructuralChecks::CheckOcrBZeroO()
