@@ -122,7 +122,9 @@ void JoinContraction(CSpaceGap& before, CSpaceGap& after)
     }
     const CContextVariant& head = before.left.Reading();
     const CContextVariant& tail = after.right.Reading();
-    if (head.Trailing().size() + tail.Leading().size() == 1
+    // Nothing but the apostrophe may lie between the two: as the punctuation of either, or as a word of its own.
+    const size_t loneSigns = !before.IsInsideWord() && !after.IsInsideWord() ? 1 : 0;
+    if (head.Trailing().size() + loneSigns + tail.Leading().size() == 1
         && (IsOneOf(head, "@French"_languages, { u"d" })
             || IsOneOf(tail, EnglishLanguages(), { u"ve", u"ll", u"d", u"s", u"t", u"m" }))) {
         before.Decide(false);
