@@ -126,6 +126,7 @@ TEST(LineCorrections, NextWordSettlesDotOrComma)
                                { "the garden. and then", "the garden, and then" },
                                { "the garden, Then they", "the garden. Then they" },
                                { "the garden. Then they", "the garden. Then they" },
+                               { "the garden, London and", "the garden, London and" },
                                { "see fig. and then", "see fig. and then" },
                                { "the garden... and then", "the garden... and then" },
                                { "paid $1.234.56 for", "paid $1,234.56 for" },

@@ -69,18 +69,6 @@ private:
 
 } // namespace
 
-void AppendPathWords(const CWordGraph& graph, std::vector<CContextFragment*>& words)
-{
-    for (const CGLDVertex& vertex : graph.VerticesAs()) {
-        if (vertex.Next() == nullptr)
-            break;
-        VSK_ASSERT(vertex.ArcCount() == 1);
-        CContextFragment& word = vertex.ArcsAs<CContextFragment>()[0];
-        VSK_ASSERT(word.Target() == vertex.Next());
-        words.push_back(&word);
-    }
-}
-
 void AgreeLine(std::span<CContextFragment* const> words, const std::optional<CWordContext>& lineContext,
                bool keepAlternatives)
 {

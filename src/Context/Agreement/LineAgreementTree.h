@@ -10,9 +10,6 @@
 
 namespace Kestrel {
 
-// Appends the words of a graph whose path has been chosen.
-void AppendPathWords(const CWordGraph& graph, std::vector<CContextFragment*>& words);
-
 // Leaves every word with one reading of one character a letter. Without a `lineContext`, the line is tried under the
 // heights that the left context of its last word suggests.
 void AgreeLine(std::span<CContextFragment* const> words, const std::optional<CWordContext>& lineContext,

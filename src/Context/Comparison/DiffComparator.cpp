@@ -24,8 +24,24 @@ struct CDiffComparator::CLimits {
     // The letters of a fax are so coarse that more rivals deserve to stay.
     static const CLimits& Current()
     {
-        static constexpr CLimits Ordinary{ 10, 10, 1, 1, 4, 20, 2, 5, false };
-        static constexpr CLimits Fax{ 10, 10, 3, 3, 7, 40, 40, 7, true };
+        static constexpr CLimits Ordinary{ .pruneMargin = 10,
+                                           .pruneCapacity = 10,
+                                           .minimumKept = 1,
+                                           .freeVariants = 1,
+                                           .keepCount = 4,
+                                           .groupMargin = 20,
+                                           .trimMargin = 2,
+                                           .trimCapacity = 5,
+                                           .isFax = false };
+        static constexpr CLimits Fax{ .pruneMargin = 10,
+                                      .pruneCapacity = 10,
+                                      .minimumKept = 3,
+                                      .freeVariants = 3,
+                                      .keepCount = 7,
+                                      .groupMargin = 40,
+                                      .trimMargin = 40,
+                                      .trimCapacity = 7,
+                                      .isFax = true };
         return CurrentParams().blockTextType.Has(TextType::Fax) ? Fax : Ordinary;
     }
 };
@@ -232,7 +248,10 @@ int CDiffComparator::SumStretches(const CComparisonRecord& a, const CComparisonR
     while (i < x.LetterCount() && j < y.LetterCount()) {
         if (const int offset = x.letters[i].cell->StartCut().number - y.letters[j].cell->StartCut().number;
             offset != 0) {
-            (offset < 0 ? i : j) = offset < 0 ? x.NextGroup(i) : y.NextGroup(j);
+            if (offset < 0)
+                i = x.NextGroup(i);
+            else
+                j = y.NextGroup(j);
             continue;
         }
         CStretch first{ a, x, i, i };

@@ -113,6 +113,7 @@ void Confirm(CContextVariant& variant, const CDictionaryResult& result)
 {
     variant.flags.Set({ ReadingFlag::DictionaryWord, ReadingFlag::TrigramsChecked });
     variant.flags.Set(ReadingFlag::IrregularWord, result.isIrregular);
+    variant.flags.Set(ReadingFlag::MarkedDictionaryWord, result.isName);
     variant.flags.Set(ReadingFlag::Abbreviation, result.kind == MatchKind::BeforeFullStop);
     const bool isListing = variant.fragment->LineFlags().Has(TextType::NoSpacingRules);
     variant.lengthWeightPercent = isListing ? result.weight / ListingTrustDivisor : result.weight;

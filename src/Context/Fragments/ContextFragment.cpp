@@ -15,20 +15,6 @@ namespace Kestrel {
 
 namespace {
 
-// A suspicious reading stays only as a word with fewer unread letters than any other reading has.
-void DropSuspiciousReadings(CVariantList& variants)
-{
-    std::optional<int> fewestUnknown;
-    for (const CContextVariant& variant : variants) {
-        if (!variant.Has(ReadingFlag::Suspicious))
-            fewestUnknown = std::min(variant.unknownCount, fewestUnknown.value_or(variant.unknownCount));
-    }
-    std::erase_if(variants, [&](const CContextVariant& variant) {
-        return fewestUnknown && variant.Has(ReadingFlag::Suspicious)
-               && (variant.unknownCount >= *fewestUnknown || !variant.model->Is(ModelClass::Word));
-    });
-}
-
 bool IsDoubtfulPunctuation(const CLetter& letter)
 {
     return letter.variantIndex > 0 || letter.cell->Has(CellFlag::DropCapital)
@@ -236,7 +222,7 @@ void CContextFragment::GenerateReadings()
 {
     VSK_ASSERT(variants.empty());
     AnalyzeFragment(*this);
-    DropSuspiciousReadings(variants);
+    DropSuspiciousReadings(variants, /*sparesWords*/ true);
     CRasterFragmentComparator(*this).CompareVariants(variants);
     LogWord(*this);
 }

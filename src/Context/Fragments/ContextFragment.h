@@ -56,9 +56,9 @@ struct CWordStatistics {
     bool isAllSure = false;
     bool isAllSureOrGood = false;
     bool hasUnreadLetter = false;
-    // Letters beside clean cuts that may be pieces of italics, or that were read poorly.
+    // Letters cut out of the ink that may be pieces of italics, or that were read poorly.
     bool hasSlantedShape = false;
-    bool hasPoorIsolatedLetter = false;
+    bool hasPoorCutLetter = false;
 
     int AverageConfidence() const { return confidenceSum / std::max(cellCount, 1); }
 };

@@ -20,11 +20,6 @@ bool IsConfirmed(const CContextVariant& variant)
     return variant.IsDictionaryWord() || variant.model->IsFormatModel();
 }
 
-bool IsThaiWord(const CContextVariant& variant)
-{
-    return variant.model->Is(ModelClass::Word) && variant.model->GetLanguageId() == "Thai"_language;
-}
-
 // How much worse than the best path a confirmed word may read and still be believed.
 int AllowedLoss(int wordLength)
 {
@@ -79,7 +74,7 @@ bool CContextFragment::IsSuspicious() const
         if (cells.AverageConfidence() > 49 && LineFlags().Has(TextType::Cmc7))
             return false;
     }
-    if (FitsNoModel(best) || cells.hasOversizedMerge || cells.hasUnreadLetter || cells.hasPoorIsolatedLetter
+    if (FitsNoModel(best) || cells.hasOversizedMerge || cells.hasUnreadLetter || cells.hasPoorCutLetter
         || !HasCrediblePunctuation(best) || best.predictedQuality - best.estimate >= AllowedLoss(best.WordLength())
         || (best.builtLetterCount <= 2 && best.Has(ReadingFlag::NearDoubtfulCut)))
         return true;
@@ -167,9 +162,10 @@ bool CContextFragment::IsSafeToMerge(const CContextFragment& next) const
     VSK_ASSERT(next.Source() == Target());
     if (!flags.Has(WordFlag::Joinable))
         return false;
-    if (!End().isGlued || End().isSpace || IsThaiWord(Best()) == IsThaiWord(next.Best()))
+    const bool isThai = Best().model->ReadsThaiWords();
+    if (!End().isGlued || End().isSpace || isThai == next.Best().model->ReadsThaiWords())
         return true;
-    return (IsThaiWord(Best()) ? next : *this).Best().model->IsFormatModel();
+    return (isThai ? next : *this).Best().model->IsFormatModel();
 }
 
 } // namespace Kestrel

@@ -52,7 +52,7 @@ void JudgeCell(const CContextVariant& variant, int index, CWordStatistics& stati
                             && (quality > GoodQuality || cell.Summary().cacheQuality >= FirmQuality
                                 || IsCjkNonPunctuationGrapheme(letter.grapheme));
     if (cell.HasInkCut()) {
-        statistics.hasPoorIsolatedLetter |= quality <= GoodQuality && !SideBySideGrids().Has(letter.grapheme);
+        statistics.hasPoorCutLetter |= quality <= GoodQuality && !SideBySideGrids().Has(letter.grapheme);
         statistics.hasSlantedShape |= SlashBracketGrids().Has(letter.grapheme)
                                       || letter.Position() != ScriptPosition::Normal
                                       || (SlashGrids().Has(letter.grapheme) && variant.model->Is(ModelClass::Word));

@@ -48,6 +48,11 @@ bool CModel::HasIdentifierLanguage() const
     return SingleLanguage() ? SingleLanguage()->isNatural : analyzer_.HasActiveNaturalLanguage();
 }
 
+bool CModel::ReadsThaiWords() const
+{
+    return Is(ModelClass::Word) && languageId_ == "Thai"_language;
+}
+
 bool CModel::HasLatinLanguage() const
 {
     return std::ranges::any_of(analyzer_.TextLanguage().languages, [this](const CBaseLanguage& language) {

@@ -87,6 +87,7 @@ public:
     // Whether a reading of this model is evidence for its language: such readings steer the language of the line, and
     // are favoured when they agree with it.
     bool SpeaksForLanguage() const { return speaksForLanguage_ && languages_.size() == 1; }
+    bool ReadsThaiWords() const;
     // The language is only a label: the tokens of the model are written the same way in all languages.
     bool IsFixedToMainLanguage() const { return isFixedToMainLanguage_; }
     // Called on activation, since the main language changes with the active languages.
@@ -99,8 +100,6 @@ public:
     }
     // Characters that dictionaries and trigrams pass over.
     const Vsk::CUnicodeSet& ExtraBodyCharacters() const { return extraBodyCharacters_; }
-    // Characters allowed only between the letters of the word proper.
-    const Vsk::CUnicodeSet& InnerCharacters() const { return innerCharacters_; }
 
     // Both may be null.
     CDictionaryRequestProcessor* DictionaryRequestProcessor() const { return dictionary_.get(); }
@@ -160,6 +159,7 @@ protected:
 
     CAlphabets alphabets_;
     Vsk::CUnicodeSet extraBodyCharacters_;
+    // Characters allowed only between the letters of the word proper.
     Vsk::CUnicodeSet innerCharacters_;
     bool needsInnerCharacter_ = false;
     bool keepsInnerCharactersAtEdges_ = false;

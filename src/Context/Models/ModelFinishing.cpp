@@ -144,7 +144,7 @@ void CModel::SplitLeading(CVariantList& variants) const
             --AddSplitCopy(variants, variant).wordStart;
     }
     for (CContextVariant& variant : variants)
-        VSK_ASSERT(KeepPhase(variant.Letters(0, variant.wordStart), alphabets_, WordPhase::Leading));
+        KeepPhase(variant.Letters(0, variant.wordStart), alphabets_, WordPhase::Leading);
 }
 
 void CModel::SplitTrailing(CVariantList& variants) const
@@ -159,7 +159,7 @@ void CModel::SplitTrailing(CVariantList& variants) const
             ++AddSplitCopy(variants, variant).wordEnd;
     }
     for (CContextVariant& variant : variants)
-        VSK_ASSERT(KeepPhase(variant.Letters(variant.wordEnd, variant.LetterCount()), alphabets_, WordPhase::Trailing));
+        KeepPhase(variant.Letters(variant.wordEnd, variant.LetterCount()), alphabets_, WordPhase::Trailing);
 }
 
 bool CModel::MayStandIn(WordPhase phase, const CLetter& letter) const

@@ -310,4 +310,20 @@ int CContextVariant::Compare(const CContextVariant& x, const CContextVariant& y)
     return 0;
 }
 
+void DropSuspiciousReadings(CVariantList& variants, bool sparesWords)
+{
+    std::optional<int> fewestUnknown;
+    for (const CContextVariant& variant : variants) {
+        if (!variant.Has(ReadingFlag::Suspicious))
+            fewestUnknown = std::min(variant.unknownCount, fewestUnknown.value_or(variant.unknownCount));
+    }
+    if (!fewestUnknown)
+        return;
+    std::erase_if(variants, [&](const CContextVariant& variant) {
+        const bool isSpared =
+            sparesWords && variant.model->Is(ModelClass::Word) && variant.unknownCount < *fewestUnknown;
+        return variant.Has(ReadingFlag::Suspicious) && !isSpared;
+    });
+}
+
 } // namespace Kestrel

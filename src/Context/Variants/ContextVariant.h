@@ -37,6 +37,11 @@ struct CPathStep {
 
 // What a cell read with this quality costs a path; wide cells weigh more.
 int LetterCost(int quality, const CImageRecognizer& cell);
+// Whether the cell passes over ink: it was trimmed, or it leaves out a small piece before it.
+inline bool LeavesOutInk(const CImageRecognizer& cell)
+{
+    return cell.state.isReshaped || cell.state.isTransferred;
+}
 // The length weight of a word of `letterCount` letters that a dictionary fully confirms.
 int ConfirmedLengthWeight(int letterCount);
 // Moves a model's own length weight `percent` of the way to the confirmed one.
@@ -88,7 +93,7 @@ enum class ReadingFlag : std::uint32_t {
     CompoundWord = 0x100000,         // the dictionary's answer came in several parts
     SplitAtSpace = 0x200000,         // two parts of a compound meet at what looks like a space
     Abbreviation = 0x400000,         // the full stop after the word belongs to it
-    MarkedDictionaryWord = 0x800000, // the dictionary's own mark on the word, such as a proper name
+    MarkedDictionaryWord = 0x800000, // the dictionary lists it with a capital, as it does names
 
     CutToFirstCharacters = 0x1000000, // nothing could decide between the alternatives of a letter
     LineEndSentence = 0x2000000,
@@ -238,6 +243,10 @@ public:
 
 using CLetter = CContextVariant::CLetter;
 using CVariantList = std::list<CContextVariant>;
+
+// Deletes the suspicious readings if there is any other. With `sparesWords`, a word stays that has fewer unread
+// letters than all the others.
+void DropSuspiciousReadings(CVariantList& variants, bool sparesWords);
 
 // `what` is a character or a set of them.
 template <class What>

@@ -69,7 +69,7 @@ private:
         } else {
             bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
             for (const CWordCursor cursor : cursors_) {
-                cursor.Advance(dictionary_, dictionary_.GetLanguage(), character, [&](CWordCursor next) {
+                cursor.Advance(dictionary_, dictionary_.GetLanguage(), character, [&](CWordCursor next, char16_t) {
                     reached.push_back(next);
                     startsNextPart |=
                         (character == Apostrophe || character == u'-') && dictionary_.GetWeight(next.node) > 0;

@@ -24,14 +24,14 @@ struct CWordCursor {
 
     bool operator==(const CWordCursor&) const = default;
 
-    // Calls visit with each cursor that the printed character leads to.
+    // Calls visit with each cursor that the printed character leads to, and the listed character that it took.
     template <class Automaton, class Visit>
     void Advance(const Automaton& words, Languages::LanguageId language, char16_t printed, Visit visit) const
     {
         using namespace Unicode;
         const auto follow = [&](char16_t listed, Case nextForm) {
             if (const auto next = words.Follow(node, listed))
-                visit(CWordCursor{ *next, nextForm });
+                visit(CWordCursor{ *next, nextForm }, listed);
         };
         if (form == Case::AsListed)
             return follow(printed, form);

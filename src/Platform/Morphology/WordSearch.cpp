@@ -61,6 +61,8 @@ private:
     std::vector<CJoint> joints_;
     std::vector<CAnswer> answers_;
     bool joinsWithoutMark_ = false;
+    // The entry that is being followed starts with a capital.
+    bool isName_ = false;
     int steps_ = 0;
 
     void StartPart(size_t start, Part part)
@@ -122,7 +124,9 @@ private:
         if (character == Unicode::CarrySymbol || (request_.ignorable && request_.ignorable->Has(character)))
             return Walk(position + 1, part, cursor);
 
-        cursor.Advance(*part.words, part.language, character, [&](CWordCursor next) {
+        cursor.Advance(*part.words, part.language, character, [&](CWordCursor next, char16_t listed) {
+            if (position == 0)
+                isName_ = Unicode::GetSymbolCase(listed) == Unicode::SymbolCase::Upper;
             Walk(position + 1, part, next);
             if (character == Apostrophe && part.words->GetWeight(next.node) > 0)
                 StartPart(position + 1, part.Next(part.words->GetWeight(next.node)));
@@ -152,6 +156,7 @@ private:
 
     void ReadNumber(size_t start, const Part& part)
     {
+        isName_ = isName_ && start > 0;
         for (size_t position = start; position < word_.size(); ++position) {
             const std::u16string_view alternatives = word_[position];
             if (position > start && alternatives.find(u'-') != alternatives.npos) {
@@ -195,10 +200,13 @@ private:
         const auto same = std::ranges::find_if(
             answers_, [&](const CAnswer& other) { return other.kind == kind && other.text == text_; });
         steps_ += static_cast<int>(answers_.size());
-        if (same == answers_.end())
-            answers_.push_back({ text_, kind, weight, joinsWithoutMark_, joints_ });
-        else if (weight > same->weight)
-            *same = { text_, kind, weight, joinsWithoutMark_, joints_ };
+        if (same == answers_.end()) {
+            answers_.push_back({ text_, kind, weight, joinsWithoutMark_, joints_, isName_ });
+            return;
+        }
+        same->isName = same->isName || isName_;
+        if (weight > same->weight)
+            *same = { text_, kind, weight, joinsWithoutMark_, joints_, same->isName };
     }
 };
 

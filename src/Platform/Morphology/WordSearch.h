@@ -40,6 +40,8 @@ struct CAnswer {
     // Put together by the rules of the language from words that are listed; nobody may ever have written it.
     bool isIrregular = false;
     std::vector<CJoint> joints{};
+    // Some entry has the capital that the word starts with, so that says nothing about the start of a sentence.
+    bool isName = false;
 };
 
 // Each text comes once for each kind, with its best weight. At most a few dozen, the heaviest first.

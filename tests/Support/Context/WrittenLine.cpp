@@ -281,7 +281,10 @@ CWrittenLine::CWrittenLine(CContextStage& stage, std::string_view notation, Text
         start = &end;
     }
     start->SetFinal();
-    AppendPathWords(*graph_, words_);
+    for (const CGLDVertex& vertex : graph_->VerticesAs()) {
+        for (CContextFragment& word : vertex.ArcsAs<CContextFragment>())
+            words_.push_back(&word);
+    }
 }
 
 CWrittenLine::~CWrittenLine() = default;

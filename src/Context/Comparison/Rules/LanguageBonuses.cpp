@@ -176,7 +176,7 @@ int ThaiDustFilteredBonus(const CRuleScope&, const CComparisonRecord& record)
     if (!record.variant->IsInLanguage("Thai"_language) && !record.variant->IsInLanguage("Vietnamese"_language))
         return 0;
     return -3 * std::ranges::count_if(record.variant->letters, [](const CLetter& letter) {
-        return letter.cell->state.isReshaped || letter.cell->state.isTransferred;
+        return LeavesOutInk(*letter.cell);
     });
 }
 

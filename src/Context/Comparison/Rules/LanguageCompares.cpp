@@ -143,8 +143,8 @@ int ClearApostrophe(const CRuleScope&, const Record& record, const Record& other
     int refund = 0;
     if (leads && !HasOddLeadingApostrophe(other)) {
         const CImageRecognizer& rival = *other.letters.front().cell;
-        const bool isSwallowed = rival.Has(CellFlag::HasInnerGap) && "T V"_grids.Has(rival.TopGrapheme())
-                                 && !rival.state.isReshaped && !rival.state.isTransferred;
+        const bool isSwallowed =
+            rival.Has(CellFlag::HasInnerGap) && "T V"_grids.Has(rival.TopGrapheme()) && !LeavesOutInk(rival);
         refund += 5 * (&rival == quoted.letters.front().cell ? isApostrophe(rival) : isSwallowed);
     }
     if (trails && !HasOddTrailingApostrophe(other))
@@ -157,10 +157,7 @@ int ThaiContextPredictedCompare(const CRuleScope& scope, const Record& a, const 
 {
     if (!scope.fragment.Start().isGlued && !scope.fragment.End().isGlued)
         return 0;
-    const auto isThaiWord = [](const CModel& model) {
-        return model.Is(ModelClass::Word) && model.GetLanguageId() == "Thai"_language;
-    };
-    return 6 * (isThaiWord(*a.variant->model) - isThaiWord(*b.variant->model));
+    return 6 * (a.variant->model->ReadsThaiWords() - b.variant->model->ReadsThaiWords());
 }
 
 // ". . , ." is a row of dots.

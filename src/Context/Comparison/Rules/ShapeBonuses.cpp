@@ -51,14 +51,14 @@ int BadCacheCaseBonus(const CRuleScope&, const CComparisonRecord& record)
     });
 }
 
-// The same pattern stood for another character before.
+// The same pattern stood for another character before, and the cache is less sure of it than the other classifiers.
 int BadCacheTranslationsBonus(const CRuleScope& scope, const CComparisonRecord& record)
 {
     const CContextVariant& variant = *record.variant;
     int conflicts = 0;
     for (int i = 0; i < variant.LetterCount(); ++i) {
         const CLetter& letter = variant.letters[i];
-        if (letter.IsAmbiguous() || letter.Chosen().cache.confidence < letter.Quality())
+        if (letter.IsAmbiguous() || letter.Chosen().cache.confidence >= letter.Quality())
             continue;
         const std::optional<CCachedLabel> label = FindCachedLabel(letter.Chosen());
         if (!label || label->character == 0)

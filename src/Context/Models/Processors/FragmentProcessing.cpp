@@ -24,6 +24,12 @@ constexpr int TrigramAttemptsPerResult = 5;
 constexpr int ConvincingWordLength = 6;
 constexpr int SuspiciousCutPenalty = 5;
 
+// What a text must have shown before its words get a shorter search.
+constexpr int EaseWordCount = 15;
+constexpr int EaseLetterRun = 20;
+constexpr int EaseOrdinalLimit = 5;
+constexpr int EaseKnownCellPercent = 30;
+
 // How far a reading may stay below the floor and still win when the readings are compared in detail.
 int GetSlack(int letterCount)
 {
@@ -128,7 +134,7 @@ void CLanguageProcessor::ProcessFragment(CVariantList& result, int& qualityFloor
     ReadBestPath();
     if (!isEmergency && !analyzer_.HasOption(ContextOption::BestPathOnly) && !hasReliableFirstWord_)
         SearchVariants();
-    PruneSuspiciousVariants();
+    DropSuspiciousReadings(results_, kind_ == ProcessorKind::Word);
     HandOut(result);
     qualityFloor = qualityFloor_;
 }
@@ -200,8 +206,9 @@ bool CLanguageProcessor::IsTextReadWithEase() const
     const auto knownCells = std::ranges::count_if(
         bestPath_, [](const CPathStep& step) { return step.cell->Summary().cacheQuality >= ConfidentCacheQuality; });
     const CLeftContext& context = fragment_->LeftContext();
-    return 100 * knownCells / std::ssize(bestPath_) > 30 && context.wordCount > 15
-           && 2 * context.ordinalSum < context.wordCount && context.largestOrdinal < 5 && context.letterRun > 20;
+    const bool isBestPathTrusted = context.wordCount > EaseWordCount && 2 * context.ordinalSum < context.wordCount
+                                   && context.largestOrdinal < EaseOrdinalLimit && context.letterRun > EaseLetterRun;
+    return isBestPathTrusted && 100 * knownCells / std::ssize(bestPath_) > EaseKnownCellPercent;
 }
 
 CWordVariantGenerator CLanguageProcessor::CreateGenerator(const Machines::CStateSet& machine,
@@ -361,20 +368,6 @@ bool CLanguageProcessor::IsReliableWord(CContextVariant& variant) const
         return substitutedCells < 2;
     return substitutedCells == 0 && !variant.Has(ReadingFlag::NearDoubtfulCut)
            && SumCutPenalties(variant, 0, variant.LetterCount()) < SuspiciousCutPenalty;
-}
-
-// A suspicious reading may stand beside clean ones only if it is a word and has fewer wildcards.
-void CLanguageProcessor::PruneSuspiciousVariants()
-{
-    std::optional<int> fewestWildcards;
-    for (const CContextVariant& variant : results_) {
-        if (!variant.Has(ReadingFlag::Suspicious))
-            fewestWildcards = std::min(variant.unknownCount, fewestWildcards.value_or(variant.unknownCount));
-    }
-    KeepIf(results_, [&](const CContextVariant& variant) {
-        return !fewestWildcards || !variant.Has(ReadingFlag::Suspicious)
-               || (kind_ == ProcessorKind::Word && variant.unknownCount < *fewestWildcards);
-    });
 }
 
 // Of the readings that no dictionary confirms, the best always goes out, and the others if they have a chance.

@@ -114,7 +114,6 @@ private:
     void Offer(CContextVariant variant, GeneratorMode mode, int ordinal);
     void RaiseFloor(CContextVariant& variant, const CRasterFragmentComparator& comparator);
     bool IsReliableWord(CContextVariant& variant) const;
-    void PruneSuspiciousVariants();
     void HandOut(CVariantList& result);
 
     CContextAnalyzer& analyzer_;

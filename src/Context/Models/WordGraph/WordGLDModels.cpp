@@ -23,9 +23,7 @@ bool HasSplitDoubleMark(const CWordGLDWord& word)
 
 int GetDoubtfulCellsPenalty(const CWordGLDWord& word)
 {
-    const auto isDoubtful = [](const CWordGLDEdge* edge) {
-        return edge->step.cell->Has(CellFlag::Reshaped) || edge->step.cell->Has(CellFlag::MergeRejected);
-    };
+    const auto isDoubtful = [](const CWordGLDEdge* edge) { return LeavesOutInk(*edge->step.cell); };
     return DoubtfulCellPenalty * static_cast<int>(std::ranges::count_if(word.edges, isDoubtful));
 }
 

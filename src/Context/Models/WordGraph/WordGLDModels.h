@@ -64,7 +64,7 @@ public:
 // Two such marks side by side are one double mark.
 bool AreHalvesOfDoubleMark(GridId left, GridId right);
 bool HasSplitDoubleMark(const CWordGLDWord& word);
-// For the cells of a Thai word that were trimmed, or that look like two letters; never positive.
+// For the cells of a Thai word that leave out ink, which may have been a mark; never positive.
 int GetDoubtfulCellsPenalty(const CWordGLDWord& word);
 
 } // namespace Kestrel
