@@ -47,6 +47,7 @@ TEST(WordChoice, HeightSettlesCase)
                                { "and the SOS came", "and the SOS came" },
                                { "when dear J[a:0 A][m:0 M][e:0 E]s came", "when dear James came" },
                                { "old McDona|d came", "old McDonald came" },
+                               { "born there in [a:0 I][S:54 8:46][a:0 2][g:0 7] and", "born there in 1827 and" },
                            });
 }
 
@@ -60,6 +61,11 @@ TEST(WordChoice, DictionaryOutweighsSmallDifferencesOnly)
                                { "[b:55 h:30]at", "bat" },
                                { "said Krzywicki then", "said Krzywicki then" },
                            });
+}
+
+TEST(WordChoice, LeaderIsMadeOfOneMark)
+{
+    ExpectTexts("English", { { "Preface ......,..... 12", "Preface ............ 12" } });
 }
 
 TEST(WordChoice, FormatsAreRecognized)

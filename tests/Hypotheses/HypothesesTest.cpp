@@ -102,6 +102,24 @@ TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)
     EXPECT_EQ(reader.ReadFirstPiece(text.line)->Estimate().confidentCells, 6);
 }
 
+TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
+{
+    const auto isLearned = [](std::u32string_view word) {
+        CLineReader reader;
+        CCache cache;
+        const Vsk::CScopedCurrent<CCache> scope(cache);
+        const CTestLine text(word);
+        const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
+        const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
+        constexpr int FullyConfirmed = 2;
+        reader.Split(text.line).at(0)->Path().back()->TrainUserPattern("e"_grid, FullyConfirmed, ScriptPosition::Normal,
+                                                                       std::nullopt, u"e");
+        return reader.Split(text.line).at(0)->Path().back()->Summary().cacheGrapheme == "e"_grid;
+    };
+    EXPECT_TRUE(isLearned(U"barя"));
+    EXPECT_FALSE(isLearned(U"barl"));
+}
+
 TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
 {
     CLineReader reader;
