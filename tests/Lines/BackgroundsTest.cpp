@@ -3,15 +3,18 @@
 #include "Images/Gray/GrayFilters.h"
 #include "Images/Raster/RasterImage.h"
 #include "Images/Rle/RLEMorphology.h"
+#include "Lines/Binarization/Binarizer.h"
 #include "Lines/Binarization/GlobalThreshold.h"
 #include "Lines/Filter/LineImageFilter.h"
 #include "Lines/Texture/FalseGray.h"
 #include "Lines/Texture/Flooding.h"
 #include "Lines/Texture/GrayTexture.h"
+#include "Lines/Texture/IndexedImage.h"
 #include "Lines/Texture/TextureExtractor.h"
 #include "Lines/TopLevelLineImage.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Images/Picture.h"
+#include "Support/ScopedSetting.h"
 
 #include <gmock/gmock.h>
 
@@ -101,6 +104,37 @@ TEST_F(Backgrounds, TheFilterTakesTintsFromUnderTheText)
     }
 }
 
+TEST_F(Backgrounds, AnIndexedImageGivesTheSamePartsAsAPlainOne)
+{
+    const CRLEImage image = PrintedOn([&](int, int) { return Below(9) == 0; });
+    const CIndexedImage indexed(image);
+    for (int round = 0; round < 100; ++round) {
+        const CRect rect =
+            CRect(0, 0, 1 + Below(200), 1 + Below(40)).Shifted(Below(image.Width()), Below(image.Height()))
+            & image.Rect();
+        const CRLEImage part = image.Crop(rect);
+        EXPECT_EQ(indexed.Crop(rect), part);
+        EXPECT_EQ(indexed.CountIn(rect).runs, part.GetRunCount());
+        EXPECT_EQ(indexed.CountIn(rect).pixels, part.GetTotalBlackPixelCount());
+    }
+}
+
+TEST_F(Backgrounds, SpecksGoOnlyInsideTheirRegionsAndComeBackWhereTheyAreFew)
+{
+    const auto picture = [](std::string_view row) {
+        return PictureWhere(static_cast<int>(row.size()), 4, [&](int x, int y) { return row[x] == '#' && y < 2; });
+    };
+    const auto region = [](int left, int right) {
+        return CLineObject{ { left, 0, right, 4 }, TextureKind::TouchingSpecks, 4, 2 };
+    };
+    const std::vector regions{ region(20, 28), region(0, 5), region(3, 6), region(6, 9) };
+    const CSeparatedTexture separated = RemoveTexture(picture("##.##..##.######.##.##..#####"), regions, 300);
+    EXPECT_EQ(separated.text, picture("..........######.##.....#####"));
+    EXPECT_EQ(RestoreSparseTexture(separated, { region(0, 5), region(20, 28) }, { 1, 0, 29, 4 }),
+              picture(".#.##.....######.##.##..#####"));
+    EXPECT_EQ(RestoreSparseTexture(separated, regions, { 1, 0, 4, 4 }), separated.text);
+}
+
 TEST_F(Backgrounds, FalseGrayIsErodedAroundHeavyStrokes)
 {
     print = DilateSquare(print, 4);
@@ -141,6 +175,44 @@ TEST_F(Backgrounds, GrayLinesAreBinarizedWhateverTheLight)
         EXPECT_EQ(SubtractRLEImages(levels[MainLevel], levels[BoldLevel]).GetRunCount(), 0) << name;
         EXPECT_GT(line.GetColumnContrast(0, scan.Width()), 0) << name;
     }
+}
+
+TEST_F(Backgrounds, SettingsFixTheThresholdsOrSharpenSmallPrint)
+{
+    const CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 4);
+    info.meanLine = info.baseLine - 30;
+    const auto binarize = [&](bool maySharpen) {
+        return FindLineThresholds(scan, info, BinarizationMode::Simple, maySharpen);
+    };
+    {
+        const CScopedSetting predefined("Kestrel\\Binarizer\\UsePredefinedThreshold", "1");
+        const CScopedSetting tooLarge("Kestrel\\Binarizer\\PredefinedThresholdDark", "300");
+        const CThresholdRows rows = binarize(false).thresholds;
+        const int x = scan.Width() / 2;
+        EXPECT_THAT((std::array{ rows.light[x], rows.normal[x], rows.dark[x] }), testing::ElementsAre(64, 128, 255));
+    }
+    const auto darkest = [&](bool maySharpen) { return std::ranges::max(binarize(maySharpen).image.Pixels()); };
+    EXPECT_LT(darkest(true), 230);
+    const CScopedSetting sharpening("Kestrel\\Binarizer\\UseGraySharpeningFilter", "1");
+    EXPECT_LT(darkest(false), 230);
+    EXPECT_EQ(darkest(true), 255);
+}
+
+TEST_F(Backgrounds, ScriptsWithFaintStrokesGetBolderLevels)
+{
+    const CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 8);
+    const auto binarize = [&] { return BinarizeLine(scan, info, BinarizationMode::Full, false).images; };
+    const auto latin = binarize();
+    EXPECT_EQ(latin[SecondPassLevel], latin[BoldLevel]);
+
+    params.languages.vietnamese = true;
+    const auto vietnamese = binarize();
+    EXPECT_EQ(vietnamese[MainLevel], latin[MainLevel]);
+    EXPECT_EQ(vietnamese[SecondPassLevel], BinarizeLine(scan, info, BinarizationMode::Simple, false).images[MainLevel]);
+
+    params.languages = {};
+    params.languages.cjk = true;
+    EXPECT_GT(binarize()[MainLevel].GetTotalBlackPixelCount(), latin[MainLevel].GetTotalBlackPixelCount());
 }
 
 TEST_F(Backgrounds, EmptyPaperStaysWhiteAndNoImageIsTooSmall)

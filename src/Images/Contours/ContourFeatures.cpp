@@ -2,6 +2,7 @@
 
 #include "Images/Cell/MetricImage.h"
 #include "Images/Contours/ContourImage.h"
+#include "Images/Statistics/Median.h"
 
 #include <algorithm>
 #include <span>
@@ -95,14 +96,13 @@ CProfile MakeColumnProfile(const CContourImage& contours, CImagePoint origin, in
 
 void SmoothByMedian(CProfile& profile)
 {
-    const auto median = [](int a, int b, int c) { return std::max(std::min(a, b), std::min(std::max(a, b), c)); };
     CProfileEntry previous = profile.front();
     for (size_t index = 1; index + 1 < profile.size(); ++index) {
         const CProfileEntry current = profile[index];
         const CProfileEntry& next = profile[index + 1];
-        profile[index] = { median(previous.leadingMargin, current.leadingMargin, next.leadingMargin),
-                           median(previous.trailingMargin, current.trailingMargin, next.trailingMargin),
-                           median(previous.runs, current.runs, next.runs) };
+        profile[index] = { Median(previous.leadingMargin, current.leadingMargin, next.leadingMargin),
+                           Median(previous.trailingMargin, current.trailingMargin, next.trailingMargin),
+                           Median(previous.runs, current.runs, next.runs) };
         previous = current;
     }
 }

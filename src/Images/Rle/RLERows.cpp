@@ -1,6 +1,7 @@
 #include "Images/Rle/RLERows.h"
 
 #include "Images/Rle/RowWriter.h"
+#include "Images/Statistics/Median.h"
 
 #include <algorithm>
 #include <climits>
@@ -10,11 +11,6 @@
 namespace Kestrel {
 
 namespace {
-
-int Median(int a, int b, int c)
-{
-    return std::max(std::min(a, b), std::min(std::max(a, b), c));
-}
 
 // Turns +1 at every start and -1 at every end into counts per column.
 std::vector<int> SumUp(std::vector<int> changes, int width)

@@ -17,6 +17,13 @@ const Vsk::CCacheSetup<bool> UseGraySharpeningFilter("Kestrel\\Binarizer", "UseG
 constexpr int MinStretchedSpan = 15;
 constexpr int MaxSharpenedXHeight = 30;
 
+// The light and the dark threshold are found at the very edges of the ink and of the paper, and retreat from there.
+constexpr int LightRetreat = 8;
+constexpr int DarkRetreat = 10;
+constexpr int StrongContrast = 110;
+
+constexpr int SharpeningRadius = 2;
+constexpr int SharpeningDivisor = 8;
 constexpr int Sharpening[] = {
     0,  -1, -1, -1, 0,  //
     -1, 1,  1,  1,  -1, //
@@ -32,7 +39,7 @@ bool HasLostText(const CTextStrips& before, const CTextStrips& after)
     const std::int64_t crossed =
         after.sumOfColumnContrasts * before.contrast + before.sumOfColumnContrasts * after.contrast;
     const bool isWeaker = 11 * before.contrast > 10 * after.contrast || 3 * after.contrast <= 4 * after.minContrast;
-    return (isWeaker && crossed >= 2 * own) || (after.contrast > 110 && crossed >= 5 * own);
+    return (isWeaker && crossed >= 2 * own) || (after.contrast > StrongContrast && crossed >= 5 * own);
 }
 
 class CBinarizer {
@@ -52,11 +59,12 @@ public:
             StretchRange();
         if (maySharpen && UseGraySharpeningFilter.Get() && !line_.textType.Has(TextType::Gray)
             && line_.XHeight() <= MaxSharpenedXHeight)
-            result_.image = ConvolveGrayImage(result_.image, Sharpening, 2, 8);
+            result_.image = ConvolveGrayImage(result_.image, Sharpening, SharpeningRadius, SharpeningDivisor);
 
         if (IsTooBlack(FindThresholds())) {
             Thin();
             FindThresholds();
+            // The line came out too black, so each threshold gives way to the next lighter one.
             CThresholdRows& rows = result_.thresholds;
             rows.dark = std::exchange(rows.normal, rows.light);
         }
@@ -86,10 +94,9 @@ private:
         CDoubtfulColumns doubtful;
         for (const CStrip strip : text_.strips) {
             BinarizeStrip(result_.image, strip, mode_, rows, doubtful);
-            // The light and the dark threshold were found at the very edges of the ink and of the paper.
             for (int x = strip.start; mode_ == BinarizationMode::Full && x < strip.end; ++x) {
-                rows.light[x] = static_cast<std::uint8_t>(std::max<int>(rows.light[x] - 8, rows.normal[x]));
-                rows.dark[x] = static_cast<std::uint8_t>(std::min<int>(rows.dark[x] + 10, rows.normal[x]));
+                rows.light[x] = static_cast<std::uint8_t>(std::max<int>(rows.light[x] - LightRetreat, rows.normal[x]));
+                rows.dark[x] = static_cast<std::uint8_t>(std::min<int>(rows.dark[x] + DarkRetreat, rows.normal[x]));
             }
         }
         return doubtful;

@@ -1,5 +1,6 @@
 #include "Lines/Binarization/CellThresholds.h"
 
+#include "Images/Statistics/Median.h"
 #include "Lines/Binarization/ClusterLabels.h"
 #include "Lines/Binarization/LevelSegments.h"
 #include "Lines/Binarization/StripConsensus.h"
@@ -181,8 +182,7 @@ void SmoothByMedian(Cells cells)
 {
     for (std::size_t i = 1; i + 1 < cells.size(); ++i) {
         for (const auto threshold : { &CCellThresholds::normal, &CCellThresholds::light, &CCellThresholds::dark }) {
-            const auto [low, high] = std::minmax(cells[i - 1].*threshold, cells[i + 1].*threshold);
-            cells[i].*threshold = std::clamp(cells[i].*threshold, low, high);
+            cells[i].*threshold = Median(cells[i - 1].*threshold, cells[i].*threshold, cells[i + 1].*threshold);
         }
     }
 }

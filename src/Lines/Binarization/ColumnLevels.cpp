@@ -12,6 +12,8 @@ using Column = std::span<const std::uint8_t>;
 
 // Marks a column whose ink lies below the letters, until it is known how wide that ink is.
 constexpr std::uint8_t InkBelowLetters = 255;
+// An extreme that is missing from a stretch of this many quarter inches is not typical of the line.
+constexpr int UnitsPerWindow = 5;
 
 // By a reciprocal of 15 bits, which errs a little to the light side.
 int MeanOf(std::int64_t sum, int count)
@@ -193,9 +195,10 @@ CColumnLevels EstimateGrayLineLevels(const CGrayImage& image, const CLineImageIn
     }
 
     const int unit = ScaleToGrayRowLength(image.Resolution());
-    levels.lightestBackground = FindRobustMinimum(levels.background, 5 * unit);
-    levels.darkestBackground = FindRobustMaximum(levels.background, 5 * unit);
-    levels.typicalContrast = FindRobustMaximum(levels.contrast, 5 * unit);
+    const int window = UnitsPerWindow * unit;
+    levels.lightestBackground = FindRobustMinimum(levels.background, window);
+    levels.darkestBackground = FindRobustMaximum(levels.background, window);
+    levels.typicalContrast = FindRobustMaximum(levels.contrast, window);
 
     for (int x = 0; x < image.Width(); ++x) {
         const auto [feet, below] = lowContrasts[x];

@@ -10,7 +10,11 @@ namespace {
 
 constexpr int MaxNarrowSpan = 45;
 constexpr int BlackLevel = 60;
+// A shade holds at least this part of the flat areas.
+constexpr int SmallestShare = 45;
 
+constexpr int BlurRadius = 1;
+constexpr int BlurDivisor = 8;
 constexpr int Blur[] = {
     0, 1, 0, //
     1, 4, 1, //
@@ -99,7 +103,7 @@ bool CDynamicRangeCorrector::IsPaperAndInk() const
     for (std::size_t i = 0; i < modes.peaks.size(); ++i) {
         const int mass = histogram_.SumInRange(i > 0 ? modes.valleys[i - 1] : 0,
                                                i < modes.valleys.size() ? modes.valleys[i] - 1 : DarkestLevel);
-        if (mass >= histogram_.Total() / 45)
+        if (mass >= histogram_.Total() / SmallestShare)
             shades.push_back({ modes.peaks[i], mass });
     }
     return shades.size() < 2
@@ -118,7 +122,7 @@ CGrayImage CDynamicRangeCorrector::Correct() const
     CGrayImage result = image_;
     for (std::uint8_t& darkness : result.MutablePixels())
         darkness = stretched[darkness];
-    return ConvolveGrayImage(result, Blur, 1, 8);
+    return ConvolveGrayImage(result, Blur, BlurRadius, BlurDivisor);
 }
 
 } // namespace Kestrel

@@ -18,6 +18,7 @@ constexpr int Sharpening[] = {
     -1, 1,  1,  1,  -1, //
     -1, -1, -1, -1, -1,
 };
+constexpr int SharpeningRadius = 2;
 constexpr int SharpeningDivisor = 2;
 
 // Whether the histogram falls by a seventh on both sides of the plateau that ends at `peak`.
@@ -55,7 +56,7 @@ CEnhancedImage ExtendContrast(const CGrayImage& image)
 {
     // The kernel amplifies, so lighter pixels than before are full black.
     constexpr int Gain = std::accumulate(std::begin(Sharpening), std::end(Sharpening), 0);
-    CEnhancedImage enhanced{ ConvolveGrayImage(image, Sharpening, 2, SharpeningDivisor),
+    CEnhancedImage enhanced{ ConvolveGrayImage(image, Sharpening, SharpeningRadius, SharpeningDivisor),
                              { 0, 255 * SharpeningDivisor / Gain } };
 
     const CStrip all[] = { { 0, image.Width() } };

@@ -1,6 +1,7 @@
 #include "Lines/Binarization/StripCell.h"
 
 #include "Lines/Binarization/ThresholdWeights.h"
+#include "Platform/Vsk/Rational.h"
 
 #include <iterator>
 
@@ -10,6 +11,11 @@ namespace {
 
 constexpr std::size_t MaxNoisyRanges = 4;
 constexpr int MinGapInNoise = 5;
+// A threshold is noisy when it makes more outline than this, in inches to the square inch. Less is enough when it also
+// shatters the image, with more than this fragmentation to the square inch.
+constexpr Vsk::rational NoisyOutline(10000, 77);
+constexpr Vsk::rational NoisyOutlineWhenShattered(4000, 77);
+constexpr int ShatteringFragmentation = 3200;
 // A cluster this light is paper, whatever else the cell holds; one that starts this dark never is.
 constexpr int PaperLevel = 12;
 constexpr int DarkestPaperLevel = 47;
@@ -39,11 +45,13 @@ void CStripCell::FindClustersAndNoise(ClusterSearch search)
 
 void CStripCell::FindNoisyRanges()
 {
+    const std::int64_t pixelsPerSquareInch = std::int64_t(resolution) * resolution;
     for (int threshold = 0; threshold <= LevelCount; ++threshold) {
-        const std::int64_t edges = std::int64_t(77) * resolution * statistics.edgeCounts[threshold];
         const bool isShattered =
-            std::int64_t(resolution) * resolution * statistics.fragmentation[threshold] > 3200 * area;
-        if (edges <= (isShattered ? 4000 : 10000) * area)
+            pixelsPerSquareInch * statistics.fragmentation[threshold] > ShatteringFragmentation * area;
+        const Vsk::rational limit = isShattered ? NoisyOutlineWhenShattered : NoisyOutline;
+        if (std::int64_t(limit.Denominator()) * resolution * statistics.edgeCounts[threshold]
+            <= limit.Numerator() * area)
             continue;
         if (noisyRanges.empty() || threshold - noisyRanges.back().end >= MinGapInNoise)
             noisyRanges.push_back({ threshold, threshold });

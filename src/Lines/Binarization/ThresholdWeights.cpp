@@ -1,6 +1,7 @@
 #include "Lines/Binarization/ThresholdWeights.h"
 
 #include "Platform/Vsk/Arithmetic.h"
+#include "Platform/Vsk/Rational.h"
 
 namespace Kestrel {
 
@@ -9,12 +10,27 @@ namespace {
 constexpr std::int64_t Full = FullThresholdWeight;
 constexpr std::int64_t Damped = 896;
 
+// The outline that print has at the least, as a rule and at the most, in inches to the square inch.
+constexpr Vsk::rational LeastOutline(200, 77);
+constexpr Vsk::rational UsualOutline(4800, 77);
+constexpr Vsk::rational MostOutline(12000, 77);
+
+// The weight falls from full to damped between the first two, and from there to nothing.
+constexpr int CalmFragmentation = 100;
+constexpr int RestlessFragmentation = 150;
+constexpr int HopelessFragmentation = 400;
+
+std::int64_t CountEdges(Vsk::rational outline, std::int64_t area, std::int64_t resolution)
+{
+    return Vsk::CeilDivide(outline.Numerator() * area, outline.Denominator() * resolution);
+}
+
 // Numbers of separated pairs that an area of print has at the least, as a rule and at the most.
 struct CEdgeCountLimits {
     CEdgeCountLimits(std::int64_t area, int resolution)
-        : least(Vsk::CeilDivide(200 * area, 77 * resolution)),
-          usual(Vsk::CeilDivide(4800 * area, 77 * resolution)),
-          most(Vsk::CeilDivide(12000 * area, 77 * resolution))
+        : least(CountEdges(LeastOutline, area, resolution)),
+          usual(CountEdges(UsualOutline, area, resolution)),
+          most(CountEdges(MostOutline, area, resolution))
     {
     }
 
@@ -77,9 +93,12 @@ std::int64_t WeighCoverage(std::int64_t white, std::int64_t black)
 
 std::int64_t WeighFragmentation(int fragmentation)
 {
-    if (fragmentation < 150)
-        return Full - (Full - Damped) * std::max(fragmentation - 100, 0) / 50;
-    return Damped * std::max(400 - fragmentation, 0) / 250;
+    if (fragmentation < RestlessFragmentation)
+        return Full
+               - (Full - Damped) * std::max(fragmentation - CalmFragmentation, 0)
+                     / (RestlessFragmentation - CalmFragmentation);
+    return Damped * std::max(HopelessFragmentation - fragmentation, 0)
+           / (HopelessFragmentation - RestlessFragmentation);
 }
 
 std::int64_t WeighEdgeCount(std::int64_t count, const CEdgeCountLimits& limits)

@@ -15,6 +15,14 @@ constexpr CPitchRange PrinterPitches[] = { { { 95, 1000 }, { 105, 1000 } },
                                            { { 2, 35 }, { 1, 16 } } };
 constexpr rational OcrAPitchesPerHeight[] = { { 7, 6 }, { 29, 30 } };
 
+// Per mille of the gaps, when only they are held against the grid.
+constexpr int StrictScore = 950;
+
+CPitchRange WithinPercent(rational pitch, int percent)
+{
+    return { pitch * (100 - percent) / 100, pitch * (100 + percent) / 100 };
+}
+
 // Searches the standard pitches of a device.
 struct CStandardSearch {
     CGapsPeriodFinder finder;
@@ -95,7 +103,7 @@ CGridResult CDraftPrinterLine::Search(std::optional<rational> hint, int minGapWi
         return grid;
     }
     // Where most letters touch, it is enough that nearly all the gaps there are lie on the grid.
-    search.finder.SetMinScore(950);
+    search.finder.SetMinScore(StrictScore);
     search.mode = CellCountMode::Gaps;
     grid = search.AroundHint(hint);
     return grid || search.finder.MeanGapDistance() <= 2 * PrinterPitches[0].max ? grid : search.Everywhere();
@@ -120,8 +128,7 @@ CGridResult COcrALine::FindGrid(std::optional<rational> /*hint*/) const
     CGapsPeriodFinder finder(gapFinder_, params_.resolution);
     for (const rational ratio : OcrAPitchesPerHeight) {
         const rational pitch = bandHeight_ * ratio;
-        if (CGridResult grid =
-                finder.FindInPixels({ pitch * 93 / 100, pitch * 107 / 100 }, CellCountMode::MoreOfGapsAndCells)) {
+        if (CGridResult grid = finder.FindInPixels(WithinPercent(pitch, 7), CellCountMode::MoreOfGapsAndCells)) {
             return grid;
         }
     }
@@ -140,7 +147,7 @@ CGridResult CMonospaceMarkupLine::FindGrid(std::optional<rational> hint) const
     // In so wide a range every multiple of the pitch fits as well as the pitch itself.
     for (int divisor = grid ? (grid->pitch / XHeight()).Ceil() : 0; divisor >= 2; --divisor) {
         const rational pitch = grid->pitch / divisor;
-        if (CGridResult finer = finder.FindInPixels({ pitch * 98 / 100, pitch * 102 / 100 }, CellCountMode::Cells)) {
+        if (CGridResult finer = finder.FindInPixels(WithinPercent(pitch, 2), CellCountMode::Cells)) {
             return finer;
         }
     }

@@ -45,14 +45,14 @@ public:
         const int slack = std::max(2, line_.XHeight() / 5);
         const std::vector<int>& boundaries = line_.Boundaries();
         auto cell = std::ranges::lower_bound(boundaries, left - slack);
-        if (right - left <= line_.Pitch() / 2 || boundaries.end() - cell < 2) {
+        if (right - left <= line_.Pitch() / 2 || cell == boundaries.end()) {
             return false;
         }
-        if (cell[1] <= right + slack) {
+        if (cell + 1 != boundaries.end() && cell[1] <= right + slack) {
             return true;
         }
         cell -= cell != boundaries.begin() && *cell - left > line_.Pitch() / 2;
-        return IsBlankBefore(cell[0] + line_.CutMargin(), firstGap)
+        return cell + 1 != boundaries.end() && IsBlankBefore(cell[0] + line_.CutMargin(), firstGap)
                && IsBlankAfter(lastGap, cell[1] - line_.CutMargin());
     }
 

@@ -13,6 +13,7 @@ public:
 
 private:
     int Reach() const override { return Vsk::CeilDivide(12 * XHeight(), 5); }
+    int LikelyWidth() const override { return Reach(); }
     bool TriesThickCuts() const override { return false; }
     void Prepare() override;
     bool IsImplausibleArc(const CImageRecognizer& cell) const override;

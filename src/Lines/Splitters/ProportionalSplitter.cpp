@@ -31,7 +31,7 @@ void CProportionalSplitter::ProposeGapCuts()
     // The likeliest end of the letter goes first: once it is read, the windows may rule out the others.
     const int likeliest = FindOrdinaryGap(1).value_or(LastGap());
     const bool goesFirst = likeliest <= gapLimit && windows.AllowsCleanCut(GapAt(likeliest).start)
-                           && GapAt(likeliest).start <= Cut().Right() + XHeight();
+                           && GapAt(likeliest).start <= Cut().Right() + LikelyWidth();
     if (goesFirst) {
         ProposeCut(CutAtGap(likeliest));
     }

@@ -12,6 +12,8 @@ protected:
 
     // The width of the widest letter.
     virtual int Reach() const = 0;
+    // How far away the first ordinary gap may be and still be tried before the narrow ones.
+    virtual int LikelyWidth() const { return XHeight(); }
     // Whether to try the cuts that go through three strokes or more.
     virtual bool TriesThickCuts() const = 0;
 

@@ -11,6 +11,27 @@ namespace {
 
 constexpr int MinCellSide = 4;
 constexpr int MinStripeWidth = 60;
+// A cell with fewer per cent of the other colour is all black or all white.
+constexpr int ImpurityPercent = 3;
+
+// What the filter must do to a stripe for it to be shaded text.
+struct CStripeRule {
+    int stripes;
+    // In per cent: the black that stays, of what there was and of the whole stripe.
+    int minKept;
+    int minCover;
+    double maxShorteningAcross;
+};
+constexpr CStripeRule StrictRule{ .stripes = 8, .minKept = 40, .minCover = 15, .maxShorteningAcross = 0.1 };
+constexpr CStripeRule LenientRule{ .stripes = 2, .minKept = 10, .minCover = 0, .maxShorteningAcross = 0.25 };
+
+// Of the mean run, in pixels.
+constexpr double MinStroke = 0.95;
+constexpr double MinLengthening = 0.3;
+constexpr double MaxShorteningDown = 0.1;
+// Solid black keeps most of its pixels, and its runs grow far more than those of letters.
+constexpr int SolidKeptPercent = 75;
+constexpr double SolidLengthening = 10;
 
 // How many small cells of a region are all black, all white, or neither.
 struct CCensus {
@@ -31,7 +52,9 @@ CCensus TakeCensus(const CRLEImage& image, const CRect& region, int cellWidth, i
             const int right = std::min(left + cellWidth, region.right);
             const int black = std::accumulate(columns.begin() + left, columns.begin() + right, 0);
             const int percent = 100 * black / ((right - left) * cellHeight);
-            ++(percent >= 97 ? census.full : percent < 3 ? census.empty : census.mixed);
+            ++(percent >= 100 - ImpurityPercent ? census.full
+               : percent < ImpurityPercent      ? census.empty
+                                                : census.mixed);
         }
         rows = SkipRLERows(rows, cellHeight);
     }
@@ -66,25 +89,24 @@ bool IsShadedText(const CRLEImage& filtered, CRLEImage original, int xHeight, bo
     original.CloseGaps(2);
     const std::int64_t keptTimes100 = std::int64_t(100) * filtered.GetTotalBlackPixelCount();
     const std::int64_t black = original.GetTotalBlackPixelCount();
-    const bool keepsEnough =
-        isLenient ? keptTimes100 >= 10 * black : keptTimes100 >= std::max(40 * black, 15 * filtered.Rect().Area());
-    if (!keepsEnough)
+    const CStripeRule& rule = isLenient ? LenientRule : StrictRule;
+    if (keptTimes100 < std::max(rule.minKept * black, rule.minCover * filtered.Rect().Area()))
         return false;
 
     const CStrokeLengths before(original, xHeight);
     const CStrokeLengths after(filtered, xHeight);
     const double gain = after.across + after.down - (before.across + before.down);
-    if (after.across < 0.95 || gain < 0.3 || before.across > after.across + (isLenient ? 0.25 : 0.1)
-        || before.down > after.down + 0.1)
+    if (after.across < MinStroke || gain < MinLengthening || before.across > after.across + rule.maxShorteningAcross
+        || before.down > after.down + MaxShorteningDown)
         return false;
-    const bool isSolidBlack = keptTimes100 > 75 * black && gain > 10;
+    const bool isSolidBlack = keptTimes100 > SolidKeptPercent * black && gain > SolidLengthening;
     return isLenient || !isSolidBlack;
 }
 
 bool HasShadedText(const CRLEImage& filtered, const CRLEImage& original, const CRect& region, int xHeight,
                    bool isLenient)
 {
-    int stripeCount = isLenient ? 2 : 8;
+    int stripeCount = (isLenient ? LenientRule : StrictRule).stripes;
     while (stripeCount > 1 && region.Width() / stripeCount < MinStripeWidth)
         stripeCount /= 2;
     const int width = region.Width() / stripeCount;

@@ -6,6 +6,14 @@ namespace Kestrel {
 
 namespace {
 
+// The raggedness above which print is of each porosity.
+struct CRaggednessLimits {
+    double doubtful;
+    double porous;
+};
+constexpr CRaggednessLimits PrintLimits{ .doubtful = 5.0, .porous = 6.5 };
+constexpr CRaggednessLimits DotMatrixLimits{ .doubtful = 3.5, .porous = 5.0 };
+
 // Drops the short runs that sit on a longer run of one neighbouring row and touch nothing in the other.
 CRLEImage RemoveRunBumps(const CRLEImage& image, int maxLength)
 {
@@ -43,9 +51,10 @@ Porosity ClassifyPorosity(const CRLEImage& image, int xHeight, Vsk::rational pix
 {
     const int area = std::max({ xHeight * xHeight / 2, image.GetTotalBlackPixelCount(), 1 });
     const double raggedness = pixelSize.ToDouble() * xHeight * image.CalculatePerimeter().concaveCorners / area;
-    if (raggedness > (isDotMatrix ? 5.0 : 6.5))
+    const CRaggednessLimits& limits = isDotMatrix ? DotMatrixLimits : PrintLimits;
+    if (raggedness > limits.porous)
         return Porosity::Porous;
-    return raggedness > (isDotMatrix ? 3.5 : 5.0) ? Porosity::Doubtful : Porosity::Solid;
+    return raggedness > limits.doubtful ? Porosity::Doubtful : Porosity::Solid;
 }
 
 CFloodedImage Flood(const CRLEImage& image, Vsk::rational pixelSize)

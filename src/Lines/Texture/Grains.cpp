@@ -2,7 +2,7 @@
 
 namespace Kestrel {
 
-std::vector<CConnectedArea> FindAreasInRect(const CRLEImage& image, const CRect& rect, Connectivity connectivity)
+std::vector<CConnectedArea> FindAreasInRect(const CIndexedImage& image, const CRect& rect, Connectivity connectivity)
 {
     const CRect inside = rect & image.Rect();
     if (inside.IsEmpty())

@@ -3,6 +3,7 @@
 
 #include "Images/LineImageInfo.h"
 #include "Images/Statistics/Histogram.h"
+#include "Lines/Texture/IndexedImage.h"
 #include "Lines/Texture/TextureScale.h"
 
 namespace Kestrel {
@@ -23,7 +24,7 @@ inline CGrainLimits GrainLimitsOf(const CLineObject& region)
 }
 
 // The areas of the part of the image inside the rectangle, in the coordinates of the whole image.
-std::vector<CConnectedArea> FindAreasInRect(const CRLEImage& image, const CRect& rect, Connectivity connectivity);
+std::vector<CConnectedArea> FindAreasInRect(const CIndexedImage& image, const CRect& rect, Connectivity connectivity);
 
 // Where the most common weights, and the most common sizes, end. Measures up to four times the expected grain.
 CGrainLimits MeasureGrains(const std::vector<CConnectedArea>& areas, const CGrainLimits& expected);

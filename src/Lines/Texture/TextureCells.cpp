@@ -11,6 +11,11 @@ namespace {
 
 constexpr int FewSpecks = 10;
 constexpr int AmpleSpecks = 40;
+// The short runs of a screen, and how many times fewer they are once it is closed.
+constexpr int DenseRuns = 400;
+constexpr int DenseRunsClosing = 80;
+constexpr int ManyRuns = 200;
+constexpr int ManyRunsClosing = 30;
 // How far the shadow of a speck reaches beyond it in a projection.
 constexpr int SpeckMargin = 2;
 
@@ -59,12 +64,12 @@ int CountScatteredSpecks(const CRect& cell, const std::vector<CRect>& specks)
 
 bool CTextureCell::HasDenseRuns() const
 {
-    return shortRuns >= 400 && 80 * closedShortRuns <= shortRuns;
+    return shortRuns >= DenseRuns && DenseRunsClosing * closedShortRuns <= shortRuns;
 }
 
 bool CTextureCell::HasManyRuns() const
 {
-    return shortRuns >= 200 && 30 * closedShortRuns <= shortRuns;
+    return shortRuns >= ManyRuns && ManyRunsClosing * closedShortRuns <= shortRuns;
 }
 
 bool CTextureCell::HasAmpleTexture() const

@@ -10,12 +10,15 @@ enum class CellGrade { CertainScreen, LikelyScreen, Textured, Doubtful, Clean };
 
 // A cell of the grid, or a group of cells with their measures summed.
 struct CTextureCell {
+    static constexpr int NearDilation = 2;
+    static constexpr int FarDilation = 4;
+
     CRect rect;
     int specks = 0;
     // Short black runs and short white gaps, as the image is and after it was dilated by the closing distance.
     int shortRuns = 0;
     int closedShortRuns = 0;
-    // The black that a dilation by 2, and one by 4, add.
+    // The black that the near and the far dilation add.
     int nearGrowth = 0;
     int farGrowth = 0;
 

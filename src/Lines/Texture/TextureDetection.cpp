@@ -10,37 +10,23 @@ namespace Kestrel {
 
 namespace {
 
-// An image whose black is counted in many rectangles.
-class CCountedImage {
-public:
-    explicit CCountedImage(CRLEImage image) : image_(std::move(image)), rows_(image_.RowStarts()) {}
-
-    CRunCount CountIn(const CRect& rect) const
-    {
-        return CountRLERunsInColumns(rows_[rect.top], rect.Height(), rect.left, rect.right);
-    }
-
-private:
-    CRLEImage image_;
-    std::vector<const CRLERun*> rows_;
-};
-
 // Tells the kind of a texture by how it grows when it is dilated.
 class CTextureJudge {
 public:
     CTextureJudge(const CRLEImage& image, const CRLEImage& closedImage, const CTextureScale& scale)
         : scale_(scale),
           image_(image),
-          plain_(image),
           closed_(closedImage),
-          nearDilated_(DilateSquare(image, 2)),
-          farDilated_(scale.closingDistance == 4 ? closedImage : DilateSquare(image, 4))
+          nearDilated_(DilateSquare(image, CTextureCell::NearDilation)),
+          farDilated_(scale.closingDistance == CTextureCell::FarDilation
+                          ? closedImage
+                          : DilateSquare(image, CTextureCell::FarDilation))
     {
     }
 
     void MeasureGrowth(CTextureCell& cell) const
     {
-        const int black = plain_.CountIn(cell.rect).pixels;
+        const int black = image_.CountIn(cell.rect).pixels;
         cell.nearGrowth = nearDilated_.CountIn(cell.rect).pixels - black;
         cell.farGrowth = farDilated_.CountIn(cell.rect).pixels - black;
     }
@@ -75,7 +61,7 @@ private:
         std::int64_t speckPixels = 0;
         for (const CConnectedArea& area : areas)
             speckPixels += scale_.speck.Admits(area) ? area.pixels : 0;
-        const CRunCount before = plain_.CountIn(group.rect);
+        const CRunCount before = image_.CountIn(group.rect);
         const CRunCount closed = closed_.CountIn(group.rect);
         const bool staysApart = closed.pixels - before.pixels < 9 * speckPixels && 13 * closed.runs > 10 * before.runs;
         if (staysApart)
@@ -87,11 +73,10 @@ private:
     }
 
     const CTextureScale& scale_;
-    CRLEImage image_;
-    CCountedImage plain_;
-    CCountedImage closed_;
-    CCountedImage nearDilated_;
-    CCountedImage farDilated_;
+    CIndexedImage image_;
+    CIndexedImage closed_;
+    CIndexedImage nearDilated_;
+    CIndexedImage farDilated_;
 };
 
 // A region inside another one stays only when it is of a heavier kind and not tiny beside it.
@@ -132,8 +117,9 @@ std::vector<CLineObject> FindTextureRegions(const CRLEImage& image, int resoluti
     std::ranges::stable_sort(regions, {},
                              [](const CLineObject& region) { return std::pair(region.rect.top, region.rect.left); });
     PruneNestedRegions(regions);
+    const CIndexedImage indexed(image);
     for (CLineObject& region : regions)
-        region.rect = FitTextureRect(image, region, scale.cellSize);
+        region.rect = FitTextureRect(indexed, region, scale.cellSize);
     std::erase_if(regions, [](const CLineObject& region) { return region.rect.IsEmpty(); });
     return regions;
 }

@@ -87,7 +87,7 @@ private:
 
 } // namespace
 
-CRect FitTextureRect(const CRLEImage& image, const CLineObject& region, int margin)
+CRect FitTextureRect(const CIndexedImage& image, const CLineObject& region, int margin)
 {
     CTextureProfile columns(region.rect.left, region.rect.right);
     CTextureProfile rows(region.rect.top, region.rect.bottom);

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "Images/LineImageInfo.h"
-#include "Images/Rle/RLEImage.h"
+#include "Lines/Texture/IndexedImage.h"
 
 namespace Kestrel {
 
 // Sparse outliers are trimmed up to `margin` from each side. The result lies inside the region and may be empty.
-CRect FitTextureRect(const CRLEImage& image, const CLineObject& region, int margin);
+CRect FitTextureRect(const CIndexedImage& image, const CLineObject& region, int margin);
 
 } // namespace Kestrel

@@ -12,13 +12,47 @@ using Regions = std::vector<CLineObject>;
 // Text whose strokes come out thinner than this was treated too roughly.
 constexpr int MinStroke = 4;
 
+// For every row of an image, the regions that cross it, from left to right.
+std::vector<std::vector<const CLineObject*>> RegionsByRow(const Regions& regions, int height)
+{
+    std::vector<const CLineObject*> sorted;
+    for (const CLineObject& region : regions)
+        sorted.push_back(&region);
+    std::ranges::stable_sort(sorted, {}, [](const CLineObject* region) { return region->rect.left; });
+
+    std::vector<std::vector<const CLineObject*>> rows(height);
+    for (const CLineObject* region : sorted) {
+        for (int y = region->rect.top; y < region->rect.bottom; ++y)
+            rows[y].push_back(region);
+    }
+    return rows;
+}
+
+// Of the size of the image, and black in the regions.
+CRLEImage MaskOf(const Regions& regions, const CRLEImage& image)
+{
+    CRLEImageBuilder mask(image.Width());
+    for (const auto& row : RegionsByRow(regions, image.Height())) {
+        for (const CLineObject* region : row)
+            mask.AddRun(region->rect.left, region->rect.right);
+        mask.EndRow();
+    }
+    return mask.Build();
+}
+
+CRLEImage PasteThrough(const CRLEImage& mask, const CRLEImage& inside, const CRLEImage& outside)
+{
+    return UniteRLEImages(IntersectRLEImages(inside, mask), SubtractRLEImages(outside, mask));
+}
+
 CSeparatedTexture SplitGrains(const CRLEImage& image, const Regions& regions, Connectivity connectivity)
 {
     const CConnectedAreas found = ExtractConnectedAreas(image, connectivity);
+    const auto regionsOfRow = RegionsByRow(regions, image.Height());
     std::vector<bool> isGrain;
     for (const CConnectedArea& area : found.areas) {
-        isGrain.push_back(std::ranges::any_of(regions, [&](const CLineObject& region) {
-            return region.rect.Contains(area.rect) && GrainLimitsOf(region).Admits(area);
+        isGrain.push_back(std::ranges::any_of(regionsOfRow[area.rect.top], [&](const CLineObject* region) {
+            return region->rect.Contains(area.rect) && GrainLimitsOf(*region).Admits(area);
         }));
     }
     return { KeepAreas(image, found, [&](int area) { return !isGrain[area]; }),
@@ -40,7 +74,7 @@ CSeparatedTexture OpenAndSplit(const CRLEImage& image, const Regions& regions, i
 }
 
 // Whether the typical run in the rows of the rectangle is shorter than `stroke`.
-bool IsThin(const CRLEImage& image, const CRect& rect, int stroke)
+bool IsThin(const CIndexedImage& image, const CRect& rect, int stroke)
 {
     constexpr int LengthLimit = 64;
     CHistogram lengths(0, LengthLimit - 1);
@@ -78,51 +112,54 @@ public:
     void RemoveScreens(const Regions& regions, bool areDense)
     {
         const int erosion = areDense ? 2 : 1;
-        const CSeparatedTexture rough = OpenAndSplit(result_.text, regions, erosion);
-        const Regions damaged = TakeUnless(rough, regions, [&](const CLineObject& region) {
-            return IsThin(rough.text, region.rect, MinStroke + erosion - 1)
-                   || (areDense && AreLettersBroken(rough.text, region.rect));
-        });
+        const Regions damaged = TakeUnless(OpenAndSplit(result_.text, regions, erosion), regions,
+                                           [&](const CIndexedImage& text, const CLineObject& region) {
+                                               return IsThin(text, region.rect, MinStroke + erosion - 1)
+                                                      || (areDense && AreLettersBroken(text, region.rect));
+                                           });
         if (!damaged.empty())
-            TakeUnless(OpenAndSplit(result_.text, damaged, erosion - 1), damaged,
-                       [](const CLineObject&) { return false; });
+            Take(OpenAndSplit(result_.text, damaged, erosion - 1), damaged);
     }
 
     void RemoveSpecks(const Regions& regions)
     {
-        const CSeparatedTexture rough = OpenAndSplit(result_.text, regions, 0);
-        const Regions damaged = TakeUnless(
-            rough, regions, [&](const CLineObject& region) { return IsThin(rough.text, region.rect, MinStroke); });
+        const auto isThin = [](const CIndexedImage& text, const CLineObject& region) {
+            return IsThin(text, region.rect, MinStroke);
+        };
+        const Regions damaged = TakeUnless(OpenAndSplit(result_.text, regions, 0), regions, isThin);
         if (damaged.empty())
             return;
-        const CSeparatedTexture gentle = SplitGrains(result_.text, damaged, Connectivity::Four);
-        TakeUnless(gentle, damaged, [&](const CLineObject& region) {
-            return region.kind == TextureKind::Specks && IsThin(gentle.text, region.rect, MinStroke);
-        });
+        TakeUnless(SplitGrains(result_.text, damaged, Connectivity::Four), damaged,
+                   [&](const CIndexedImage& text, const CLineObject& region) {
+                       return region.kind == TextureKind::Specks && isThin(text, region);
+                   });
     }
 
     const CSeparatedTexture& Result() const { return result_; }
 
 private:
-    bool AreLettersBroken(const CRLEImage& text, const CRect& rect) const
+    bool AreLettersBroken(const CIndexedImage& text, const CRect& rect) const
     {
         return MeasureGrains(FindAreasInRect(text, rect, Connectivity::Four), scale_.speck.Times(100)).size
                < scale_.smallestLetter;
+    }
+
+    void Take(const CSeparatedTexture& split, const Regions& regions)
+    {
+        const CRLEImage mask = MaskOf(regions, split.text);
+        result_ = { PasteThrough(mask, split.text, result_.text), PasteThrough(mask, split.texture, result_.texture) };
     }
 
     // Returns the regions that were not taken.
     template <class IsDamaged>
     Regions TakeUnless(const CSeparatedTexture& split, const Regions& regions, IsDamaged isDamaged)
     {
+        const CIndexedImage text(split.text);
         Regions damaged;
-        for (const CLineObject& region : regions) {
-            if (isDamaged(region)) {
-                damaged.push_back(region);
-            } else {
-                result_.text = PasteRect(split.text, result_.text, region.rect);
-                result_.texture = PasteRect(split.texture, result_.texture, region.rect);
-            }
-        }
+        Regions sound;
+        for (const CLineObject& region : regions)
+            (isDamaged(text, region) ? damaged : sound).push_back(region);
+        Take(split, sound);
         return damaged;
     }
 
@@ -155,16 +192,17 @@ CSeparatedTexture RemoveTexture(const CRLEImage& image, const Regions& regions, 
 
 CRLEImage RestoreSparseTexture(const CSeparatedTexture& separated, const Regions& regions, const CRect& band)
 {
-    CRLEImage text = separated.text;
-    for (const CLineObject& region : regions) {
-        const CRect part = region.rect & band;
-        if (IsScreen(region.kind) || part.IsEmpty())
+    const CIndexedImage texture(separated.texture);
+    Regions sparse;
+    for (CLineObject part : regions) {
+        part.rect &= band & texture.Rect();
+        if (IsScreen(part.kind) || part.rect.IsEmpty())
             continue;
-        const auto count = std::ssize(FindAreasInRect(separated.texture, part, ConnectivityOf(region.kind)));
-        if (count > 0 && count <= 2 * part.Width() / part.Height())
-            text = UniteRLEImages(text, ClearOutsideRect(separated.texture, part));
+        const auto count = std::ssize(FindAreasInRect(texture, part.rect, ConnectivityOf(part.kind)));
+        if (count > 0 && count <= 2 * part.rect.Width() / part.rect.Height())
+            sparse.push_back(part);
     }
-    return text;
+    return UniteRLEImages(separated.text, IntersectRLEImages(separated.texture, MaskOf(sparse, separated.text)));
 }
 
 } // namespace Kestrel

@@ -1,5 +1,7 @@
 #include "Patterns/Features/CharacterFeatures.h"
 
+#include "Images/Statistics/Median.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
@@ -36,11 +38,6 @@ struct CInkTotals {
     int64_t ink = 0;
     int64_t squares = 0;
 };
-
-int Median(int a, int b, int c)
-{
-    return std::max(std::min(a, b), std::min(std::max(a, b), c));
-}
 
 uint8_t ToShare(int64_t part, int64_t whole)
 {
