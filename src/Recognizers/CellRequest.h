@@ -12,10 +12,10 @@ namespace Kestrel {
 
 class CCache;
 class CContourPatterns;
-class CGraphemeImage;
 class COmnifontPatterns;
 class CRasterPatterns;
 class IStructuralExpert;
+struct CGraphemeImage;
 
 // A merge-and-prune of a cell's result drops what is weaker than this.
 inline constexpr int MinVariantConfidence = 10;

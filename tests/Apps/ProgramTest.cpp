@@ -117,6 +117,16 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
             << arguments;
 }
 
+TEST_F(Program, ANormalPageNeedsNoPatternsOfSpecialPrint)
+{
+    Print("page.pbm", U"some words to read");
+    Shell("data=$(dirname '" KESTREL_PROGRAM
+          "')/../share/kestrel; mkdir -p plain/patterns; ln -s $data/dictionaries plain;"
+          "for name in Normal Part Bold Italic Underlin; do ln -s $data/patterns/$name.* plain/patterns; done");
+    EXPECT_THAT(Shell("kestrel page.pbm --set DataFolder=plain"), FieldsAre(0, "some words to read\n", ""));
+    EXPECT_THAT(Shell("kestrel page.pbm --set DataFolder=plain --type gothic"), FieldsAre(1, "", HasSubstr("Gothic.")));
+}
+
 TEST_F(Program, ABlankPageIsEmptyText)
 {
     DumpImage(CRLEImage::Blank(1200, 1600), folder / "blank.pbm");

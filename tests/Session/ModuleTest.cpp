@@ -36,6 +36,17 @@ TEST(Module, HasOneSessionAtATimeAndItsClassesOnlyWhileItRuns)
                 FailsWith(Vsk::ERR_UNKNOWN_CLASS));
 }
 
+TEST(ModuleDeathTest, ASessionInAStaticVariableClosesAtExit)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto host = [] {
+        static const auto session = OpenSession();
+        session->RegisterParams({ CTextLanguage::FromNames("English") });
+        std::exit(0);
+    };
+    EXPECT_EXIT(host(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Module, TellsTheAlphabetsOfALanguage)
 {
     InitializeModule();

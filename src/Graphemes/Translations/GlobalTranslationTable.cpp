@@ -71,7 +71,8 @@ CTranslationTable BuildTable()
 
 CTranslationTable& Table()
 {
-    static CTranslationTable table = BuildTable();
+    // Never destroyed: a session that a host keeps in a static variable needs it while it closes.
+    static CTranslationTable& table = *new CTranslationTable(BuildTable());
     return table;
 }
 

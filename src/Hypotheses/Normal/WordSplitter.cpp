@@ -71,7 +71,7 @@ void CWordSplitter::OnStart()
 void CWordSplitter::BuildArcs()
 {
     if (isForcedStart && !hypothesis_.IsRightToLeft()) {
-        best_.emplace();
+        best_ = CContinuation{};
         return;
     }
     if (Cut().IsFinal()) {
