@@ -168,6 +168,12 @@ CLinePiece DescribeLeader(const CLeaderRecord& leader, const CLineParams& line)
     if (grapheme != NoGrid && !CurrentParams().alphabet.Has(grapheme)) {
         return {};
     }
+    // A dash of two or three ems, whole or in as many parts, stands for a name that is left out.
+    const int ems = Vsk::RoundDivide(leader.rect.Width(), 2 * line.xHeight);
+    if (grapheme == "-"_grid && leader.count <= ems && (ems == 2 || ems == 3)
+        && CurrentParams().alphabet.Has("--"_grid)) {
+        return { .repeatCount = ems, .isTrivial = true, .grapheme = "--"_grid };
+    }
     return { .repeatCount = leader.count, .isTrivial = true, .grapheme = grapheme };
 }
 

@@ -65,6 +65,12 @@ TEST_F(Program, ReadsEachOfTheFiveLanguages)
     }
 }
 
+TEST_F(Program, ADashOfTwoEmsIsNoHyphen)
+{
+    Print("page.pbm", U"Hannah married —— Campbell that year");
+    EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, testing::ContainsRegex("married ?—— ?Campbell"), ""));
+}
+
 TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
 {
     Print("a.pbm", U"the first page of the book");

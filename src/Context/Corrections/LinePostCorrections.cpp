@@ -7,6 +7,7 @@
 #include "Context/Spaces/SpacesPostCorrector.h"
 #include "Graphemes/CharacterTools.h"
 #include "Graphemes/NamedGridSets.h"
+#include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {
 
@@ -22,8 +23,9 @@ void MarkLeader(CContextFragment& word)
         return;
     const bool isBar = "- --"_grids.Has(letter.grapheme);
     const bool isDash = isBar && letter.cell->Box().Width() < 3 * word.LetterHeight();
+    const bool isLongDash = word.Start().Cut().Fragment().Piece().grapheme == "--"_grid;
     if (isBar)
-        letter.alternatives = isDash ? u'—' : u'-';
+        letter.alternatives = isDash || isLongDash ? u'—' : u'-';
     word.flags.Set(WordFlag::DashWord, !isDash);
 }
 
