@@ -198,6 +198,19 @@ TEST_F(Backgrounds, SettingsFixTheThresholdsOrSharpenSmallPrint)
     EXPECT_EQ(darkest(true), 255);
 }
 
+TEST_F(Backgrounds, ThresholdsCanBeFittedToThePaperWhenTheInkIsTooThinToBeFlat)
+{
+    print = SubtractRLEImages(DilateSquare(print, 1), print);
+    const CGrayImage scan = Scan([](bool ink, double) { return ink ? 250 : 25; }, 8);
+    const auto binarize = [&] { return BinarizeLine(scan, info, BinarizationMode::Full, false).images[MainLevel]; };
+    const CRLEImage usual = binarize();
+    const CScopedSetting fitting("Kestrel\\Binarizer\\FitToSingleCluster", "1");
+    const CRLEImage fitted = binarize();
+    EXPECT_GT(fitted.GetTotalBlackPixelCount(), usual.GetTotalBlackPixelCount());
+    const CRLEImage blurredPrint = DilateSquare(print, 2).Pad(0, 0, 1, 1).Crop(print.Rect().Shifted(1, 1));
+    EXPECT_EQ(SubtractRLEImages(fitted, blurredPrint).GetRunCount(), 0);
+}
+
 TEST_F(Backgrounds, ScriptsWithFaintStrokesGetBolderLevels)
 {
     const CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 8);
