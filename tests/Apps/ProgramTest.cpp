@@ -133,6 +133,18 @@ TEST_F(Program, ANormalPageNeedsNoPatternsOfSpecialPrint)
     EXPECT_THAT(Shell("kestrel page.pbm --set DataFolder=plain --type gothic"), FieldsAre(1, "", HasSubstr("Gothic.")));
 }
 
+TEST_F(Program, TheWrongKindOfPrintShowsInTheConfidence)
+{
+    Print("page.pbm", U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side of the garden");
+    const auto meanConfidence = [&](const std::string& type) {
+        return std::stod(Shell("kestrel page.pbm --format hocr --type " + type
+                               + " | grep -o 'x_wconf [0-9]*' | awk '{ sum += $2 } END { print sum / NR }'").output);
+    };
+    EXPECT_GT(meanConfidence("normal"), 70);
+    for (const char* type : { "cmc7", "e13b", "index" })
+        EXPECT_LT(meanConfidence(type), 45) << type;
+}
+
 TEST_F(Program, ABlankPageIsEmptyText)
 {
     DumpImage(CRLEImage::Blank(1200, 1600), folder / "blank.pbm");
