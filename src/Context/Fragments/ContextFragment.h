@@ -46,7 +46,6 @@ struct CWordStatistics {
     // Of the omnifont classifier's answers.
     int secondarySum = 0;
     int secondaryCount = 0;
-    int weakLetters = 0;
     int minimumConfidence = 55;
     // Letters that are substitutes for their graphemes.
     int brokenLetters = 0;

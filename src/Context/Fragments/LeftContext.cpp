@@ -107,7 +107,6 @@ void CLeftContext::AddWord(const CContextFragment& word)
     ++wordCount;
     ordinalSum += best.ordinal;
     largestOrdinal = std::max(largestOrdinal, best.ordinal);
-    bestPathWordCount += best.ordinal == 0;
     plainRun = best.ordinal == 0 && !best.IsDictionaryWord() ? plainRun + 1 : 0;
     dictionaryLevel = std::clamp(dictionaryLevel + (best.IsDictionaryWord() ? 1 : -1), 0, MaxDictionaryLevel);
     for (int i = 0; i < best.LetterCount(); i = best.NextGroup(i)) {

@@ -83,8 +83,7 @@ public:
     // Kept by AddWord.
     int currentLine = 0;
     int wordCount = 0;
-    // Words read along their best path, the sum of the words' ordinals, and the largest in the current run.
-    int bestPathWordCount = 0;
+    // The sum of the words' ordinals, and the largest in the current run.
     int ordinalSum = 0;
     int largestOrdinal = 0;
     // Consecutive words read along their best path without a dictionary's help.

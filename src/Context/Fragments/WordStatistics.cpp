@@ -47,7 +47,6 @@ void JudgeCell(const CContextVariant& variant, int index, CWordStatistics& stati
     statistics.minimumConfidence = std::min(statistics.minimumConfidence, quality);
     statistics.isAllSure &= isPlain && cell.Has(CellFlag::Sure);
     statistics.isAllSureOrGood &= isPlain && (cell.Has(CellFlag::Sure) || quality >= GoodQuality);
-    statistics.weakLetters += quality <= FirmQuality || cell.TopQuality() - quality > 5;
     statistics.isAllFirm &= quality >= FirmQuality
                             && (quality > GoodQuality || cell.Summary().cacheQuality >= FirmQuality
                                 || IsCjkNonPunctuationGrapheme(letter.grapheme));

@@ -29,14 +29,10 @@ GridId ResolveStems(const CPathStep& step, Predicate fits)
     return step.grapheme;
 }
 
-void NoteDoubtfulCuts(CContextVariant& variant, const CImageRecognizer& cell, GridId grapheme)
+bool IsNearDoubtfulCut(const CImageRecognizer& cell, GridId grapheme)
 {
-    if (variant.Has(ReadingFlag::NearDoubtfulCut))
-        return;
-    if (cell.Has(CellFlag::DropCapital) || cell.StartCut().HasAbsorbed() || cell.EndCut().HasAbsorbed())
-        variant.flags.Set(ReadingFlag::NearDoubtfulCut);
-    if (SmallPunctuationGrids().Has(grapheme) && cell.HasInkCut())
-        variant.flags.Set({ ReadingFlag::NearDoubtfulCut, ReadingFlag::PunctuationCutFromLetter });
+    return cell.Has(CellFlag::DropCapital) || cell.StartCut().HasAbsorbed() || cell.EndCut().HasAbsorbed()
+           || (SmallPunctuationGrids().Has(grapheme) && cell.HasInkCut());
 }
 
 // Charges the variant for one cell and returns the cell's letter, as yet without characters.
@@ -51,7 +47,8 @@ CLetter TakeCell(CContextVariant& variant, const CPathStep& step, GridId graphem
         variant.flags.Set(ReadingFlag::HasStrokeGrapheme);
     if (step.variantIndex > 0)
         variant.flags.Clear(ReadingFlag::AllFirstVariants);
-    NoteDoubtfulCuts(variant, *step.cell, grapheme);
+    if (IsNearDoubtfulCut(*step.cell, grapheme))
+        variant.flags.Set(ReadingFlag::NearDoubtfulCut);
     return letter;
 }
 

@@ -68,14 +68,11 @@ struct CWordReading {
 };
 
 enum class ReadingFlag : std::uint32_t {
-    MachinePass = 0x1,      // offered while a dictionary machine guided the search
-    TrigramPass = 0x2,      // offered while trigrams guided the search
-    AllFirstVariants = 0x4, // every letter is its cell's best recognition variant
-    NearDoubtfulCut = 0x8,
+    AllFirstVariants = 0x4,   // every letter is its cell's best recognition variant
+    NearDoubtfulCut = 0x8,    // a cell adjoins absorbed ink, or is a mark that was cut off a letter
     HasStrokeGrapheme = 0x10, // a letter is known only as two or three stems
-    PunctuationCutFromLetter = 0x20,
-    AlternateCase = 0x40,  // read as small capitals
-    OldStyleDigits = 0x80, // digits as tall as small letters
+    AlternateCase = 0x40,     // read as small capitals
+    OldStyleDigits = 0x80,    // digits as tall as small letters
 
     BadLeadingPunctuation = 0x100,
     BadTrailingPunctuation = 0x200,

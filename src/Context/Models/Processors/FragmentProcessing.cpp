@@ -297,8 +297,6 @@ void CLanguageProcessor::OfferWildcardVariants(std::span<const CPathStep> path, 
 void CLanguageProcessor::Offer(CContextVariant variant, GeneratorMode mode, int ordinal)
 {
     const bool withoutDictionary = analyzer_.HasOption(ContextOption::NoDictionaries);
-    variant.flags.Set(ReadingFlag::MachinePass, mode == GeneratorMode::Machine);
-    variant.flags.Set(ReadingFlag::TrigramPass, mode == GeneratorMode::Trigram);
     variant.flags.Set(ReadingFlag::DictionaryDisabled, withoutDictionary);
     variant.ordinal = ordinal;
     variant.predictedQuality = predictedQuality_;
