@@ -5,10 +5,6 @@ set(KESTREL_LAYERS Platform Graphemes Images Patterns Recognizers Lines Context 
 # Makes the target of the layer in the current folder from all the sources below it.
 function(kestrel_add_layer layer)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
-    if(NOT sources)
-        file(CONFIGURE OUTPUT Empty.cpp CONTENT "")
-        set(sources ${CMAKE_CURRENT_BINARY_DIR}/Empty.cpp)
-    endif()
     add_library(Kestrel${layer} STATIC ${sources})
     target_include_directories(Kestrel${layer}
         PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include> $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/src>

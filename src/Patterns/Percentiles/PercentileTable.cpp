@@ -25,7 +25,8 @@ constexpr int MaxPercentile = 255;
 
 std::uint32_t KeyOf(int manner, GridId grapheme)
 {
-    return static_cast<std::uint32_t>(manner) << 24 | (grapheme & 0xFFFFFF);
+    constexpr int GraphemeBits = 24;
+    return static_cast<std::uint32_t>(manner) << GraphemeBits | static_cast<std::uint32_t>(grapheme) % (1 << GraphemeBits);
 }
 
 int PercentAt(const Row& row, int point)

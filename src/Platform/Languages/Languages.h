@@ -28,7 +28,8 @@ std::span<const LanguageId> GetValidIds();
 // The value that all variants of one language share.
 constexpr LanguageId GetPrimaryLanguage(LanguageId language)
 {
-    return language & 0x3FF;
+    constexpr LanguageId PrimaryBits = 0x3FF;
+    return language & PrimaryBits;
 }
 
 // "EnglishUnitedKingdom"
