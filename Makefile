@@ -39,6 +39,7 @@ patterns: packages
 	@tools/install-packages tools/packages-patterns.txt
 	$(call build,release,kestrel-patterns)
 	$(BIN)/kestrel-patterns build
+	$(BIN)/kestrel-patterns confusions > data/tables/MeasuredConfusions.txt
 
 install: packages
 	cmake --preset release --log-level=WARNING --install-prefix $(PREFIX)

@@ -11,44 +11,26 @@
 #include "Training/FeatureModel.h"
 #include "Training/PatternTrainer.h"
 #include "Training/RasterModel.h"
-#include "Tune.h"
 
 #include <cstdio>
 
 namespace Kestrel {
 namespace {
 
-// Later stages take 50 for a sure letter, 45 for a good one and 35 or less for none. A cell gets the highest confidence
-// of any classifier, so the two that err more often are held lower than the omnifont patterns.
-const CCalibrationPoint OmnifontCalibration[] = { { Tune("O55", 0.25F), 55 },
-                                                  { Tune("O50", 0.85F), 50 },
-                                                  { Tune("O45", 0.97F), 45 } };
-const CCalibrationPoint ContourCalibration[] = { { Tune("C55", 0.1F), 55 },
-                                                 { Tune("C50", 0.7F), 50 },
-                                                 { Tune("C45", 0.93F), 45 } };
-const CCalibrationPoint RasterCalibration[] = { { Tune("R55", 0.05F), 55 },
-                                                { Tune("R50", 0.55F), 50 },
-                                                { Tune("R45", 0.82F), 45 } };
-const int OmnifontDoubtConfidence = Tune("ODC", 35);
-const int ContourDoubtConfidence = Tune("CDC", 33);
-const int RasterDoubtConfidence = Tune("RDC", 28);
+// Later stages take 50 for a sure letter, 45 for a good one and 35 or less for none, and drop variants below 10.
+// Learning gives distances the same meaning in every set: about half of the samples get 55 from the omnifont patterns,
+// and one in thirty less than 45. A cell gets the highest confidence of any classifier, so the other two are held
+// lower.
+using CCurve = std::initializer_list<CCurvePoint>;
+const CCurve OmnifontCurve = { { 34, 55 }, { 88, 50 }, { 140, 45 }, { 170, 35 }, { 299, 10 }, { 300, 0 } };
+const CCurve ContourCurve = { { 18, 55 }, { 60, 50 }, { 105, 45 }, { 170, 33 }, { 299, 10 }, { 300, 0 } };
+const CCurve RasterCurve = { { 12, 55 }, { 66, 50 }, { 117, 45 }, { 250, 31 }, { 399, 10 }, { 400, 0 } };
 
 // The share of a grapheme's samples whose reading counts as beyond doubt.
 constexpr float DoubtlessShare = 0.7F;
-const CPreferenceWeights Preference{ .omnifontStep = -1,
-                                     .omnifontConfidence = int16_t(Tune("PO", 2)),
-                                     .rasterConfidence = int16_t(Tune("PR", 1)) };
+constexpr CPreferenceWeights Preference{ .omnifontStep = -1, .omnifontConfidence = 2, .rasterConfidence = 1 };
 // Small marks are told by their size and place, of which the patterns have seen only so much.
-const std::initializer_list<CCurvePoint> SmallPunctuationCurve = {
-    { 0, 30 }, { 3, 30 }, { 8, 20 }, { 14, 10 }, { 20, 0 }
-};
-
-// One classifier's part of a set, ready for its store.
-struct CTrained {
-    CLetterDistances distances;
-    CConfidenceCurve confidence;
-    CNormalizedWeights normalizedWeights;
-};
+const CCurve SmallPunctuationCurve = { { 0, 30 }, { 3, 30 }, { 8, 20 }, { 14, 10 }, { 20, 0 } };
 
 class CSetBuilder {
 public:
@@ -68,8 +50,7 @@ private:
     void Report(const char* stage) const { std::fprintf(stderr, "%s: %s\n", set_.name.c_str(), stage); }
     // A text type may take a kind of patterns from the "Normal" files, or have none of that kind.
     bool HasOwn(PatternsKind kind) const { return MapPatternsDataName(kind, set_.name) == set_.name; }
-    CTrained Train(IPatternModel& model, std::span<const CCalibrationPoint> calibration, int doubtConfidence,
-                   int limit) const;
+    CLetterDistances Train(IPatternModel& model) const;
     COmnifontData TrainOmnifont();
     void BuildContour() const;
     void BuildRaster() const;
@@ -106,35 +87,23 @@ void CSetBuilder::Build()
         files_.Save(CStructPatternsSelection(set_.name));
 }
 
-CTrained CSetBuilder::Train(IPatternModel& model, std::span<const CCalibrationPoint> calibration, int doubtConfidence,
-                            int limit) const
+CLetterDistances CSetBuilder::Train(IPatternModel& model) const
 {
     CPatternTrainer trainer(model, source_, samples_);
     trainer.Train(set_.patterns);
-    const CLetterDistances distances = trainer.MeasureLetters();
-    {
-        std::vector<int> all;
-        for (auto& [g, d] : distances)
-            all.insert(all.end(), d.begin(), d.end()); // TUNE
-        std::fprintf(stderr, "  limit %d n %zu: %d %d %d %d %d %d\n", limit, all.size(), GetQuantile(all, .1),
-                     GetQuantile(all, .5), GetQuantile(all, .85), GetQuantile(all, .93), GetQuantile(all, .97),
-                     GetQuantile(all, .99));
-    } // TUNE
-    return { distances, FitConfidence(distances, calibration, { model.GetScale().doubt, doubtConfidence }, limit),
-             FitNormalizedWeights(distances) };
+    return trainer.MeasureLetters();
 }
 
 COmnifontData CSetBuilder::TrainOmnifont()
 {
     CFeatureModel model(&CSample::omnifont, CCharacterFeatures::Count, normalizedGeometry_);
-    CTrained trained = Train(model, OmnifontCalibration, OmnifontDoubtConfidence, OmnifontDistanceLimit);
-    omnifontDistances_ = std::move(trained.distances);
+    omnifontDistances_ = Train(model);
     return { .patterns = model.Published(),
-             .confidence = trained.confidence,
+             .confidence = OmnifontCurve,
              .preference = Preference,
              .geometry = normalizedGeometry_,
              .smallPunctuationConfidence = SmallPunctuationCurve,
-             .normalizedWeights = trained.normalizedWeights };
+             .normalizedWeights = FitNormalizedWeights(omnifontDistances_) };
 }
 
 void CSetBuilder::BuildContour() const
@@ -142,8 +111,8 @@ void CSetBuilder::BuildContour() const
     if (!HasOwn(PatternsKind::Contour))
         return;
     CFeatureModel model(&CSample::contour, ContourFeatureCount, normalizedGeometry_);
-    const CTrained trained = Train(model, ContourCalibration, ContourDoubtConfidence, OmnifontDistanceLimit);
-    files_.Save(CContourPatterns(set_.name, { model.Published(), trained.confidence, trained.normalizedWeights }));
+    const CLetterDistances distances = Train(model);
+    files_.Save(CContourPatterns(set_.name, { model.Published(), ContourCurve, FitNormalizedWeights(distances) }));
 }
 
 void CSetBuilder::BuildRaster() const
@@ -152,11 +121,11 @@ void CSetBuilder::BuildRaster() const
         return;
     const CGeometryTable geometry = FitGeometry(samples_, &CSample::cellGeometry);
     CRasterModel model(geometry);
-    const CTrained trained = Train(model, RasterCalibration, RasterDoubtConfidence, TrainedRasterShape.distanceLimit);
+    const CLetterDistances distances = Train(model);
     files_.Save(CRasterPatterns(set_.name, { .table = model.Published(),
-                                             .confidence = trained.confidence,
+                                             .confidence = RasterCurve,
                                              .geometry = geometry,
-                                             .normalizedWeights = trained.normalizedWeights }));
+                                             .normalizedWeights = FitNormalizedWeights(distances) }));
 }
 
 std::vector<CDistanceLimits> CSetBuilder::FitLimits(const CRasterPatterns& raster) const
@@ -194,8 +163,6 @@ void CSetBuilder::BuildItalic() const
         files_.Save(CItalicDiffPatterns(set_.name));
         return;
     }
-    if (Tune("QUICK", 0))
-        return; // TUNE
     files_.Save(TrainItalicPatterns(set_.name, CSampleSource(recipe_.GetSet("upright")),
                                     CSampleSource(recipe_.GetSet("slanted"))));
 }

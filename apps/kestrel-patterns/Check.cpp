@@ -1,8 +1,5 @@
 #include "Check.h"
 
-#include "Patterns/Contour/ContourPatterns.h"   // TUNE
-#include "Patterns/Omnifont/OmnifontPatterns.h" // TUNE
-#include "Patterns/Raster/RasterPatterns.h"     // TUNE
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Recognizers/SingleCharRecognizer.h"
 #include "Samples/SampleSource.h"
@@ -83,34 +80,9 @@ CScore CChecker::Check(const CSampleSet& set)
     const CGridSet latin = GetAlphabet(source, Script::Latin);
     const CGridSet cyrillic = GetAlphabet(source, Script::Cyrillic);
     CScore score;
-    CScore each[3]; // TUNE
     for (size_t number = 0; number < source.GetCount(); ++number) {
         const CLabelledCell cell = source.MakeCell(number);
         const CCharacterAnswer answer = Read(cell.image, cell.scripts.Has(Script::Latin) ? latin : cyrillic, set);
-        {
-            CRecognizerImage im(cell.image);
-            auto st = CRecognizerStores::ForTextType(
-                set.print.effect == PrintEffect::Straightened ? TextTypes(TextType::Italic) : TextTypes());
-            for (int k = 0; k < 3; ++k) {
-                CRecResult r; // TUNE
-                if (k == 0)
-                    st.omnifont->RecognizeFeatures(r, im, ScriptPosition::Normal, true);
-                else if (k == 1)
-                    st.contour->Recognize(r, im, true);
-                else
-                    st.raster->Recognize(r, im, ScriptPosition::Normal, true); // TUNE
-                r.KeepGraphemes(cell.scripts.Has(Script::Latin) ? latin : cyrillic);
-                r.MergeAndPrune(0);
-                int q = r.empty() ? 0 : r[0].quality; // TUNE
-                if (cell.grid == NoGrid)
-                    each[k].rejected.Add(q <= 35);
-                else {
-                    each[k].right.Add(!r.empty() && r[0].grid == cell.grid);
-                    each[k].good.Add(q >= 45);
-                    each[k].sure.Add(q >= 50);
-                }
-            }
-        } // TUNE
         if (cell.grid == NoGrid) {
             score.rejected.Add(answer.confidence <= RejectedConfidence);
             continue;
@@ -122,10 +94,6 @@ CScore CChecker::Check(const CSampleSet& set)
         if (!isRight)
             ++confusions_[{ cell.grid, answer.grid }];
     }
-    for (auto& e : each)
-        std::printf("   right %.2f good %.1f sure %.1f rej %.1f |", e.right.Percent(), e.good.Percent(),
-                    e.sure.Percent(), e.rejected.Percent()); // TUNE
-    std::printf("\n");                                       // TUNE
     std::printf("%s: %d letters, %.2f%% right, %.1f%% at %d or more, %.1f%% at %d or more\n", set.name.c_str(),
                 score.right.total, score.right.Percent(), score.good.Percent(), GoodConfidence, score.sure.Percent(),
                 SureConfidence);

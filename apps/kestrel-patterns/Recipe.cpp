@@ -26,18 +26,19 @@ const CNamed<PrintEffect> Effects = { { "none", PrintEffect::None },
                                       { "straightened", PrintEffect::Straightened },
                                       { "underlined", PrintEffect::Underlined },
                                       { "dot-matrix", PrintEffect::DotMatrix },
-                                      { "fax", PrintEffect::Fax } };
+                                      { "fax", PrintEffect::Fax },
+                                      { "joined-bars", PrintEffect::JoinedBars } };
 const CNamed<CInterval CPrintConditions::*> PrintIntervals = { { "x-height", &CPrintConditions::xHeightPixels },
                                                                { "ink-spread", &CPrintConditions::inkSpread },
                                                                { "blur", &CPrintConditions::blur },
                                                                { "threshold", &CPrintConditions::threshold },
                                                                { "grain", &CPrintConditions::grain },
                                                                { "blotches", &CPrintConditions::blotches } };
-const CNamed<float CPrintConditions::*> PrintNumbers = { { "odd-sizes", &CPrintConditions::oddSizeShare },
-                                                         { "distortion", &CPrintConditions::distortion },
-                                                         { "worn", &CPrintConditions::wornShare },
-                                                         { "capital-lines", &CPrintConditions::capitalLineShare },
-                                                         { "touching", &CPrintConditions::touchingShare } };
+const CNamed<float CPrintConditions::*> PrintNumbers = {
+    { "odd-sizes", &CPrintConditions::oddSizeShare }, { "distortion", &CPrintConditions::distortion },
+    { "worn", &CPrintConditions::wornShare },         { "capital-lines", &CPrintConditions::capitalLineShare },
+    { "broken", &CPrintConditions::brokenShare },     { "touching", &CPrintConditions::touchingShare }
+};
 const CNamed<float CSampleSet::*> SetNumbers = { { "samples", &CSampleSet::samples },
                                                  { "patterns", &CSampleSet::patterns },
                                                  { "non-characters", &CSampleSet::nonCharacters },
@@ -159,8 +160,7 @@ void CRecipeReader::ReadCharacters(CWords words)
 
 void CRecipeReader::ReadShapeRule(CWords words)
 {
-    CShapeRule rule{ .trait = Find(Traits, WordAt(words, 1)),
-                     .grapheme = words[0] == "none" ? "" : std::string(words[0]) };
+    CShapeRule rule{ .trait = Find(Traits, WordAt(words, 1)), .grapheme = std::string(words[0]) };
     std::ranges::transform(words.subspan(2), std::back_inserter(rule.texts), ToText);
     shapes_[sectionName_].push_back(std::move(rule));
 }

@@ -16,7 +16,7 @@ enum class GlyphTrait { Any, Italic, OneStorey, Plain, Tailed, Short };
 struct CShapeRule {
     std::vector<std::u32string> texts;
     GlyphTrait trait = GlyphTrait::Any;
-    std::string grapheme; // empty: such glyphs are left out
+    std::string grapheme;
 };
 
 struct CCharacter {
@@ -31,7 +31,7 @@ struct CFace {
 };
 
 // What happens to a letter on top of ordinary wear.
-enum class PrintEffect { None, Straightened, Underlined, DotMatrix, Fax };
+enum class PrintEffect { None, Straightened, Underlined, DotMatrix, Fax, JoinedBars };
 
 // How the samples of a set vary. Lengths are in x-heights unless they say otherwise.
 struct CPrintConditions {
@@ -44,6 +44,7 @@ struct CPrintConditions {
     CInterval grain;
     CInterval blotches;
     float wornShare = 0;        // of samples with nicks, blots and more of all the above
+    float brokenShare = 0;      // of samples whose hairlines did not print
     float capitalLineShare = 0; // of capitals and figures whose line has no small letters to take its height from
     float touchingShare = 0;    // of samples that were cut from a neighbour
     PrintEffect effect = PrintEffect::None;

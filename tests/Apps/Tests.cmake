@@ -1,2 +1,4 @@
 target_compile_definitions(AppsTests PRIVATE KESTREL_PROGRAM="$<TARGET_FILE:kestrel>")
 add_dependencies(AppsTests kestrel)
+target_compile_definitions(AppsTests PRIVATE KESTREL_PATTERNS_PROGRAM="$<TARGET_FILE:kestrel-patterns>")
+add_dependencies(AppsTests kestrel-patterns)

@@ -106,6 +106,22 @@ TEST_F(PatternStores, ADifferencePatternReordersVariantsAndItsMarginShowsInTheir
     EXPECT_THAT(refine(900), ElementsAre(Pair("C"_grid, 55), Pair("e"_grid, 47), Pair("W"_grid, 43)));
 }
 
+TEST_F(PatternStores, ADFeatureCanAskWhichOfTwoGraphemesItsWindowShows)
+{
+    COmnifontData data = GetPatterns<COmnifontPatterns>({}).Data();
+    data.differences.Insert(
+        { { static_cast<int16_t>("O"_grid) }, { static_cast<int16_t>("X"_grid) } }) = { .omnifontStepWeight = -15 };
+    const COmnifontPatterns judge("Normal", data, manager.Share<CRasterPatterns>("Normal"));
+    const CRecognizerImage cell(RenderCell(CTypeface("LiberationSerif-Regular.ttf"), U"ox"));
+    CDFeature feature{ .kind = DFeatureKind::GraphemePair,
+                       .parameter = static_cast<uint32_t>("O"_grid | "X"_grid << 16) };
+    feature.window = { 0, 0, 120, 256 };
+    EXPECT_EQ(CalculateDFeature(feature, cell, &judge), 30);
+    feature.window = { 136, 0, 256, 256 };
+    feature.defaultValue = 15;
+    EXPECT_EQ(CalculateDFeature(feature, cell, &judge), 0);
+}
+
 TEST_F(PatternStores, ItalicRulesTellSlantedLettersFromUprightOnes)
 {
     const auto& rules = GetPatterns<CItalicDiffPatterns>({});
@@ -218,6 +234,12 @@ TYPED_TEST(PatternFile, ComesBackTheSameAndADamagedOneChangesNothing)
         EXPECT_THAT([&] { this->Load(changed); }, FailsWith(error));
     }
     EXPECT_TRUE(this->SavesTheSameBytes());
+}
+
+TEST(RecognitionSequence, NamesItsGraphemesByTheirCodes)
+{
+    const CRecognitionSequence sequence(CreateGraphemeEncoding("A B C"_grids), { 2, 0, 2 });
+    EXPECT_EQ(sequence.GetGraphemes(), "A C"_grids);
 }
 
 TEST(RecognitionSystem, ARangeIsStoredAsTwoNamesInOrder)

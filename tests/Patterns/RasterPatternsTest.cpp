@@ -94,6 +94,25 @@ TEST(RasterPatterns, TheSettingTurnsGeneratedCodeOff)
     EXPECT_FALSE(CRasterCompareCode(RandomPicture(14, 14, 1), {}, Pruning::Off).IsCompiled());
 }
 
+TEST(RasterPatterns, AFileWithShortIdsStillLoads)
+{
+    const CRasterShape shape{ .rows = 2, .columns = 2 };
+    const std::vector<uint8_t> record =
+        CRasterPattern::MakeRecord(shape, CPatId("B"_grid, 3), std::array{ 1, -2, 3, 4 }, 7);
+    Vsk::CArchive stored;
+    WriteHeader(stored, StandardHeaderWords, { StandardPatternsMagic, 7, 1, 0, 0, 0, 1 });
+    stored.WriteArray<int32_t>(std::array{ 2, 2, 4, 0 });
+    CCompactPatId{ static_cast<int16_t>("B"_grid), 3 }.Write(stored);
+    stored.WriteBytes(std::span(record).subspan(8));
+    CRasterData().confidence.Write(stored);
+
+    Vsk::CArchive archive(stored.Bytes(), "Normal.pts");
+    CRasterPatterns store("Normal");
+    store.Load(archive, nullptr);
+    EXPECT_THAT(store.Data().table.Bytes(), testing::ElementsAreArray(record));
+    EXPECT_EQ(store.Data().table.Shape().distanceLimit, 400);
+}
+
 TEST(JitCodeMemory, ReusesOnlyDeadUnitsAndNeverMapsWritableCode)
 {
     CJitCodeMemoryManager pool;

@@ -13,6 +13,8 @@ namespace {
 
 constexpr float GrainSize = 1.6F;
 constexpr float BlotchSize = 5.F;
+// A stroke goes from whole to lost over this range of inked surroundings.
+constexpr float HairlineFading = 0.2F;
 // Noise leaves paper that is cleaner than this alone, so that it makes no specks.
 constexpr float FaintestInk = 0.08F;
 
@@ -117,8 +119,16 @@ void CInkImage::Stain(COutlinePoint centre, float radius, float density)
 
 CRLEImage CInkImage::Scan(const CDegradation& degradation) const
 {
-    const float blur = degradation.blur;
-    const std::vector<float> seen = blur > 0 ? Blur(Blur(ink_, 1, blur), width_, blur) : ink_;
+    const auto blur = [&](const std::vector<float>& ink, float deviation) {
+        return deviation > 0 ? Blur(Blur(ink, 1, deviation), width_, deviation) : ink;
+    };
+    std::vector<float> printed = ink_;
+    if (degradation.hairlineLoss > 0) {
+        const std::vector<float> around = blur(ink_, degradation.hairlineReach);
+        for (size_t i = 0; i < printed.size(); ++i)
+            printed[i] *= std::clamp(0.5F + (around[i] - degradation.hairlineLoss) / HairlineFading, 0.F, 1.F);
+    }
+    const std::vector<float> seen = blur(printed, degradation.blur);
     const uint64_t grainSeed = MixBits(degradation.seed + 1);
     const uint64_t blotchSeed = MixBits(degradation.seed + 2);
     const auto isBlack = [&](int x, int top) {

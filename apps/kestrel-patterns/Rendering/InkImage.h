@@ -11,11 +11,13 @@ namespace Kestrel {
 
 // The default is a perfect print, perfectly scanned. Lengths are in pixels; ink runs from 0 (paper) to 1.
 struct CDegradation {
-    float blur = 0;         // standard deviation of the scanner's optics
-    float threshold = 0.5F; // lower spreads the ink, higher breaks the hairlines
-    float grain = 0;        // amplitude of the fine noise that roughens edges
-    float blotches = 0;     // amplitude of the coarse noise: uneven inking and worn type
-    int rowRepeat = 1;      // 2 for a fax, whose scan lines are twice as high as its pixels are wide
+    float blur = 0;             // standard deviation of the scanner's optics
+    float threshold = 0.5F;     // lower spreads the ink, higher breaks the hairlines
+    float grain = 0;            // amplitude of the fine noise that roughens edges
+    float blotches = 0;         // amplitude of the coarse noise: uneven inking and worn type
+    float hairlineLoss = 0;     // strokes print only where this much of the paper around them is inked; stems reach 0.5
+    float hairlineReach = 1.5F; // how far around that is
+    int rowRepeat = 1;          // 2 for a fax, whose scan lines are twice as high as its pixels are wide
     uint64_t seed = 0;
 };
 

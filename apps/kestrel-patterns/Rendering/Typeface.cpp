@@ -6,6 +6,7 @@
 
 #include <fontconfig/fontconfig.h>
 
+#include <filesystem>
 #include <map>
 #include <string_view>
 
@@ -14,6 +15,12 @@ namespace {
 
 using CFontPaths = std::map<std::string, std::string>; // by file name
 
+void AddPath(CFontPaths& paths, const std::filesystem::path& path)
+{
+    std::string& chosen = paths[path.filename()];
+    chosen = std::max(chosen, path.string()); // of two files with one name, always the same
+}
+
 CFontPaths ListInstalledFonts()
 {
     const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfigAndFonts(), FcConfigDestroy);
@@ -21,24 +28,42 @@ CFontPaths ListInstalledFonts()
     CFontPaths paths;
     for (int i = 0; fonts != nullptr && i < fonts->nfont; ++i) {
         FcChar8* file = nullptr;
-        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch)
-            continue;
-        const std::string path = reinterpret_cast<const char*>(file);
-        std::string& chosen = paths[path.substr(path.rfind('/') + 1)];
-        chosen = std::max(chosen, path); // of two files with one name, always the same
+        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) == FcResultMatch)
+            AddPath(paths, reinterpret_cast<const char*>(file));
     }
     return paths;
 }
 
+// TeX Live has many revivals of old book faces, and keeps them where fontconfig does not look.
+CFontPaths ListTexFonts()
+{
+    CFontPaths paths;
+    std::error_code ignored;
+    for (const char* format : { "opentype", "truetype" }) {
+        const std::filesystem::path folder = std::filesystem::path("/usr/share/texlive/texmf-dist/fonts") / format;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, ignored))
+            AddPath(paths, entry.path());
+    }
+    return paths;
+}
+
+const std::string& FindFont(const std::string& fileName)
+{
+    static const CFontPaths installed = ListInstalledFonts();
+    if (installed.contains(fileName))
+        return installed.at(fileName);
+    static const CFontPaths ofTex = ListTexFonts();
+    if (!ofTex.contains(fileName))
+        throw std::runtime_error(fileName + ": the font is not installed");
+    return ofTex.at(fileName);
+}
+
 std::shared_ptr<FT_FaceRec_> OpenFace(const std::string& fileName)
 {
-    static const CFontPaths paths = ListInstalledFonts();
-    const auto found = paths.find(fileName);
-    if (found == paths.end())
-        throw std::runtime_error(fileName + ": the font is not installed");
+    const std::string& path = FindFont(fileName);
     FT_Face face = nullptr;
-    if (FT_New_Face(GetFreeTypeLibrary().get(), found->second.c_str(), 0, &face) != 0)
-        throw std::runtime_error(found->second + ": not a font that FreeType reads");
+    if (FT_New_Face(GetFreeTypeLibrary().get(), path.c_str(), 0, &face) != 0)
+        throw std::runtime_error(path + ": not a font that FreeType reads");
     return { face, [library = GetFreeTypeLibrary()](FT_Face open) { FT_Done_Face(open); } };
 }
 

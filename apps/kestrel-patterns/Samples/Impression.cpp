@@ -25,14 +25,26 @@ constexpr float ItalicSlantVariation = 0.1F;
 constexpr float RotationVariation = 0.035F;
 constexpr float WaveAmplitude = 0.035F;
 constexpr CInterval WaveFrequency{ 2, 5 }; // radians for each x-height
-constexpr float LineHeightVariation = 0.1F;
-constexpr float BaseLineVariation = 0.08F;
+constexpr float LineHeightVariation = 0.08F;
+constexpr float BaseLineVariation = 0.09F;
+// Short lines and skewed ones are measured less well, by this factor.
+constexpr float PoorLineShare = 0.12F;
+constexpr float PoorLineFactor = 2.2F;
+// Dots take ink less evenly than strokes do, and come out in all sizes and shapes.
+constexpr float LargestDot = 0.45F;
+constexpr float DotVariation = 0.3F;
+
+// A glyph that has lost more of its width or height than this no longer shows its grapheme: a comma without its tail
+// is a full stop.
+constexpr float LeastSurvivingShare = 0.72F;
 
 // What the worst wear adds.
-constexpr float WornThresholdShift = 0.14F;
+constexpr CInterval WornThresholdShift{ -0.16F, 0.2F };
 constexpr float WornBlotches = 0.15F;
 constexpr float WornGrain = 0.12F;
 constexpr float WornInkSpread = 0.05F;
+constexpr CInterval HairlineLoss{ 0.25F, 0.5F };
+constexpr CInterval HairlineReach{ 0.05F, 0.08F };
 constexpr float MaxStains = 3;
 constexpr CInterval StainRadius{ 0.04F, 0.12F };
 constexpr float NickShareOfStains = 0.65F;
@@ -73,6 +85,27 @@ float ChooseXHeight(const CPrintConditions& conditions, CRandom& random)
     return conditions.xHeightPixels.high * random.Uniform(LargeSizes);
 }
 
+void DeformDots(COutline& glyph, float variation, CRandom& random)
+{
+    size_t first = 0;
+    for (const size_t last : glyph.contourEnds) {
+        const std::span<COutlinePoint> contour = std::span(glyph.points).subspan(first, last + 1 - first);
+        first = last + 1;
+        const COutlineBox box = COutline{ { contour.begin(), contour.end() } }.GetBox();
+        if (std::max(box.Width(), box.Height()) > LargestDot || box.Height() > 1.3F * box.Width())
+            continue;
+        const float growth = random.Peaked(-variation, variation);
+        std::array<float, 4> stretch;
+        std::ranges::generate(stretch, [&] { return random.Peaked(-variation, variation); });
+        for (COutlinePoint& point : contour) {
+            const float x = point.x - (box.left + box.right) / 2;
+            const float y = point.y - (box.bottom + box.top) / 2;
+            point.x += (growth + stretch[0]) * x + stretch[1] * y;
+            point.y += (growth + stretch[2]) * y + stretch[3] * x;
+        }
+    }
+}
+
 // Undoes a slant row by row, as the italic hypothesis does, and keeps the base line in place.
 CRLEImage Straighten(const CRLEImage& image, float slant, int baseLine)
 {
@@ -103,6 +136,7 @@ void CImpression::Distort(COutline& glyph)
     const float width = 1 + vary(WidthVariation);
     const float ascender = 1 + vary(AscenderVariation);
     const float descender = 1 + vary(DescenderVariation);
+    DeformDots(glyph, strength * DotVariation, random_);
     const CWave across(random_, strength * WaveAmplitude);
     const CWave along(random_, strength * WaveAmplitude);
     // Only a stroke that reaches well beyond the small letters is an ascender or a descender.
@@ -134,17 +168,26 @@ CInterval CImpression::Set(const CGlyph& glyph, float gap)
     const float left = right_ + gap;
     outline.Move(left - box.left, 0);
     right_ = left + box.Width();
+    lastSize_ = { box.Width(), box.Height() };
     return { left, right_ };
+}
+
+bool CImpression::IsWhole(const CMetricImage& cell, COutlinePoint size) const
+{
+    return cell.Width() + 1 >= LeastSurvivingShare * size.x * xHeight_
+           && (cell.Height() + 1 >= LeastSurvivingShare * size.y * xHeight_
+               || conditions_.effect == PrintEffect::Underlined);
 }
 
 CDegradation CImpression::ChooseDegradation()
 {
     const float blur = xHeight_ * random_.Peaked(conditions_.blur);
     return { .blur = blur > 0 ? std::clamp(blur, BlurPixels.low, BlurPixels.high) : 0,
-             .threshold = random_.Peaked(conditions_.threshold)
-                          + wear_ * random_.Uniform(-WornThresholdShift, WornThresholdShift),
+             .threshold = random_.Peaked(conditions_.threshold) + wear_ * random_.Uniform(WornThresholdShift),
              .grain = random_.Uniform(conditions_.grain) + wear_ * random_.Uniform(0, WornGrain),
              .blotches = random_.Uniform(conditions_.blotches) + wear_ * random_.Uniform(0, WornBlotches),
+             .hairlineLoss = random_.Chance(conditions_.brokenShare) ? random_.Uniform(HairlineLoss) : 0,
+             .hairlineReach = xHeight_ * random_.Uniform(HairlineReach),
              .rowRepeat = conditions_.effect == PrintEffect::Fax ? 2 : 1,
              .seed = random_.Next() };
 }
@@ -208,6 +251,10 @@ CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
     if (conditions_.effect == PrintEffect::Underlined)
         image = RemoveUnderline(image, Round(origin.y));
 
+    // A CMC-7 line thickens its image by about this much, to make one piece of the bars of a character.
+    if (conditions_.effect == PrintEffect::JoinedBars)
+        image.DilateRight(2 * (Round(xHeight_ * random_.Uniform(1, 1.4F)) / 15));
+
     const auto toColumn = [&](float x) { return std::clamp(Round(origin.x + x * xHeight_), 0, image.Width()); };
     const int left = toColumn(cuts.low);
     if (left >= toColumn(cuts.high))
@@ -219,9 +266,8 @@ CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
     if (image.GetRunCount() == 0)
         return {};
 
-    const auto vary = [&](float variation) {
-        return xHeight_ * conditions_.distortion * random_.Peaked(-variation, variation);
-    };
+    const float inaccuracy = conditions_.distortion * (random_.Chance(PoorLineShare) ? PoorLineFactor : 1);
+    const auto vary = [&](float variation) { return xHeight_ * inaccuracy * random_.Peaked(-variation, variation); };
     const int baseLine = Round(origin.y + spread.y / 2 + vary(BaseLineVariation));
     const int lineHeight = Round(lineHeight_ * xHeight_ + spread.y + vary(LineHeightVariation));
     return { image, image.Rect(), baseLine, lineHeight, { .cutDetachedParts = false } };

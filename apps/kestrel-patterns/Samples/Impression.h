@@ -17,6 +17,10 @@ public:
     // The cell between two cuts. Ink that does not reach into `core` is a neighbour's and is dropped. Empty when no ink
     // is left.
     CMetricImage Cut(CInterval cuts, CInterval core);
+    // The width and the height, in x-heights, of the glyph that was set last.
+    COutlinePoint GetLastSize() const { return lastSize_; }
+    // Whether enough is left of a glyph of that size to know it by.
+    bool IsWhole(const CMetricImage& cell, COutlinePoint size) const;
 
 private:
     const CPrintConditions& conditions_;
@@ -29,6 +33,7 @@ private:
     // What the line would take for the height of its letters, in x-heights.
     float lineHeight_ = 1;
     float right_ = 0;
+    COutlinePoint lastSize_;
     std::vector<COutline> glyphs_;
 
     void Distort(COutline& glyph);

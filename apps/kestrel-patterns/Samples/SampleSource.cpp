@@ -51,7 +51,7 @@ CLabelledCell CSampleSource::MakeCell(size_t number) const
 {
     CRandom random(set_.seed, number);
     for (;;) {
-        // Wear may leave nothing of a thin mark.
+        // Wear may leave too little of a thin glyph.
         CLabelledCell cell = number < GetLetterCount()
                                  ? MakeLetter(*Shapes().at(graphemes_[number]).glyphs.Draw(random), random)
                                  : MakeNonCharacter(random);
@@ -72,6 +72,7 @@ CLabelledCell CSampleSource::MakeLetter(const CGlyph& glyph, CRandom& random) co
     if (touchesLeft)
         impression.Set(typeCase_.DrawNeighbour(glyph, random));
     const CInterval ink = impression.Set(glyph, touchesLeft ? random.Uniform(TouchingGap) : 0);
+    const COutlinePoint size = impression.GetLastSize();
     if (touchesRight) {
         const CGlyph& neighbour = typeCase_.DrawNeighbour(glyph, random);
         impression.Set(neighbour, random.Uniform(TouchingGap));
@@ -80,7 +81,8 @@ CLabelledCell CSampleSource::MakeLetter(const CGlyph& glyph, CRandom& random) co
                           ink.high + (touchesRight ? random.Peaked(CutError) : NoCut) };
     const CInterval core{ touchesLeft ? ink.low + CutError.high : -NoCut,
                           touchesRight ? ink.high - CutError.high : NoCut };
-    return { impression.Cut(cuts, core), glyph.grid, glyph.scripts, glyph.face };
+    const CMetricImage cell = impression.Cut(cuts, core);
+    return { impression.IsWhole(cell, size) ? cell : CMetricImage(), glyph.grid, glyph.scripts, glyph.face };
 }
 
 CLabelledCell CSampleSource::MakeNonCharacter(CRandom& random) const

@@ -10,7 +10,7 @@ namespace {
 constexpr float SmallCapitalHeight = 1.05F;
 constexpr float LeastCapitalHeight = 1.2F;
 constexpr float LigatureOverlap = 0.06F;
-constexpr float SmallCapitalWidening = 1.1F;
+constexpr float SmallCapitalWidening = 1.15F;
 
 bool IsCyrillic(char32_t character)
 {
@@ -74,7 +74,7 @@ GridId FindGrapheme(const CSampleSet& set, const CGlyph& glyph)
             break;
         }
     }
-    const std::optional<GridId> grid = name.empty() ? NoGrid : FindGridByName(name);
+    const std::optional<GridId> grid = FindGridByName(name);
     if (!grid)
         throw std::runtime_error(set.name + ": no grapheme is named \"" + name + '"');
     return *grid;
@@ -107,9 +107,6 @@ void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, floa
         auto glyph = std::make_unique<CGlyph>(*outline, character.text, NoGrid, GetScripts(first), face, slant,
                                               IsCapitalOrFigure(first) && outline->GetBox().top >= LeastCapitalHeight);
         glyph->grid = FindGrapheme(set, *glyph);
-        if (glyph->grid == NoGrid)
-            continue;
-
         const float weight = share * character.frequency;
         CShape& shape = shapes_[glyph->grid];
         shape.scripts |= glyph->scripts;

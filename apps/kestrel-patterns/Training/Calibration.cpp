@@ -1,15 +1,11 @@
 #include "Training/Calibration.h"
 
-#include "Tune.h"
-
 namespace Kestrel {
 namespace {
 
 // A range leaves out this share of the samples at either end, and then grows by the margin, in percent.
 constexpr float OutlierShare = 0.004F;
-const int RangeMargin = Tune("MARGIN", 4);
-// Variants below this are dropped; all that a search finds should be kept as last resorts.
-constexpr int LastResortConfidence = 10;
+constexpr int RangeMargin = 4;
 
 } // namespace
 
@@ -28,25 +24,6 @@ CGeometryTable FitGeometry(std::span<const CSample> samples, CCellGeometry CSamp
         table.Set(grid, ranges);
     }
     return table;
-}
-
-CConfidenceCurve FitConfidence(const CLetterDistances& distances, std::span<const CCalibrationPoint> points,
-                               CCurvePoint doubt, int limit)
-{
-    std::vector<int> all;
-    for (const auto& [grid, ofGrapheme] : distances)
-        all.insert(all.end(), ofGrapheme.begin(), ofGrapheme.end());
-
-    std::vector<CCurvePoint> curve;
-    const auto add = [&](CCurvePoint point) {
-        curve.push_back({ std::max(point.x, curve.empty() ? 0 : curve.back().x + 1), point.y });
-    };
-    for (const CCalibrationPoint& point : points)
-        add({ GetQuantile(all, point.share), point.confidence });
-    add(doubt);
-    add({ limit - 1, LastResortConfidence });
-    add({ limit, 0 });
-    return CConfidenceCurve(std::move(curve));
 }
 
 CNormalizedWeights FitNormalizedWeights(const CLetterDistances& distances)

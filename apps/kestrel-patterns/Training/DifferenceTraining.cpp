@@ -2,7 +2,6 @@
 
 #include "Parallel.h"
 #include "Training/LinearRule.h"
-#include "Tune.h"
 
 #include <deque>
 
@@ -10,13 +9,13 @@ namespace Kestrel {
 namespace {
 
 // A rival that is farther than this behind the right grapheme is not compared with it when a page is read.
-const int WidestContest = Tune("WIDE", 110);
+constexpr int WidestContest = 110;
 constexpr size_t MaxRivals = 3;
 constexpr size_t MaxExamples = 4000;
 // A pair needs this many mistakes, and examples of either side, to get a rule.
-const int MinMistakes = Tune("MINM", 8);
+constexpr int MinMistakes = 8;
 constexpr int MinExamplesOfEachSide = 40;
-const int MaxPairTerms = Tune("TERMS", 8);
+constexpr int MaxPairTerms = 8;
 // Every so many examples, one is kept back to try the rule on.
 constexpr size_t TrialInterval = 4;
 
@@ -118,7 +117,7 @@ std::optional<CDiffPattern> FitPairRule(std::span<const CContest> contests)
     int gain = 0;
     for (const CContest& contest : contests.first(trialCount))
         gain += rule.IsRightAbout(contest.example) - contest.isWon;
-    return gain > Tune("GAIN", 0) ? std::optional(rule.Pattern()) : std::nullopt;
+    return gain > 0 ? std::optional(rule.Pattern()) : std::nullopt;
 }
 
 } // namespace

@@ -2,7 +2,6 @@
 
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Stores/Vectorized.h"
-#include "Tune.h"
 
 #include <cmath>
 
@@ -11,22 +10,24 @@ namespace {
 
 constexpr float MaxMean = 31;
 constexpr float TopLevel = FeatureWeights.size() - 1;
+// A trifle too large, so that a cost that is a whole number is not rounded down.
+constexpr float WeightUnit = 1.0001F / FullFeatureWeight;
 // The logarithm of the ratio between the weights of neighbouring classes.
 constexpr float LevelRatio = 0.462F;
 
 // A first weight is this over the feature's variance in the cluster, and the variance is taken to be a little more than
 // it is, since other faces will differ in ways that these do not.
-const float MeanFeatureCost = Tune("COST", 1.1F);
-const float UnseenVariance = Tune("UV", 1.F);
+constexpr float MeanFeatureCost = 1.1F;
+constexpr float UnseenVariance = 1.F;
 
-const float MeanRate = Tune("MR", 0.03F);
-const float LevelRate = Tune("LR", 0.02F);
+constexpr float MeanRate = 0.03F;
+constexpr float LevelRate = 0.02F;
 // One wild feature of a damaged sample must not tear a pattern apart.
 constexpr float MaxMeanPull = 4;
-const float MaxLevelPull = Tune("MLP", 8);
+constexpr float MaxLevelPull = 8;
 // Lets a feature that has lost all its weight come back.
 constexpr float LeastWeight = 0.04F;
-const CDistanceScale Scale{ int(Tune("FD", 160)), Tune("FS", 16) };
+constexpr CDistanceScale Scale{ 170, 26 };
 
 int RoundPositive(float value)
 {
@@ -61,7 +62,7 @@ void CFeatureModel::CPattern::Round()
     for (size_t i = 0; i < means.size(); ++i)
         roundedMeans[i] = static_cast<float>(RoundPositive(means[i]));
     for (size_t i = 0; i < means.size(); ++i)
-        roundedWeights[i] = FeatureWeights[RoundPositive(levels[i])] * (1.0001F / FullFeatureWeight);
+        roundedWeights[i] = FeatureWeights[RoundPositive(levels[i])] * WeightUnit;
 }
 
 void CFeatureModel::AddPattern(CCompactPatId id, std::span<const CSample* const> cluster)
@@ -96,14 +97,16 @@ KESTREL_VECTORIZED int CFeatureModel::Measure(const CPattern& pattern, const CPa
 
 KESTREL_VECTORIZED void CFeatureModel::Move(CPattern& pattern, const CPaddedFeatures& features, float step)
 {
+    // A copy cannot overlap the pattern, so the compiler may use vector instructions.
     const CPaddedFeatures values = features;
-    const float meanStep = step * MeanRate, levelStep = step * LevelRate, maxLevelPull = MaxLevelPull;
+    const float meanStep = step * MeanRate;
+    const float levelStep = step * LevelRate;
     for (size_t i = 0; i < values.size(); ++i) {
         const float difference = values[i] - pattern.means[i];
         const float cost = difference * difference * (pattern.roundedWeights[i] + LeastWeight);
         pattern.means[i] =
             Limit(pattern.means[i] + meanStep * Limit(difference, -MaxMeanPull, MaxMeanPull), 0, MaxMean);
-        pattern.levels[i] = Limit(pattern.levels[i] - levelStep * Limit(cost, 0, maxLevelPull), 0, TopLevel);
+        pattern.levels[i] = Limit(pattern.levels[i] - levelStep * Limit(cost, 0, MaxLevelPull), 0, TopLevel);
     }
 }
 

@@ -1,7 +1,5 @@
 #include "Training/LinearRule.h"
 
-#include "Tune.h"
-
 #include <Eigen/Dense>
 
 namespace Kestrel {
@@ -14,7 +12,7 @@ using Eigen::VectorXf;
 enum Column { Bias, OmnifontStep, RasterStep, FirstFeature, FirstTerm = FirstFeature + CCharacterFeatures::Count };
 
 // Keeps the weights small, so that a rule holds for faces that it has not seen.
-const float Stiffness = Tune("STIFF", 100);
+constexpr float Stiffness = 100;
 // A D-feature must improve the log-likelihood by about half of this.
 constexpr float LeastTermGain = 16;
 constexpr int FirstIterations = 6;

@@ -2,7 +2,6 @@
 
 #include "Parallel.h"
 #include "Training/Clustering.h"
-#include "Tune.h"
 
 #include <cmath>
 #include <numeric>
@@ -13,17 +12,16 @@ namespace {
 constexpr size_t MinPatterns = 2;
 constexpr size_t MaxClusteredSamples = 4000;
 // Looking for rivals costs more than learning from them, so a look serves several passes.
-const int Looks = Tune("LOOKS", 5);
-const int PassesPerLook = Tune("PASSES", 2);
+constexpr int Looks = 5;
+constexpr int PassesPerLook = 2;
 
 // A letter pulls its pattern a little even when it is read rightly, which keeps the pattern in the middle of its
 // samples.
-const float SteadyPull = Tune("PULL", 0.03F);
+constexpr float SteadyPull = 0.03F;
 // Some samples cannot be got right: half an m is an n, and an e that has lost its bar is a c. The less likely the right
 // answer is, the less the sample counts, by this power.
-const float LetterLeniency = Tune("LL", 0.1F);
-const float NonCharacterLeniency = Tune("NL", 0.4F);
-const float NonCharacterWeight = Tune("NW", 1.F);
+constexpr float LetterLeniency = 0.1F;
+constexpr float NonCharacterLeniency = 0.4F;
 constexpr float LeastStep = 0.004F;
 
 } // namespace
@@ -122,8 +120,8 @@ void CPatternTrainer::Learn(const CSample& sample, const CRivals& rivals, float 
         total += odds[i];
     }
 
-    const float trust = isLetter ? std::pow(odds[0] / total, LetterLeniency)
-                                 : NonCharacterWeight * std::pow(1 / total, NonCharacterLeniency);
+    const float trust =
+        isLetter ? std::pow(odds[0] / total, LetterLeniency) : std::pow(1 / total, NonCharacterLeniency);
     for (size_t i = 0; i < count; ++i) {
         const float target = isLetter && i == 0 ? 1 + SteadyPull : 0;
         if (const float step = trust * (target - odds[i] / total); std::abs(step) >= LeastStep)

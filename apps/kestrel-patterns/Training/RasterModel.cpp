@@ -2,7 +2,6 @@
 
 #include "Patterns/Features/FeaturePatternSet.h"
 #include "Patterns/Stores/Vectorized.h"
-#include "Tune.h"
 
 #include <cmath>
 
@@ -14,8 +13,8 @@ constexpr int MaxWeight = UINT8_MAX / RasterSide;
 // The first weights are the log-odds of black times this; no pixel is taken to be surer than the doubt allows.
 constexpr float WeightPerLogOdds = 2.5F;
 constexpr float PixelDoubt = 0.02F;
-const float Rate = Tune("RR", 0.15F);
-const CDistanceScale Scale{ int(Tune("RD", 230)), Tune("RS", 18) };
+constexpr float Rate = 0.15F;
+constexpr CDistanceScale Scale{ 250, 30 };
 
 } // namespace
 

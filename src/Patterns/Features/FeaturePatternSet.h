@@ -91,7 +91,7 @@ public:
 
 private:
     // The search compares a cell with this many patterns at once, feature by feature.
-    static constexpr int BlockSize = 16;
+    static constexpr int BlockSize = 32;
     using CDistances = std::array<uint16_t, BlockSize>;
     struct CBlockFeature {
         std::array<uint8_t, BlockSize> doubledMeans{};
