@@ -63,10 +63,9 @@ void Group4Decoding(benchmark::State& state)
 void ContoursOfAllLetters(benchmark::State& state)
 {
     const std::vector<CRLEImage> letters = Letters(state);
-    for (auto _ : state) {
+    for (auto _ : state)
         for (const CRLEImage& letter : letters)
             benchmark::DoNotOptimize(Vsk::MakeObject<CContourImage>(letter, 0, 0));
-    }
     state.counters["letters"] = static_cast<double>(letters.size());
 }
 

@@ -9,9 +9,8 @@ namespace {
 CTestLine MakeCleanLine(int repeats)
 {
     std::u32string text;
-    for (int i = 0; i < repeats; ++i) {
+    for (int i = 0; i < repeats; ++i)
         text += U"Many warm mornings passed before William returned to the old green village ";
-    }
     return CTestLine(text);
 }
 
@@ -19,9 +18,8 @@ void SplitLine(benchmark::State& state)
 {
     CLineReader reader;
     const CTestLine text = MakeCleanLine(state.range(0));
-    for (auto _ : state) {
+    for (auto _ : state)
         benchmark::DoNotOptimize(reader.Split(text.line));
-    }
 }
 BENCHMARK(SplitLine)->Arg(1)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond);
 
@@ -29,9 +27,8 @@ void ReadLine(benchmark::State& state)
 {
     CLineReader reader;
     const CTestLine text = MakeCleanLine(state.range(0));
-    for (auto _ : state) {
+    for (auto _ : state)
         benchmark::DoNotOptimize(reader.Read(text));
-    }
 }
 BENCHMARK(ReadLine)->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond);
 

@@ -35,7 +35,8 @@ const Store& GetStore()
 
 void CharacterFeatures(benchmark::State& state)
 {
-    ForEachCell(state, [](const CRecognizerImage& cell) { return CalculateFeatures(cell.GetGraphemeImage()); });
+    ForEachCell(
+        state, [](const CRecognizerImage& cell) { return CalculateFeatures(cell.GetGraphemeImage()); });
 }
 BENCHMARK(CharacterFeatures);
 

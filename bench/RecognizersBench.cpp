@@ -23,20 +23,18 @@ CRenderedText RenderLines(int64_t count)
 std::vector<CMetricImage> CutLetters(const CRenderedText& page)
 {
     std::vector<CMetricImage> cells;
-    for (const CRenderedLine& line : page.lines) {
+    for (const CRenderedLine& line : page.lines)
         for (const CRenderedLetter& letter : line.letters)
             cells.emplace_back(page.image.Crop(letter.box), letter.box, line.baseLine - letter.box.top, line.xHeight);
-    }
     return cells;
 }
 
 void ContoursOfAllLetters(benchmark::State& state)
 {
     const std::vector<CMetricImage> cells = CutLetters(RenderLines(state.range(0)));
-    for (auto _ : state) {
+    for (auto _ : state)
         for (const CMetricImage& cell : cells)
             benchmark::DoNotOptimize(CContourImage(cell.image).GetBlackArea());
-    }
     state.SetItemsProcessed(state.iterations() * std::ssize(cells));
 }
 BENCHMARK(ContoursOfAllLetters)->Arg(50)->Arg(200)->Unit(benchmark::kMillisecond);
@@ -44,10 +42,9 @@ BENCHMARK(ContoursOfAllLetters)->Arg(50)->Arg(200)->Unit(benchmark::kMillisecond
 void ContourFeaturesOfAllLetters(benchmark::State& state)
 {
     const std::vector<CMetricImage> cells = CutLetters(RenderLines(50));
-    for (auto _ : state) {
+    for (auto _ : state)
         for (const CMetricImage& cell : cells)
             benchmark::DoNotOptimize(CalculateContourFeatures(cell));
-    }
     state.SetItemsProcessed(state.iterations() * std::ssize(cells));
 }
 BENCHMARK(ContourFeaturesOfAllLetters)->Unit(benchmark::kMillisecond);

@@ -19,10 +19,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
             for (size_t i = 0; i < word.size(); ++i)
                 letters.push_back(word.substr(i, 1));
             for (const CAnswer& answer :
-                 FindWords({ .dictionaries = dictionaries, .allowsNumbersInCompounds = true }, letters)) {
+                 FindWords({ .dictionaries = dictionaries, .allowsNumbersInCompounds = true }, letters))
                 if (answer.text != word)
                     std::abort();
-            }
         });
     } catch (const Vsk::CCheckException&) {
     }

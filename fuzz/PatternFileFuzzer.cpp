@@ -84,10 +84,9 @@ void Fuzz(FuzzedDataProvider& input)
         LoadChanged<CStructPatternsSelection>("Normal", input);
         break;
     default:
-        if (const auto store = LoadChanged<CItalicDiffPatterns>("Normal", input)) {
+        if (const auto store = LoadChanged<CItalicDiffPatterns>("Normal", input))
             for (const GridId grid : store->GetGraphemes())
                 store->Evaluate(grid, cell);
-        }
     }
 }
 

@@ -71,7 +71,8 @@ void CSetBuilder::Build()
     normalizedGeometry_ = FitGeometry(samples_, &CSample::normalizedGeometry);
 
     Report("learning patterns");
-    std::future<void> contour = std::async(std::launch::async, [&] { BuildContour(); });
+    std::future<void> contour = std::async(
+        std::launch::async, [&] { BuildContour(); });
     std::future<void> raster = std::async(std::launch::async, [&] { BuildRaster(); });
     COmnifontData omnifont = TrainOmnifont();
     contour.get();

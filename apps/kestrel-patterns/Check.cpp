@@ -52,10 +52,9 @@ private:
 CGridSet GetAlphabet(const CSampleSource& source, Script script)
 {
     CGridSet alphabet;
-    for (const auto& [grid, shape] : source.Shapes()) {
+    for (const auto& [grid, shape] : source.Shapes())
         if (shape.scripts.Has(script))
             alphabet.Add(grid);
-    }
     return alphabet;
 }
 

@@ -44,15 +44,13 @@ void AddSet(CSampleSet set, const CRasterPatterns& patterns, CTally& tally)
         CRecResult result;
         patterns.Recognize(result, CRecognizerImage(cell.image), ScriptPosition::Normal, true);
         readings[index].shown = cell.grid;
-        for (const CRecVariant& variant : result) {
+        for (const CRecVariant& variant : result)
             if (variant.quality >= GoodConfidence)
                 readings[index].answers.Add(variant.grid);
-        }
     });
-    for (const CReading& reading : readings) {
+    for (const CReading& reading : readings)
         for (const GridId answer : reading.answers)
             ++tally[answer][reading.shown];
-    }
 }
 
 } // namespace
@@ -70,10 +68,9 @@ void PrintConfusionTable(const CRecipe& recipe, const std::string& folder)
         if (rightAnswers < MinAnswers)
             continue;
         table += GetGridNameUtf8(read);
-        for (const auto& [shown, count] : counts) {
+        for (const auto& [shown, count] : counts)
             if (shown != read && count >= std::max(MinConfusions, rightAnswers / AnswersPerConfusion))
                 table += ' ' + GetGridNameUtf8(shown);
-        }
         table += '\n';
     }
     std::fputs(table.c_str(), stdout);

@@ -18,10 +18,9 @@ void Build(const Kestrel::CRecipe& recipe, const std::vector<std::string>& names
 {
     for (const std::string& name : names)
         Kestrel::BuildPatterns(recipe, recipe.GetSet(name), folder);
-    if (names.empty()) {
+    if (names.empty())
         for (const Kestrel::CSampleSet& set : recipe.patternSets)
             Kestrel::BuildPatterns(recipe, set, folder);
-    }
 }
 
 } // namespace

@@ -22,10 +22,9 @@ void ParallelFor(size_t count, size_t batch, const Work& work)
 {
     std::atomic<size_t> next = 0;
     const auto run = [&] {
-        for (size_t first = next.fetch_add(batch); first < count; first = next.fetch_add(batch)) {
+        for (size_t first = next.fetch_add(batch); first < count; first = next.fetch_add(batch))
             for (size_t i = first; i < std::min(first + batch, count); ++i)
                 work(i);
-        }
     };
     std::vector<std::future<void>> workers(CountUsableProcessors());
     for (std::future<void>& worker : workers)

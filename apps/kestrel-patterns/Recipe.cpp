@@ -150,12 +150,11 @@ void CRecipeReader::ReadFaces(CWords words)
 void CRecipeReader::ReadCharacters(CWords words)
 {
     GlyphForm form = GlyphForm::Regular;
-    for (const std::string_view word : words.subspan(1)) {
+    for (const std::string_view word : words.subspan(1))
         if (Forms.contains(word))
             form = Forms.at(word);
         else
             characters_[sectionName_].push_back({ ToText(word), form, NumberAt(words, 0) });
-    }
 }
 
 void CRecipeReader::ReadShapeRule(CWords words)
@@ -194,10 +193,9 @@ void CRecipeReader::ReadSetting(CWords words)
 
 const CSampleSet& CRecipe::GetSet(std::string_view name) const
 {
-    for (const std::vector<CSampleSet>* sets : { &patternSets, &sampleSets }) {
+    for (const std::vector<CSampleSet>* sets : { &patternSets, &sampleSets })
         if (const auto found = std::ranges::find(*sets, name, &CSampleSet::name); found != sets->end())
             return *found;
-    }
     throw std::runtime_error("the recipe has no set \"" + std::string(name) + '"');
 }
 

@@ -39,7 +39,8 @@ public:
     ExitCode Run()
     {
         if (Attempt({}, [&] { OpenSessionAndRegister(); }) && Attempt(options_.wordsFile, [&] { AddUserWords(); })) {
-            Attempt({}, [&] { IsOutputAFolder() ? WriteEach() : WriteAllInOne(); });
+            Attempt(
+                {}, [&] { IsOutputAFolder() ? WriteEach() : WriteAllInOne(); });
             Attempt({}, [&] { session_->SaveUserPatterns(); });
         }
         if (CProgress::IsInterrupted())

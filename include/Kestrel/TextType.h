@@ -77,9 +77,8 @@ inline constexpr PatternsPart PatternsParts[] = {
 constexpr int FindPatternsPart(TextTypes textType)
 {
     int index = 0;
-    while (!textType.HasAll(PatternsParts[index].bits)) {
+    while (!textType.HasAll(PatternsParts[index].bits))
         ++index;
-    }
     return index;
 }
 

@@ -49,10 +49,9 @@ void ForEachPercentAnswer(const CRecVariant& variant, Visitor visit)
 {
     if (!variant.flags.HasAny(PercentCarryingFlags))
         return;
-    for (const VariantFlags classifier : PercentClassifiers) {
+    for (const VariantFlags classifier : PercentClassifiers)
         if (variant.flags.HasAll(classifier))
             visit(classifier, variant.*FindAnswer(classifier));
-    }
 }
 
 } // namespace

@@ -26,12 +26,10 @@ public:
     {
         keys_.Add(grid);
         const std::size_t page = grid / PageSize;
-        if (page >= pages_.size()) {
+        if (page >= pages_.size())
             pages_.resize(page + 1);
-        }
-        if (pages_[page].empty()) {
+        if (pages_[page].empty())
             pages_[page].assign(PageSize, default_);
-        }
         return pages_[page][grid % PageSize];
     }
 

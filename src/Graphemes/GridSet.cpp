@@ -27,10 +27,9 @@ CGridSet::CGridSet(std::initializer_list<GridId> grids)
 
 CGridSet::CGridSet(std::string_view names)
 {
-    for (const std::string_view name : Vsk::Split(names)) {
+    for (const std::string_view name : Vsk::Split(names))
         if (!AddKeyword(name))
             Add(GetGridByName(name));
-    }
 }
 
 CGridSet::CGridSet(std::u16string_view names)
@@ -86,19 +85,17 @@ int CGridSet::GetCount() const
 
 bool CGridSet::IsSubsetOf(const CGridSet& other) const
 {
-    for (size_t i = 0; i < words_.size(); ++i) {
+    for (size_t i = 0; i < words_.size(); ++i)
         if ((words_[i] & ~other.WordAt(i)) != 0)
             return false;
-    }
     return true;
 }
 
 bool CGridSet::Intersects(const CGridSet& other) const
 {
-    for (size_t i = 0; i < std::min(words_.size(), other.words_.size()); ++i) {
+    for (size_t i = 0; i < std::min(words_.size(), other.words_.size()); ++i)
         if ((words_[i] & other.words_[i]) != 0)
             return true;
-    }
     return false;
 }
 

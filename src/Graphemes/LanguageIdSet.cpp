@@ -48,12 +48,14 @@ std::u16string CLanguageIdSet::ToString() const
 
 bool CLanguageIdSet::HasAll() const
 {
-    return std::ranges::all_of(Languages::GetValidIds(), [this](LanguageId language) { return Has(language); });
+    return std::ranges::all_of(
+        Languages::GetValidIds(), [this](LanguageId language) { return Has(language); });
 }
 
 bool CLanguageIdSet::Intersects(const CLanguageIdSet& other) const
 {
-    return std::ranges::any_of(ids_, [&](LanguageId language) { return other.Has(language); });
+    return std::ranges::any_of(
+        ids_, [&](LanguageId language) { return other.Has(language); });
 }
 
 void CLanguageIdSet::Add(LanguageId language)
@@ -65,10 +67,9 @@ void CLanguageIdSet::Add(LanguageId language)
 void CLanguageIdSet::AddGroup(LanguageId language)
 {
     VSK_ASSERT(Languages::IsValidId(language));
-    for (const LanguageId variant : Languages::GetValidIds()) {
+    for (const LanguageId variant : Languages::GetValidIds())
         if (Languages::GetPrimaryLanguage(variant) == Languages::GetPrimaryLanguage(language))
             Add(variant);
-    }
 }
 
 void CLanguageIdSet::AddAll()

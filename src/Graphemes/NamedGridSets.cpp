@@ -64,10 +64,9 @@ CGridSet CollectAccented(bool (*fits)(const CGridAccentEntry&))
 {
     const CGridAccentTable& accents = GetGridAccentTable();
     CGridSet grids;
-    for (const GridId grid : accents.Graphemes()) {
+    for (const GridId grid : accents.Graphemes())
         if (fits(accents[grid]))
             grids.Add(grid);
-    }
     return grids;
 }
 
@@ -75,10 +74,9 @@ CGridSet CollectAccented(bool (*fits)(const CGridAccentEntry&))
 CGridSet WithAccents(CGridSet grids)
 {
     const CGridAccentTable& accents = GetGridAccentTable();
-    for (const GridId grid : accents.Graphemes()) {
+    for (const GridId grid : accents.Graphemes())
         if (HasSeparableAccent(accents[grid]) && grids.Has(accents[grid].base))
             grids.Add(grid);
-    }
     return grids;
 }
 

@@ -24,19 +24,22 @@ int IndexOfGrapheme(std::span<const CRecVariant> variants, GridId grid)
 
 bool AnyGraphemeIn(std::span<const CRecVariant> variants, const CGridSet& graphemes)
 {
-    return std::ranges::any_of(variants, [&](const CRecVariant& variant) { return graphemes.Has(variant.grid); });
+    return std::ranges::any_of(
+        variants, [&](const CRecVariant& variant) { return graphemes.Has(variant.grid); });
 }
 
 template <class Iterator>
 Iterator FindSame(Iterator first, Iterator last, const CRecVariant& variant)
 {
-    return std::find_if(first, last, [&](const CRecVariant& other) { return other.IsSameVariant(variant); });
+    return std::find_if(
+        first, last, [&](const CRecVariant& other) { return other.IsSameVariant(variant); });
 }
 
 template <class Variants>
 auto FindFirstBelow(Variants& variants, int quality)
 {
-    return std::ranges::find_if(variants, [=](const CRecVariant& variant) { return variant.quality < quality; });
+    return std::ranges::find_if(
+        variants, [=](const CRecVariant& variant) { return variant.quality < quality; });
 }
 
 } // namespace
@@ -63,19 +66,19 @@ bool CRecResult::HasGraphemeFrom(const CGridSet& graphemes) const
 
 void CRecResult::Sort()
 {
-    Vsk::SortByRule(*this, [](const CRecVariant& x, const CRecVariant& y) { return x.IsBetterThan(y); });
+    Vsk::SortByRule(
+        *this, [](const CRecVariant& x, const CRecVariant& y) { return x.IsBetterThan(y); });
 }
 
 void CRecResult::MergeAndPrune(int minQuality)
 {
     Sort();
     auto keptEnd = begin();
-    for (const CRecVariant& variant : *this) {
+    for (const CRecVariant& variant : *this)
         if (const auto same = FindSame(begin(), keptEnd, variant); same != keptEnd)
             same->Merge(variant);
         else if (variant.quality >= minQuality)
             *keptEnd++ = variant;
-    }
     erase(keptEnd, end());
 }
 
@@ -99,13 +102,15 @@ void CRecResult::RemoveAt(int index)
 
 void CRecResult::RemoveGraphemes(const CGridSet& graphemes)
 {
-    erase(std::remove_if(begin(), end(), [&](const CRecVariant& variant) { return graphemes.Has(variant.grid); }),
+    erase(std::remove_if(
+              begin(), end(), [&](const CRecVariant& variant) { return graphemes.Has(variant.grid); }),
           end());
 }
 
 void CRecResult::KeepGraphemes(const CGridSet& graphemes)
 {
-    erase(std::remove_if(begin(), end(), [&](const CRecVariant& variant) { return !graphemes.Has(variant.grid); }),
+    erase(std::remove_if(
+              begin(), end(), [&](const CRecVariant& variant) { return !graphemes.Has(variant.grid); }),
           end());
 }
 

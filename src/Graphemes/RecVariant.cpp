@@ -62,10 +62,9 @@ bool IsBetterByClassifiers(const CRecVariant& x, const CRecVariant& y)
         return x.general.pair.confidence < y.general.pair.confidence;
     if (shared.HasAny(GeneralRasterFlags) && x.generalRaster.pair.confidence != y.generalRaster.pair.confidence)
         return x.generalRaster.pair.confidence < y.generalRaster.pair.confidence;
-    for (const AnswerPlace& place : TieBreakers) {
+    for (const AnswerPlace& place : TieBreakers)
         if (shared.HasAny(place.flags))
             return (x.*place.answer).distance < (y.*place.answer).distance;
-    }
     return false;
 }
 
@@ -148,10 +147,9 @@ void CRecVariant::Merge(const CRecVariant& weaker)
         flags |= weaker.flags & Accented;
     TakeOver(*this, weaker, Structural, &CRecVariant::verdict, &CRecVariant::probableGroups);
     for (const VariantFlag classifier :
-         { Cjk, GeneralRaster, SimpleScript, SimpleScriptRaster, CjkFont, CjkFontRaster }) {
+         { Cjk, GeneralRaster, SimpleScript, SimpleScriptRaster, CjkFont, CjkFontRaster })
         if (weaker.Has(classifier))
             CClassifierPlacement::CopyAnswer(classifier, *this, weaker);
-    }
     TakeOver(*this, weaker, Geometry, &CRecVariant::geometryPenalty);
     TakeOver(*this, weaker, TextLayer, &CRecVariant::textLayerId, &CRecVariant::textLayerQuality);
     TakeOver(*this, weaker, SecondaryQuality, &CRecVariant::secondaryQuality);

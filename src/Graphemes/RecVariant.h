@@ -131,9 +131,8 @@ struct CRecVariant {
     bool Has(VariantFlag flag) const { return flags.Has(flag); }
     ScriptPosition GetScriptPosition() const
     {
-        if (Has(VariantFlag::Subscript)) {
+        if (Has(VariantFlag::Subscript))
             return ScriptPosition::Subscript;
-        }
         return Has(VariantFlag::Superscript) ? ScriptPosition::Superscript : ScriptPosition::Normal;
     }
     void SetScriptPosition(ScriptPosition position);

@@ -23,18 +23,17 @@ void CSubstitutionList::AddGroup(std::string_view names, int weight, std::uint32
 {
     const CGridArray members = MakeGridArray(names);
     for (const GridId& from : members) {
-        for (const GridId& to : members) {
+        for (const GridId& to : members)
             if (&from != &to)
                 Add(from, to, weight, conditions);
-        }
     }
 }
 
 CSubstitutionTable::CSubstitutionTable(const CSubstitutionList& list) : entries_(list.GetEntries())
 {
-    std::ranges::sort(entries_, {}, [](const CSubstitution& entry) {
-        return std::tuple(entry.from, entry.to, entry.conditions, -entry.weight);
-    });
+    std::ranges::sort(
+        entries_, {},
+        [](const CSubstitution& entry) { return std::tuple(entry.from, entry.to, entry.conditions, -entry.weight); });
     const auto isRepeat = [](const CSubstitution& x, const CSubstitution& y) {
         return x.from == y.from && x.to == y.to && x.conditions == y.conditions;
     };
@@ -55,15 +54,15 @@ std::span<const CSubstitution> CSubstitutionTable::GetEntries(GridId from) const
 
 bool CSubstitutionTable::Has(GridId from, GridId to) const
 {
-    return std::ranges::any_of(GetEntries(from), [to](const CSubstitution& entry) { return entry.to == to; });
+    return std::ranges::any_of(
+        GetEntries(from), [to](const CSubstitution& entry) { return entry.to == to; });
 }
 
 void CSubstitutionTable::AddSourcesTo(CGridSet& graphemes, std::uint32_t conditions) const
 {
-    for (const CSubstitution& entry : entries_) {
+    for (const CSubstitution& entry : entries_)
         if ((entry.conditions & conditions) == conditions && graphemes.Has(entry.to))
             graphemes.Add(entry.from);
-    }
 }
 
 } // namespace Kestrel

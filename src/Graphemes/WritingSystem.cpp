@@ -31,10 +31,9 @@ constexpr struct {
 WritingSystem GetWritingSystem(const Vsk::CUnicodeSet& letters)
 {
     std::array<int, static_cast<int>(WritingSystem::Other)> counts{};
-    for (const auto& [system, first, last] : BasicLetters) {
+    for (const auto& [system, first, last] : BasicLetters)
         for (char16_t letter = first; letter <= last; ++letter)
             counts[static_cast<int>(system)] += letters.Has(letter);
-    }
     const auto most = std::max_element(counts.begin(), counts.end());
     return *most == 0 ? WritingSystem::Other : static_cast<WritingSystem>(most - counts.begin());
 }

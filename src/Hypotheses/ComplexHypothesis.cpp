@@ -40,9 +40,8 @@ void CComplexHypothesis::Recognize()
     for (const CFragmentImageInfo& piece : IsRightToLeft() ? Pieces().first(1) : Pieces()) {
         const Vsk::CPtr<CLine> line = CreatePieceLine(piece);
         // Without a piece of its own, a line would count as covered whenever a later one is.
-        if (!line || line->Pieces().empty() || !recognizer.Recognize(line, piece.joins)) {
+        if (!line || line->Pieces().empty() || !recognizer.Recognize(line, piece.joins))
             break;
-        }
     }
     recognizer.RecognizeFragments();
     leftContext = recognizer.LeftContext();
@@ -52,9 +51,8 @@ void CComplexHypothesis::Recognize()
 
 int CComplexHypothesis::CountCoveredPieces() const
 {
-    if (members_.empty()) {
+    if (members_.empty())
         return 0;
-    }
     const int lastLine = members_.back()->LeftContext().position.lineNumber;
     const auto piece = std::ranges::find(Pieces(), lastLine,
                                          [](const CFragmentImageInfo& info) { return info.line->Params().lineNumber; });
@@ -71,9 +69,8 @@ void CComplexHypothesis::CombineEstimates()
         const CReadingEstimate& part = member->Estimate();
         estimate.flags |= part.flags.Without(TrueOfAll | EstimateFlag::HasGrayImage);
         estimate.flags.Clear(TrueOfAll.Without(part.flags));
-        if (member->IsSecondStageCandidate() && member->GetHorizontalScale() == 1) {
+        if (member->IsSecondStageCandidate() && member->GetHorizontalScale() == 1)
             estimate.flags.Set(EstimateFlag::Suspicious);
-        }
         means.confirmation.Add(part.confirmationAverage, part.letterCount);
         means.confidence.Add(part.confidenceAverage, part.cellCount);
         means.secondary.Add(part.secondaryAverage, part.secondaryCount);
@@ -88,17 +85,15 @@ void CComplexHypothesis::CombineEstimates()
 
 void CComplexHypothesis::MarkForSecondStage()
 {
-    for (const auto& member : members_) {
+    for (const auto& member : members_)
         member->MarkForSecondStage();
-    }
 }
 
 std::vector<const CNormalHypothesis*> CComplexHypothesis::Readings() const
 {
     std::vector<const CNormalHypothesis*> readings;
-    for (const auto& member : members_) {
+    for (const auto& member : members_)
         readings.push_back(member.get());
-    }
     return readings;
 }
 

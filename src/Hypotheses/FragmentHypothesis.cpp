@@ -40,9 +40,8 @@ CFragmentHypothesis::CFragmentHypothesis(const CHypothesisInput& input)
 void CFragmentHypothesis::Recognize()
 {
     const CLine& line = *pieces_.front().line;
-    if (leftContext.currentLine != line.Params().lineNumber) {
+    if (leftContext.currentLine != line.Params().lineNumber)
         leftContext.StartLine(line);
-    }
 }
 
 void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)
@@ -57,29 +56,25 @@ void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)
         leftContext.extendedContrastWonLast = Kind() == ExtendedContrast;
         Record(leftContext.extendedContrast, leftContext.extendedContrastWonLast);
     }
-    if (outcome.filterMode && outcome.tried.Has(MorphoFilter)) {
+    if (outcome.filterMode && outcome.tried.Has(MorphoFilter))
         Record(leftContext.filters.at(*outcome.filterMode), Kind() == MorphoFilter);
-    }
-    if (outcome.tried.Has(Fax)) {
+    if (outcome.tried.Has(Fax))
         Record(leftContext.fax, Kind() == Normal && leftContext.position.textType.Has(TextType::Fax));
-    }
     leftContext.italicAttempts += outcome.tried.Has(Italic) && !leftContext.position.textType.Has(TextType::Italic);
 }
 
 std::vector<const CContextFragment*> CFragmentHypothesis::CollectWords() const
 {
     std::vector<const CContextFragment*> words;
-    for (const CNormalHypothesis* reading : Readings()) {
+    for (const CNormalHypothesis* reading : Readings())
         words.insert(words.end(), reading->Words().begin(), reading->Words().end());
-    }
     return words;
 }
 
 CReadingList TakeReadings(std::unique_ptr<CFragmentHypothesis> winner)
 {
-    if (winner->Kind() != HypothesisKind::Normal) {
+    if (winner->Kind() != HypothesisKind::Normal)
         return static_cast<CComplexHypothesis&>(*winner).TakeMembers();
-    }
     CReadingList readings;
     readings.emplace_back(static_cast<CNormalHypothesis*>(winner.release()));
     return readings;

@@ -29,26 +29,19 @@ public:
 
     GridId Resolve(const CLetter& letter) const
     {
-        if ("rn l.l"_grids.Has(letter.grapheme)) {
+        if ("rn l.l"_grids.Has(letter.grapheme))
             return NoGrid;
-        }
-        if (letter.grapheme == "--"_grid) {
+        if (letter.grapheme == "--"_grid)
             return "-"_grid;
-        }
-        if (letter.grapheme != UnknownGrid && !StemRunGrids().Has(letter.grapheme)
-            && IsWrittenAsText(letter.grapheme)) {
+        if (letter.grapheme != UnknownGrid && !StemRunGrids().Has(letter.grapheme) && IsWrittenAsText(letter.grapheme))
             return letter.grapheme;
-        }
-        if (analyzer_.HasOption(ContextOption::NoCorrections)) {
+        if (analyzer_.HasOption(ContextOption::NoCorrections))
             return UnknownGrid;
-        }
         const COmnifontPatterns& patterns = *CRecognizerStores::ForTextType(letter.cell->GetTextType()).omnifont;
-        for (const GridId grapheme : analyzer_.TranslationTable().Graphemes()) {
+        for (const GridId grapheme : analyzer_.TranslationTable().Graphemes())
             if (patterns.HasPatterns(grapheme) && analyzer_.TranslationTable().GetTranslations(grapheme).size() == 1
-                && IsWrittenAsText(grapheme)) {
+                && IsWrittenAsText(grapheme))
                 return grapheme;
-            }
-        }
         const auto isWritten = [this](GridId grapheme) { return grapheme != UnknownGrid && IsWrittenAsText(grapheme); };
         const CRecVariant* variant = std::ranges::find_if(letter.cell->result, isWritten, &CRecVariant::grid);
         return variant != letter.cell->result.end() ? variant->grid : NoGrid;
@@ -57,10 +50,11 @@ public:
 private:
     bool IsWrittenAsText(GridId grapheme) const
     {
-        return std::ranges::any_of(analyzer_.TranslationTable().GetTranslations(grapheme),
-                                   [this](const CTranslation& form) {
-                                       return form.text == text_ && form.IsProper() && form.ServesCase(isSmallCaps_);
-                                   });
+        return std::ranges::any_of(
+            analyzer_.TranslationTable().GetTranslations(grapheme),
+            [this](const CTranslation& form) {
+                return form.text == text_ && form.IsProper() && form.ServesCase(isSmallCaps_);
+            });
     }
 
     const CContextAnalyzer& analyzer_;
@@ -74,17 +68,14 @@ void TeachWord(const CContextFragment& word)
     const int level = word.ConfirmationLevel();
     for (int first = 0; first < variant.LetterCount(); first = variant.NextGroup(first)) {
         const CLetter& letter = variant.letters[first];
-        if (letter.cell->Image().IsEmpty() || letter.cell->dropCapital) {
+        if (letter.cell->Image().IsEmpty() || letter.cell->dropCapital)
             continue;
-        }
         std::u16string text;
-        for (const CLetter& part : variant.Letters(first, variant.NextGroup(first))) {
+        for (const CLetter& part : variant.Letters(first, variant.NextGroup(first)))
             text += part.alternatives.front();
-        }
         const GridId grapheme = CGraphemeResolver(variant, text).Resolve(letter);
-        if (grapheme == NoGrid) {
+        if (grapheme == NoGrid)
             continue;
-        }
         const CRecVariant& chosen = letter.Chosen();
         const bool hasWeight = chosen.flags.HasAll({ VariantFlag::Raster, VariantFlag::Attribute })
                                && chosen.attribute != UnknownAttribute;
@@ -109,9 +100,8 @@ bool IsWorthRemembering(const CContextFragment& word)
 void TeachUserPatterns(const CNormalHypothesis& reading)
 {
     if (CCache* cache = Vsk::FindCurrent<CCache>()) {
-        for (const CContextFragment* word : reading.Words()) {
+        for (const CContextFragment* word : reading.Words())
             TeachWord(*word);
-        }
         cache->Trim();
     }
 }
@@ -119,9 +109,8 @@ void TeachUserPatterns(const CNormalHypothesis& reading)
 void SettleLine(const CReadingList& readings, const std::optional<CWordContext>& lineContext)
 {
     std::vector<CContextFragment*> words;
-    for (const auto& reading : readings) {
+    for (const auto& reading : readings)
         words.insert(words.end(), reading->Words().begin(), reading->Words().end());
-    }
     if (!words.empty()) {
         IPageContext& page = Vsk::Current<IPageContext>();
         AgreeLine(words, lineContext, page.KeepsAlternatives());
@@ -132,15 +121,13 @@ void SettleLine(const CReadingList& readings, const std::optional<CWordContext>&
 void ConfirmUserPatterns(const CNormalHypothesis& reading)
 {
     CCache* cache = Vsk::FindCurrent<CCache>();
-    if (cache == nullptr) {
+    if (cache == nullptr)
         return;
-    }
     for (const CContextFragment* word : reading.Words()) {
         for (const CLetter& letter : word->Best().letters) {
             const CRecVariant& chosen = letter.Chosen();
-            if (!chosen.Has(VariantFlag::Cache) || chosen.quality > chosen.cache.confidence) {
+            if (!chosen.Has(VariantFlag::Cache) || chosen.quality > chosen.cache.confidence)
                 continue;
-            }
             const CCachePatternLabels& labels = cache->GetLabels(chosen.cache.patternId);
             const auto found = std::ranges::find(labels, letter.grapheme, &CCachePatternLabel::grid);
             if (found != labels.end()) {
@@ -160,14 +147,11 @@ void FeedSpellerCache(const CNormalHypothesis& reading)
     const CReadingEstimate& estimate = reading.Estimate();
     const CActiveParams& params = CurrentParams();
     if (!UseSpellerCache.Get() || params.Has(ParamsFlag::DetectLanguages) || params.languages.vietnamese
-        || estimate.confidenceMinimum < MinLetterQuality || estimate.confidenceAverage < MinMeanQuality) {
+        || estimate.confidenceMinimum < MinLetterQuality || estimate.confidenceAverage < MinMeanQuality)
         return;
-    }
-    for (const CContextFragment* word : reading.Words()) {
-        if (IsWorthRemembering(*word)) {
+    for (const CContextFragment* word : reading.Words())
+        if (IsWorthRemembering(*word))
             LearnRecognizedWord(word->Best());
-        }
-    }
 }
 
 } // namespace Kestrel

@@ -44,9 +44,8 @@ bool CMainTextRecognizer::AddHypothesis(std::unique_ptr<CFragmentHypothesis> win
     IPageContext& page = Vsk::Current<IPageContext>();
     const bool isReversed = winner->IsRightToLeft() != page.Analyzer().IsRightToLeft();
     CReadingList readings = TakeReadings(std::move(winner));
-    if (isReversed) {
+    if (isReversed)
         std::ranges::reverse(readings);
-    }
     for (std::unique_ptr<CNormalHypothesis>& reading : readings) {
         TeachUserPatterns(*reading);
         page.OnHypothesis(*reading);
@@ -61,22 +60,19 @@ bool CMainTextRecognizer::AddHypothesis(std::unique_ptr<CFragmentHypothesis> win
 
 void CMainTextRecognizer::FinishLine()
 {
-    if (line_.readings.empty()) {
+    if (line_.readings.empty())
         return;
-    }
     CReadingList readings = std::exchange(line_.readings, {});
     const CBlockLanguagesScope languages(readings.front()->FirstFragment().Line());
     SettleLine(readings, {});
     for (std::unique_ptr<CNormalHypothesis>& reading : readings) {
-        if (!Flags().Has(RecognizerFlag::NoSpellerCache)) {
+        if (!Flags().Has(RecognizerFlag::NoSpellerCache))
             FeedSpellerCache(*reading);
-        }
         ConfirmUserPatterns(*reading);
         const std::optional<WrittenWordsId> words = writer_.WriteLine(*reading);
         line_.qualitySum += reading->Estimate().confidenceMinimum;
-        if (words && IsWorthSecondStage(*reading)) {
+        if (words && IsWorthSecondStage(*reading))
             secondStage_.AddCandidate(std::move(reading), *words, Flags());
-        }
     }
     ++line_.lineNumber;
 }

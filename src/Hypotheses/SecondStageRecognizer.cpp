@@ -36,9 +36,8 @@ CFragmentImageInfo FindOriginalPiece(CFragmentImageInfo piece)
 {
     while (piece.line->GetSlant() != 0 || piece.line->Params().strokeOffset != 0) {
         const auto* derived = dynamic_cast<const CDerivedLine*>(piece.line.get());
-        if (derived == nullptr) {
+        if (derived == nullptr)
             break;
-        }
         piece = CFragmentImageInfo(derived->Source());
     }
     return piece;
@@ -58,15 +57,13 @@ void CSecondStageRecognizer::AddCandidate(std::unique_ptr<CNormalHypothesis> rea
 {
     const CLineFragment& fragment = reading->FirstFragment();
     if (candidates_.size() >= MaxCandidates || reading->CoveredCount() != 1 || fragment.Piece().isTrivial
-        || reading->Words().empty()) {
+        || reading->Words().empty())
         return;
-    }
     const CFragmentImageInfo piece = FindOriginalPiece(fragment.Info());
     const TextTypes extraTypes = reading->Flags().Has(FragmentFlag::Gothic) ? TextType::Gothic : TextTypes();
     const Vsk::CPtr<CLine> line = Vsk::MakeObject<CMultiFragmentLine>(piece, extraTypes);
-    if (!line->Initialize() || line->Pieces().size() != 1) {
+    if (!line->Initialize() || line->Pieces().size() != 1)
         return;
-    }
     const CContextFragment& lastWord = *reading->Words().back();
     CCandidate candidate{ .line = line,
                           .joins = fragment.Info().joins,
@@ -89,9 +86,8 @@ int CSecondStageRecognizer::GetRemainingWork() const
 
 void CSecondStageRecognizer::Run(bool isGoodPage)
 {
-    if (candidates_.empty()) {
+    if (candidates_.empty())
         return;
-    }
     IPageContext& page = Vsk::Current<IPageContext>();
     isGoodPage_ = isGoodPage;
     page.PrepareSecondStage();
@@ -104,17 +100,14 @@ void CSecondStageRecognizer::Run(bool isGoodPage)
         const CCandidate& candidate = candidates_[index];
         Recognize(candidate.line, candidate.joins);
         ++runWork_;
-        if (!page.ReportSecondStageProgress(*candidate.line)) {
+        if (!page.ReportSecondStageProgress(*candidate.line))
             break;
-        }
     }
     RecognizeFragments();
 
-    for (auto candidate = candidates_.rbegin(); candidate != candidates_.rend(); ++candidate) {
-        if (!candidate->newReadings.empty()) {
+    for (auto candidate = candidates_.rbegin(); candidate != candidates_.rend(); ++candidate)
+        if (!candidate->newReadings.empty())
             writer_.RewriteLines(candidate->newReadings, candidate->oldWords);
-        }
-    }
     candidates_.clear();
     finishedWork_ += std::exchange(runWork_, 0);
 }
@@ -129,12 +122,10 @@ void CSecondStageRecognizer::PrepareCandidate(int index)
     const bool continues = isSameBlock && previous->joins.joinsNext && !previous->joins.isEndOfBlock
                            && candidate.joins.joinsPrevious
                            && line.lineNumber == previous->line->Params().lineNumber + 1;
-    if (!continues) {
+    if (!continues)
         RecognizeFragments();
-    }
-    if (!isSameBlock) {
+    if (!isSameBlock)
         Vsk::Current<IPageContext>().SetupBlock(line.block);
-    }
     SetFlags(candidate.flags);
 }
 
@@ -147,15 +138,13 @@ bool CSecondStageRecognizer::AddHypothesis(std::unique_ptr<CFragmentHypothesis> 
 {
     const int covered = winner->CoveredCount();
     const CCandidate& candidate = candidates_[current_];
-    if (covered > 1 || CompareEstimates(*winner, *candidate.firstReading) > 0) {
+    if (covered > 1 || CompareEstimates(*winner, *candidate.firstReading) > 0)
         ApplyReadings(TakeReadings(std::move(winner)), covered);
-    } else if (CCache* cache = Vsk::FindCurrent<CCache>()) {
+    else if (CCache* cache = Vsk::FindCurrent<CCache>())
         cache->Trim();
-    }
     current_ += covered;
-    if (current_ < std::ssize(candidates_)) {
+    if (current_ < std::ssize(candidates_))
         SetLeftContext(candidates_[current_].firstReading->InitialLeftContext());
-    }
     return true;
 }
 
@@ -163,24 +152,18 @@ void CSecondStageRecognizer::ApplyReadings(CReadingList readings, int candidateC
 {
     const std::span<CCandidate> covered = std::span(candidates_).subspan(current_, candidateCount);
     // A reading without words must not wipe out the text of one that had some.
-    if (readings.back()->Words().empty()) {
+    if (readings.back()->Words().empty())
         return;
-    }
-    for (const auto& reading : readings) {
+    for (const auto& reading : readings)
         TeachUserPatterns(*reading);
-    }
     SettleLine(readings, covered.back().context);
-    for (const auto& reading : readings) {
-        if (!Flags().Has(RecognizerFlag::NoSpellerCache)) {
+    for (const auto& reading : readings)
+        if (!Flags().Has(RecognizerFlag::NoSpellerCache))
             FeedSpellerCache(*reading);
-        }
-    }
-    if (covered.back().isGluedToNext) {
+    if (covered.back().isGluedToNext)
         readings.back()->Words().back()->SetSpaceAfter(false);
-    }
-    for (const CCandidate& joined : covered.subspan(1)) {
+    for (const CCandidate& joined : covered.subspan(1))
         covered.front().oldWords.push_back(joined.oldWords.front());
-    }
     covered.front().newReadings = std::move(readings);
 }
 

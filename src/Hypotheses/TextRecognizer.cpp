@@ -38,9 +38,8 @@ CBlockLanguagesScope::CBlockLanguagesScope(const CLine& line)
 
 CBlockLanguagesScope::~CBlockLanguagesScope() noexcept(false)
 {
-    if (std::uncaught_exceptions() == exceptionsAtStart_ && Analyzer().ActiveLanguages() != outerLanguages_) {
+    if (std::uncaught_exceptions() == exceptionsAtStart_ && Analyzer().ActiveLanguages() != outerLanguages_)
         Vsk::Current<IPageContext>().ActivateLanguages(outerLanguages_);
-    }
 }
 
 CTextRecognizer::CTextRecognizer(RecognizerFlags flags, const CLeftContext& leftContext)
@@ -50,9 +49,8 @@ CTextRecognizer::CTextRecognizer(RecognizerFlags flags, const CLeftContext& left
 
 bool CTextRecognizer::Recognize(const Vsk::CPtr<CLine>& line, CLineJoins joins)
 {
-    if (DontPerformFragmentsRecognition.Get()) {
+    if (DontPerformFragmentsRecognition.Get())
         return true;
-    }
     return Analyzer().HasActiveLanguageWithDirection(true) ? RecognizeRightToLeft(line, joins)
                                                            : RecognizeLeftToRight(line, joins);
 }
@@ -61,11 +59,9 @@ bool CTextRecognizer::RecognizeLeftToRight(const Vsk::CPtr<CLine>& line, CLineJo
 {
     for (int index = 0; index < PieceCount(*line); ++index) {
         CFragmentImageInfo piece(line, index, joins);
-        while (!state_.pending.empty() && !MayJoinPending(piece)) {
-            if (!RecognizeStep()) {
+        while (!state_.pending.empty() && !MayJoinPending(piece))
+            if (!RecognizeStep())
                 return false;
-            }
-        }
         state_.pending.push_back(std::move(piece));
     }
     return !joins.isEndOfBlock || RecognizePending();
@@ -87,27 +83,23 @@ bool CTextRecognizer::MayJoinPending(const CFragmentImageInfo& piece) const
 bool CTextRecognizer::RecognizeRightToLeft(const Vsk::CPtr<CLine>& line, CLineJoins joins)
 {
     int count = PieceCount(*line);
-    if (count == 0) {
+    if (count == 0)
         return true;
-    }
     if (const std::vector<CFragmentImageInfo> earlier = std::exchange(state_.deferred, {}); !earlier.empty()) {
         VSK_ASSERT(state_.pending.empty());
         state_.pending = { earlier.front(), CFragmentImageInfo(line, count - 1, joins) };
-        if (!RecognizeStep()) {
+        if (!RecognizeStep())
             return false;
-        }
         count -= state_.pending.empty() ? 1 : 0;
         for (const CFragmentImageInfo& piece : std::span(earlier).subspan(1)) {
             state_.pending = { piece };
-            if (!RecognizePending()) {
+            if (!RecognizePending())
                 return false;
-            }
         }
         state_.pending.clear();
     }
-    for (int index = 0; index < count; ++index) {
+    for (int index = 0; index < count; ++index)
         state_.deferred.emplace_back(line, index, joins);
-    }
     return true;
 }
 
@@ -115,20 +107,17 @@ void CTextRecognizer::RecognizeFragments()
 {
     for (CFragmentImageInfo& piece : std::exchange(state_.deferred, {})) {
         state_.pending.push_back(std::move(piece));
-        if (!RecognizePending()) {
+        if (!RecognizePending())
             return;
-        }
     }
     RecognizePending();
 }
 
 bool CTextRecognizer::RecognizePending()
 {
-    while (!state_.pending.empty()) {
-        if (!RecognizeStep()) {
+    while (!state_.pending.empty())
+        if (!RecognizeStep())
             return false;
-        }
-    }
     return true;
 }
 
@@ -143,9 +132,8 @@ bool CTextRecognizer::RecognizeStep()
     state_.leftContext.passCount += step.Attempts() - 1;
     pending.erase(pending.begin(), pending.begin() + winner->CoveredCount());
     const bool goesOn = AddHypothesis(std::move(winner));
-    if (!goesOn) {
+    if (!goesOn)
         pending.clear();
-    }
     return goesOn;
 }
 

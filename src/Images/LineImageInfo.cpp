@@ -27,9 +27,8 @@ void CLineImageInfo::Double()
     DoubleAll(baseLine, meanLine, bottom, top, extentLeft, extentRight, blockLeft, blockTop);
     leftLimit *= leftLimit > NoLeftLimit ? 2 : 1;
     rightLimit *= rightLimit < NoRightLimit ? 2 : 1;
-    for (CLineSeparator& separator : verticalSeparators) {
+    for (CLineSeparator& separator : verticalSeparators)
         DoubleAll(separator.left, separator.right, separator.thickness);
-    }
     for (CLineObject& object : objects) {
         DoubleRect(object.rect);
         object.grainWeight *= 4;
@@ -38,11 +37,9 @@ void CLineImageInfo::Double()
     // An empty lower intrusion marks the end of the image, so it has to move as well.
     DoubleRect(upperIntrusion);
     DoubleRect(lowerIntrusion);
-    for (std::optional<CNeighbourLine>* neighbour : { &previousLine, &nextLine }) {
-        if (*neighbour) {
+    for (std::optional<CNeighbourLine>* neighbour : { &previousLine, &nextLine })
+        if (*neighbour)
             DoubleAll((*neighbour)->row, (*neighbour)->xHeight);
-        }
-    }
 }
 
 } // namespace Kestrel

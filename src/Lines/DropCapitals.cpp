@@ -21,13 +21,11 @@ constexpr int MinOtherQuality = 43;
 CDropCapital ReadCandidate(const CPageBlock& block, const CRegion& area)
 {
     const CImageBand band = ReadWholeImage(*block.image, area, ChooseImageMode(*block.image, CurrentParams().params));
-    if (const auto* bilevel = std::get_if<CRLEImage>(&band)) {
+    if (const auto* bilevel = std::get_if<CRLEImage>(&band))
         return { .image = *bilevel };
-    }
     CDropCapital capital;
-    if (const auto* color = std::get_if<CColorImage>(&band)) {
+    if (const auto* color = std::get_if<CColorImage>(&band))
         capital.colorImage = *color;
-    }
     const CGrayImage& gray = capital.grayImage =
         capital.colorImage ? ToGray(capital.colorImage) : std::get<CGrayImage>(band);
     const auto mode = block.flags.Has(BlockFlag::LowContrast) ? BinarizationMode::Simple : BinarizationMode::Full;
@@ -44,26 +42,20 @@ std::optional<CDropCapital> PrepareCandidate(const CPageBlock& block, const CBlo
     const CRect area = dropCap.area.GetRect();
     CDropCapital capital = ReadCandidate(block, dropCap.area);
     CRLEImage& image = capital.image;
-    if (!image) {
+    if (!image)
         return std::nullopt;
-    }
-    if (dropCap.isInverted) {
+    if (dropCap.isInverted)
         image = image.Invert();
-    }
     const CTrimOffset offset = image.TrimMargins();
-    if (!image) {
+    if (!image)
         return std::nullopt;
-    }
     const bool fillsArea =
         area.Width() - image.Width() <= image.Width() / 2 && area.Height() - image.Height() <= image.Height() / 2;
-    if (!fillsArea && !dropCap.hasWideMargins) {
+    if (!fillsArea && !dropCap.hasWideMargins)
         return std::nullopt;
-    }
-    for (const CRLERow& row : image.Rows()) {
-        if (row.empty()) {
+    for (const CRLERow& row : image.Rows())
+        if (row.empty())
             return std::nullopt;
-        }
-    }
     capital.rect = image.Rect().Shifted(area.left + offset.left, area.top + offset.top);
     return capital;
 }
@@ -84,12 +76,10 @@ CRecResult RecognizeWith(const CRecognizerStores& stores, const CRecognizerImage
     const CRasterCompareCode code = stores.raster->MakeCompareCode(cell);
     for (int index = result.GetCount() - 1; index >= 0; --index) {
         CRecVariant& variant = result[index];
-        if (!variant.Has(VariantFlag::Raster)) {
+        if (!variant.Has(VariantFlag::Raster))
             stores.raster->CompleteRasterAnswer(variant, cell, code);
-        }
-        if (std::max(variant.raster.confidence, variant.omnifont.confidence) < MinClassifierConfidence) {
+        if (std::max(variant.raster.confidence, variant.omnifont.confidence) < MinClassifierConfidence)
             result.RemoveAt(index);
-        }
     }
     return result;
 }
@@ -112,9 +102,8 @@ CRecResult RecognizeCandidate(const CDropCapital& capital)
 
 bool IsConfidentCapital(const CCompactRecResult& result)
 {
-    if (result.empty()) {
+    if (result.empty())
         return false;
-    }
     const bool isLetter = std::ranges::any_of(GetGlobalTranslationTable().GetTranslations(result.front().grid),
                                               [](const CTranslation& translation) {
                                                   return translation.IsProper() && translation.ServesCase(false)
@@ -129,9 +118,8 @@ void AddCapitalArea(const CPageBlock& block, const CBlockDropCap& dropCap, CRegi
     const CRect capital = dropCap.area.GetRect();
     int bottom = capital.bottom;
     for (const CBlockLine& line : std::span(block.lines).subspan(dropCap.line)) {
-        if (line.top + line.bottom > 2 * capital.bottom) {
+        if (line.top + line.bottom > 2 * capital.bottom)
             break;
-        }
         bottom = std::max(bottom, line.bottom);
     }
     const bool isAtRight = capital.left + capital.right > block.area.GetRect().left + block.area.GetRect().right;
@@ -146,18 +134,15 @@ void AddCapitalArea(const CPageBlock& block, const CBlockDropCap& dropCap, CRegi
 void CDropCapFinder::FindDropCaps(const CPageBlock& block)
 {
     const int firstLine = std::exchange(lineCount_, lineCount_ + static_cast<int>(block.lines.size()));
-    if (CurrentParams().Has(ParamsFlag::UserPatternsOnly)) {
+    if (CurrentParams().Has(ParamsFlag::UserPatternsOnly))
         return;
-    }
     for (const CBlockDropCap& dropCap : block.dropCaps) {
         const CBlockLine& line = block.lines.at(dropCap.line);
-        if (dropCap.area.IsEmpty() || IsLineCoveredBySeparator(block, dropCap.line)) {
+        if (dropCap.area.IsEmpty() || IsLineCoveredBySeparator(block, dropCap.line))
             continue;
-        }
         std::optional<CDropCapital> capital = PrepareCandidate(block, dropCap);
-        if (!capital) {
+        if (!capital)
             continue;
-        }
         capital->lineIndex = firstLine + dropCap.line;
         RecognizeCandidate(*capital).CopyTo(capital->result);
         // A large black panel must stay out of the lines even if its letter cannot be read.
@@ -183,11 +168,9 @@ bool CDropCapFinder::HasDropCapOnLine(int lineIndex) const
 std::vector<int> CDropCapFinder::GetLineDropCapitals(const CLineParams& line) const
 {
     std::vector<int> indices;
-    for (int index = 0; index < std::ssize(capitals_); ++index) {
-        if (capitals_[index].lineIndex == line.lineNumber - 1) {
+    for (int index = 0; index < std::ssize(capitals_); ++index)
+        if (capitals_[index].lineIndex == line.lineNumber - 1)
             indices.push_back(index);
-        }
-    }
     std::ranges::stable_sort(indices, {}, [&](int index) { return capitals_[index].rect.left; });
     return indices;
 }

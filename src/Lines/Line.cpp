@@ -17,9 +17,8 @@ CLine::CLine(CRLEImage image, const CLineParams& params, Vsk::CPtr<CTopLevelLine
 CPieceImage CLine::GetPieceImage(int index) const
 {
     const CLinePiece& piece = pieces_.at(index);
-    if (piece.left == Gaps().front().end && piece.right == Gaps().back().start) {
+    if (piece.left == Gaps().front().end && piece.right == Gaps().back().start)
         return { image_, {}, piece.endBound };
-    }
     CImageCutOut cutOut = piece.startBound.ExtractImageBetween(piece.endBound, false);
     return { std::move(cutOut.image), { cutOut.left, cutOut.top }, piece.endBound };
 }
@@ -46,12 +45,10 @@ void CLine::RemoveCutsNearGaps()
     auto gap = Gaps().begin();
     std::vector<CCandidateCut> kept;
     for (const CCandidateCut& cut : cutFinder_->Cuts()) {
-        while (gap != Gaps().end() && cut.x >= gap->end + GapMargin()) {
+        while (gap != Gaps().end() && cut.x >= gap->end + GapMargin())
             ++gap;
-        }
-        if (gap == Gaps().end() || cut.x <= gap->start - GapMargin()) {
+        if (gap == Gaps().end() || cut.x <= gap->start - GapMargin())
             kept.push_back(cut);
-        }
     }
     cutFinder_->Cuts() = std::move(kept);
 }
@@ -95,11 +92,10 @@ void CLine::ClassifyGaps(int spaceWidth, int narrowLimit)
 {
     for (int index = 0; index <= LastGap(); ++index) {
         CGap& gap = gapFinder_.Gaps()[index];
-        if (index == 0 || index == LastGap() || gapFinder_.GetGapWidth(index) > spaceWidth) {
+        if (index == 0 || index == LastGap() || gapFinder_.GetGapWidth(index) > spaceWidth)
             gap.SetKind(GapKind::Space);
-        } else {
+        else
             gap.SetKind(gap.Width() >= narrowLimit ? GapKind::Letter : GapKind::Narrow);
-        }
     }
 }
 

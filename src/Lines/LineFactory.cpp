@@ -38,9 +38,8 @@ Vsk::CPtr<CLine> TryKind(const CKindRule& rule, CLineParams params, const CRLEIm
     const CLineKinds* kinds = Vsk::FindCurrent<CLineKinds>();
     const LineConstructor construct = kinds ? kinds->Find(rule.type) : nullptr;
     Vsk::Check(construct != nullptr, ERR_KS_UNSUPPORTED_LINE_KIND, rule.name);
-    if (rule.hasFixedPitch) {
+    if (rule.hasFixedPitch)
         params.textType.Set(TextType::FixedPitch);
-    }
     const Vsk::CPtr<CLine> line = construct(image, params, topLevelImage);
     return line->Initialize() ? line : nullptr;
 }
@@ -68,16 +67,13 @@ Vsk::CPtr<CLine> CreateLine(const CLineParams& params, const CRLEImage& image,
                             const Vsk::CPtr<CTopLevelLineImage>& topLevelImage)
 {
     for (const CKindRule& rule : KindRules) {
-        if (!params.textType.Has(rule.type)) {
+        if (!params.textType.Has(rule.type))
             continue;
-        }
-        if (Vsk::CPtr<CLine> line = TryKind(rule, params, image, topLevelImage)) {
+        if (Vsk::CPtr<CLine> line = TryKind(rule, params, image, topLevelImage))
             return line;
-        }
         VSK_ASSERT(rule.onFailure != OnFailure::Fail);
-        if (rule.onFailure == OnFailure::UseTypesetLine) {
+        if (rule.onFailure == OnFailure::UseTypesetLine)
             break;
-        }
     }
     CLineParams typeset = params;
     typeset.textType.Clear(TextType::FixedPitch);

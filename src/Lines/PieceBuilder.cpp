@@ -23,14 +23,12 @@ GridId GetLeaderGrapheme(const CLeaderRecord& leader, const CLineParams& line)
     const bool isVertical = line.flags.Has(LineFlag::VerticalCjk);
     switch (leader.kind) {
     case LeaderKind::Dashes:
-        if (IsCjkLeader(leader, line)) {
+        if (IsCjkLeader(leader, line))
             return isVertical ? "j_double_--1"_grid : "j_double_--"_grid;
-        }
         return "-"_grid;
     case LeaderKind::Dots:
-        if (leader.count >= 5 && leader.count <= 7 && IsCjkLeader(leader, line)) {
+        if (leader.count >= 5 && leader.count <= 7 && IsCjkLeader(leader, line))
             return isVertical ? "j_double_ellipsis1"_grid : "j_double_ellipsis"_grid;
-        }
         return "."_grid;
     case LeaderKind::Underscores:
         return "_"_grid;
@@ -46,9 +44,8 @@ GridId GetLeaderGrapheme(const CLeaderRecord& leader, const CLineParams& line)
 bool IsDetachedDirt(const CLine& line, int left, int right)
 {
     CTopLevelLineImage* const source = line.TopLevelImage().get();
-    if (!source) {
+    if (!source)
         return false;
-    }
     const int shift = (source->IsUpscaled() ? 1 : 0) - line.Params().scaleShift;
     const auto toSource = [&](int column) {
         const int x = line.Params().left + (Vsk::rational(column) / line.Params().horizontalScale).Round();
@@ -63,9 +60,8 @@ class CPieceCutter {
 public:
     explicit CPieceCutter(const CLine& line) : line_(line), gaps_(line.Gaps()), bound_(line.GetEdgeBound())
     {
-        if (gaps_.size() > 1) {
+        if (gaps_.size() > 1)
             bound_.SetRange(gaps_.front().start, gaps_.front().end);
-        }
     }
 
     // None at the end of the line.
@@ -88,13 +84,11 @@ public:
 
     void CutAtColumn(int x, CLinePiece piece = {})
     {
-        if (x <= std::max(bound_.Left(), bound_.Right())) {
+        if (x <= std::max(bound_.Left(), bound_.Right()))
             return;
-        }
         int index = gap_;
-        while (index + 1 < std::ssize(gaps_) && std::min(gaps_[index + 1].start, gaps_[index + 1].end) <= x) {
+        while (index + 1 < std::ssize(gaps_) && std::min(gaps_[index + 1].start, gaps_[index + 1].end) <= x)
             ++index;
-        }
         if (x <= std::max(gaps_[index].start, gaps_[index].end) || index + 1 == std::ssize(gaps_)) {
             CutAtGap(index, std::move(piece));
             return;
@@ -111,9 +105,8 @@ public:
             pieces_[index].joinsNext = AreJoined(pieces_[index], pieces_[index + 1]);
             pieces_[index].widestRun = MeasureWidestRun(pieces_[index]);
         }
-        if (!pieces_.empty()) {
+        if (!pieces_.empty())
             pieces_.back().joinsNext = line_.Params().flags.Has(LineFlag::JoinsNext);
-        }
         return std::move(pieces_);
     }
 
@@ -125,9 +118,8 @@ private:
         piece.left = piece.startBound.Right();
         piece.right = piece.endBound.Left();
         piece.widestRun = piece.Width();
-        if (piece.Width() > 0 && !IsDetachedDirt(line_, piece.left, piece.right)) {
+        if (piece.Width() > 0 && !IsDetachedDirt(line_, piece.left, piece.right))
             pieces_.push_back(std::move(piece));
-        }
     }
 
     bool AreJoined(const CLinePiece& piece, const CLinePiece& next) const
@@ -135,9 +127,8 @@ private:
         for (int index = piece.lastGap; index <= next.firstGap; ++index) {
             const bool isSpace = gaps_[index].kind == GapKind::Space
                                  || line_.GapFinder().GetGapWidth(index) >= line_.SpaceThresholds().upper;
-            if (gaps_[index].Width() >= 1 && isSpace) {
+            if (gaps_[index].Width() >= 1 && isSpace)
                 return false;
-            }
         }
         return !next.isTrivial || next.grapheme != NoGrid;
     }
@@ -165,15 +156,13 @@ private:
 CLinePiece DescribeLeader(const CLeaderRecord& leader, const CLineParams& line)
 {
     const GridId grapheme = GetLeaderGrapheme(leader, line);
-    if (grapheme != NoGrid && !CurrentParams().alphabet.Has(grapheme)) {
+    if (grapheme != NoGrid && !CurrentParams().alphabet.Has(grapheme))
         return {};
-    }
     // A dash of two or three ems, whole or in as many parts, stands for a name that is left out.
     const int ems = Vsk::RoundDivide(leader.rect.Width(), 2 * line.xHeight);
     if (grapheme == "-"_grid && leader.count <= ems && (ems == 2 || ems == 3)
-        && CurrentParams().alphabet.Has("--"_grid)) {
+        && CurrentParams().alphabet.Has("--"_grid))
         return { .repeatCount = ems, .isTrivial = true, .grapheme = "--"_grid };
-    }
     return { .repeatCount = leader.count, .isTrivial = true, .grapheme = grapheme };
 }
 
@@ -187,31 +176,26 @@ bool CouldBeText(const CRLEBound& start, const CRLEBound& end, const CLineParams
 {
     const int h = line.xHeight;
     const auto [top, bottom] = start.GetDifferingRows(end);
-    if (top == bottom) {
+    if (top == bottom)
         return false;
-    }
-    if (test == NoiseTest::Strict || end.Left() - start.Right() > h) {
+    if (test == NoiseTest::Strict || end.Left() - start.Right() > h)
         return true;
-    }
     if ((test == NoiseTest::IgnoreSmall && bottom - top <= h / 2) || top > line.baseLine + h / 3
-        || bottom < line.baseLine - 4 * h / 3) {
+        || bottom < line.baseLine - 4 * h / 3)
         return false;
-    }
     return (bottom >= line.baseLine - h && top <= line.baseLine) || bottom - top >= 2 * h / 3;
 }
 
 bool IsNoiseRun(const CLine& line, const CLinePiece& first, const CLinePiece& last, NoiseTest test)
 {
-    if (IsDetachedDirt(line, first.left, last.right)) {
+    if (IsDetachedDirt(line, first.left, last.right))
         return true;
-    }
     CRLEBound start = first.startBound;
     for (int index = first.firstGap + 1; index < last.lastGap; ++index) {
         CRLEBound end = start;
         end.SetRange(line.Gaps()[index].start, line.Gaps()[index].end);
-        if (CouldBeText(start, end, line.Params(), test)) {
+        if (CouldBeText(start, end, line.Params(), test))
             return false;
-        }
         start = std::move(end);
     }
     return !CouldBeText(start, last.endBound, line.Params(), test);
@@ -234,13 +218,11 @@ int CountNoisePieces(const CLine& line, Iterator outer, Iterator stop)
     const int distance = distanceInwards(outer);
     const bool isFarAndSmall = distance > farDistance && outer->Width() < farDistance;
     const NoiseTest closeTest = distance < nearDistance ? NoiseTest::Strict : NoiseTest::Normal;
-    if (isNoise(outer, isFarAndSmall ? NoiseTest::IgnoreSmall : closeTest)) {
+    if (isNoise(outer, isFarAndSmall ? NoiseTest::IgnoreSmall : closeTest))
         return 1;
-    }
     Iterator inner = outer;
-    while (inner + 1 != stop && distanceInwards(inner) < nearDistance && inner[1].Width() < farDistance) {
+    while (inner + 1 != stop && distanceInwards(inner) < nearDistance && inner[1].Width() < farDistance)
         ++inner;
-    }
     const bool isAlone = inner + 1 == stop || distanceInwards(inner) > farDistance;
     const bool isNoisyRun = inner != outer && isNoise(inner, isAlone ? NoiseTest::IgnoreSmall : NoiseTest::Normal);
     return isNoisyRun ? static_cast<int>(inner - outer) + 1 : 0;
@@ -284,20 +266,17 @@ void TrimNoisePieces(const CLine& line, std::vector<CLinePiece>& pieces)
 {
     auto first = pieces.begin();
     auto end = pieces.end();
-    for (int count = 1; end - first > 1 && count > 0; end -= count) {
+    for (int count = 1; end - first > 1 && count > 0; end -= count)
         count = CountNoisePieces(line, std::reverse_iterator(end), std::reverse_iterator(first));
-    }
-    for (int count = 1; end - first > 1 && count > 0; first += count) {
+    for (int count = 1; end - first > 1 && count > 0; first += count)
         count = CountNoisePieces(line, first, end);
-    }
     pieces = { std::make_move_iterator(first), std::make_move_iterator(end) };
 }
 
 void MergePieces(std::vector<CLinePiece>& pieces)
 {
-    if (pieces.empty()) {
+    if (pieces.empty())
         return;
-    }
     CLinePiece whole = pieces.front();
     whole.right = pieces.back().right;
     whole.lastGap = pieces.back().lastGap;

@@ -12,9 +12,8 @@ bool CRasterLine::Initialize()
     FindGaps();
     MeasureStrokes();
     FindCutsAndLeaders();
-    if (!FindSpaces()) {
+    if (!FindSpaces())
         return false;
-    }
     RemoveCutsNearGaps();
     areBaseLinesMeasured_ = AdjustBaseLine();
     BuildPieces();
@@ -24,9 +23,8 @@ bool CRasterLine::Initialize()
 void CRasterLine::FindGaps()
 {
     // Letters that stand in cells hardly overhang each other.
-    if (params_.textType.HasAny(FixedPitchTextTypes)) {
+    if (params_.textType.HasAny(FixedPitchTextTypes))
         gapFinder_.SetAllowedOverlap(std::max(3, XHeight() / 8));
-    }
     gapFinder_.FindGaps();
     VSK_ASSERT(Gaps().front().start == 0 && Gaps().back().end == Image().Width());
     gapFinder_.Gaps().front().SetKind(GapKind::Space);
@@ -37,9 +35,8 @@ void CRasterLine::MeasureStrokes()
 {
     const bool isThickened = params_.strokeOffset < 0;
     const CStrokeVerdict verdict = DetectBoldLine(*this);
-    if (!params_.textType.HasAny(SpecialTextTypes)) {
+    if (!params_.textType.HasAny(SpecialTextTypes))
         params_.textType.Set(TextType::Bold, verdict.isBold && allowsBold_ && !isThickened);
-    }
     const int usualStroke = std::max(2, XHeight() / 10);
     strokeWidth_ = verdict.strokeWidth.value_or(usualStroke);
     const bool expectsFullStops = CurrentParams().alphabet.Intersects(". ,"_grids);
@@ -53,9 +50,8 @@ void CRasterLine::FindCutsAndLeaders()
     // A cut that took another's place may have come too near to the one before.
     cutFinder_->MergeCuts();
     cutFinder_->SmoothGroups();
-    if (!CurrentParams().Has(ParamsFlag::UserPatternsOnly)) {
+    if (!CurrentParams().Has(ParamsFlag::UserPatternsOnly))
         leaders_ = FindLeaders(cutFinder_->RawProfiles(), params_.baseLine, XHeight());
-    }
 }
 
 bool CRasterLine::AdjustBaseLine()
@@ -75,18 +71,16 @@ void CRasterLine::BuildPieces()
     for (int index = 1; index < LastGap(); ++index) {
         CGap& gap = gapFinder_.Gaps()[index];
         const auto forced = std::ranges::lower_bound(forcedBreaks_, gap.start);
-        if (forced != forcedBreaks_.end() && *forced <= gap.end) {
+        if (forced != forcedBreaks_.end() && *forced <= gap.end)
             gap.SetKind(GapKind::Space);
-        }
     }
     const bool isDivided = CanSplitIntoPieces() || !forcedBreaks_.empty();
     pieces_ = isDivided ? DivideIntoPieces(*this, leaders_, forcedBreaks_) : TakeAsOnePiece(*this);
     forcedBreaks_.clear();
 
     TrimNoisePieces(*this, pieces_);
-    if (params_.flags.Has(LineFlag::SinglePiece)) {
+    if (params_.flags.Has(LineFlag::SinglePiece))
         MergePieces(pieces_);
-    }
 }
 
 } // namespace Kestrel

@@ -58,9 +58,8 @@ Image CTopLevelLineImage::UpscaleIfCoarse(Image image)
 {
     VSK_ASSERT(image);
     isUpscaled_ = image.Resolution() < FineResolution && 2 * std::max(image.Width(), image.Height()) <= MaxRLEImageSide;
-    if (!isUpscaled_) {
+    if (!isUpscaled_)
         return image;
-    }
     info_.Double();
     return Upscale2x(image);
 }
@@ -106,26 +105,23 @@ const Vsk::CPtr<CTopLevelLineImage>& CTopLevelLineImage::GetExtendedContrastImag
 const CRLEImage& CTopLevelLineImage::GetLevelImage(int level)
 {
     CRLEImage& filtered = filteredImages_.at(level);
-    if (filtered) {
+    if (filtered)
         return filtered;
-    }
     const CRLEImage& image = levels_.images[level];
-    if (image && image == levels_.images[MainLevel]) {
+    if (image && image == levels_.images[MainLevel])
         filtered = GetLevelImage(MainLevel);
-    } else if (level == SecondPassLevel && (!image || image == levels_.images[BoldLevel])) {
+    else if (level == SecondPassLevel && (!image || image == levels_.images[BoldLevel]))
         filtered = GetLevelImage(BoldLevel);
-    } else {
+    else
         FilterLevel(level);
-    }
     return filtered;
 }
 
 const CFilterChoice& CTopLevelLineImage::GetFilterChoice(int level)
 {
     std::optional<CFilterChoice>& choice = filterChoices_.at(level);
-    if (!choice) {
+    if (!choice)
         choice = ChooseFilter(GetLevelImage(level), std::max(info_.XHeight(), 1));
-    }
     return *choice;
 }
 
@@ -146,12 +142,10 @@ void CTopLevelLineImage::FilterLevel(int level)
 bool CTopLevelLineImage::IsDetachedSmallObjectGroup(int first, int last)
 {
     // Dot-matrix letters are made of specks, and a form field may hold nothing but a mark.
-    if (info_.textType.HasAny({ TextType::Printer, TextType::RuledText })) {
+    if (info_.textType.HasAny({ TextType::Printer, TextType::RuledText }))
         return false;
-    }
-    if (!strokeThickness_) {
+    if (!strokeThickness_)
         strokeThickness_ = EstimateStrokeThickness(GetLevelImage(MainLevel)).thickness;
-    }
     return AreDetachedSpecks(*levelFilter_, *strokeThickness_, first, last);
 }
 

@@ -30,10 +30,9 @@ Tip ForInvertedImage(Tip tip)
 {
     constexpr std::pair<Tip, Tip> Opposites[] = { { Tip::TooDark, Tip::TooLight },
                                                   { Tip::DarkBackground, Tip::LightBackground } };
-    for (const auto& [dark, light] : Opposites) {
+    for (const auto& [dark, light] : Opposites)
         if (tip == dark || tip == light)
             return tip == dark ? light : dark;
-    }
     return tip;
 }
 
@@ -160,10 +159,9 @@ void CRecognizerTips::CheckDetectedLanguages(std::span<const CBlockLanguages> bl
         hasSuccess |= status == DetectionStatus::Confident;
         hasFailure |= status > DetectionStatus::FewWords;
     }
-    for (int block = 0; block < layout_.BlockCount(); ++block) {
+    for (int block = 0; block < layout_.BlockCount(); ++block)
         if (WantsDetection(block) && hasFailure && !hasSuccess)
             IssueTip(block, Tip::LanguageNotDetected);
-    }
     words_ = {};
 }
 

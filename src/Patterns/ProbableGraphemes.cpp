@@ -49,19 +49,17 @@ std::uint8_t GetProbableGraphemeFlags(GridId grid, const CGridSet& graphemes)
 CGridSet GetProbableGraphemes(GridId grid, std::uint8_t groups)
 {
     CGridSet targets;
-    for (const CSubstitution& entry : GetTargets(grid)) {
+    for (const CSubstitution& entry : GetTargets(grid))
         if ((entry.conditions & groups) != 0)
             targets.Add(entry.to);
-    }
     return targets;
 }
 
 std::optional<int> GetProbableGraphemeWeight(GridId grid, GridId target, std::uint8_t groups)
 {
-    for (const CSubstitution& entry : GetTargets(grid)) {
+    for (const CSubstitution& entry : GetTargets(grid))
         if (entry.to == target && (entry.conditions & groups) != 0)
             return entry.weight;
-    }
     return std::nullopt;
 }
 

@@ -22,27 +22,23 @@ auto KeyOf(const CGraphemeWeightTable::CRecord& record)
 int Grade(const CGraphemeWeightClass& limits, int distance)
 {
     VSK_ASSERT(0 <= limits.low && limits.low <= limits.middle && limits.middle <= limits.high);
-    if (distance >= limits.high) {
+    if (distance >= limits.high)
         return -FullWeight;
-    }
-    if (distance <= limits.low) {
+    if (distance <= limits.low)
         return FullWeight;
-    }
     const int range = distance <= limits.middle ? limits.middle - limits.low : limits.high - limits.middle;
     return FullWeight * (limits.middle - distance) / range;
 }
 
 int Weigh(const CRecVariant& variant, VariantFlag flag, WeightedClassifier classifier, const CClassifierAnswer& answer)
 {
-    if (variant.grid == UnknownGrid) {
+    if (variant.grid == UnknownGrid)
         return -FullWeight;
-    }
     const auto* table = Vsk::FindCurrent<const CGraphemeWeightTable>();
     const CGraphemeWeightClass* weightClass =
         table && variant.Has(flag) ? table->FindWeightClass(classifier, variant.grid, answer.patternNumber) : nullptr;
-    if (!weightClass || weightClass->kind == CGraphemeWeightClass::Kind::NoInformation) {
+    if (!weightClass || weightClass->kind == CGraphemeWeightClass::Kind::NoInformation)
         return 0;
-    }
     return weightClass->kind == CGraphemeWeightClass::Kind::Graded ? Grade(*weightClass, answer.distance) : FullWeight;
 }
 
@@ -95,9 +91,8 @@ const CGraphemeWeightClass* CGraphemeWeightTable::FindWeightClass(WeightedClassi
     for (const int number : { patternNumber, EveryPattern }) {
         const std::tuple key(classifier, grapheme, number);
         const auto found = std::ranges::lower_bound(records_, key, {}, KeyOf);
-        if (found != records_.end() && KeyOf(*found) == key) {
+        if (found != records_.end() && KeyOf(*found) == key)
             return &found->weightClass;
-        }
     }
     return nullptr;
 }

@@ -130,18 +130,16 @@ void CRecVariantsMixer::SelectEntries()
         return entry.weight >= 2 * TopRankWeight || (entry.weight >= TopRankWeight && isNearTheBest && isAmongTheFirst);
     };
     std::vector<GridId> doubtful;
-    for (const auto& [grid, entry] : entries_) {
+    for (const auto& [grid, entry] : entries_)
         if (!isKeptOutright(entry))
             doubtful.push_back(grid);
-    }
     std::ranges::stable_sort(doubtful, {}, [this](GridId grid) {
         return std::pair(-entries_.at(grid).bestScore, entries_.at(grid).bestPercent);
     });
     const auto room = std::max<std::ptrdiff_t>(0, upperCount_ - (std::ssize(entries_) - std::ssize(doubtful)));
-    for (const GridId grid : std::span(doubtful).subspan(room)) {
+    for (const GridId grid : std::span(doubtful).subspan(room))
         if (!entries_.at(grid).variantIndex)
             entries_.erase(grid);
-    }
 }
 
 void CRecVariantsMixer::WriteResult()

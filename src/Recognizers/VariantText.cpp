@@ -124,10 +124,9 @@ std::string GetQualitiesText(const CRecVariant& variant)
         text << ", p" << variant.punctuationDistance;
     if (variant.Has(Attribute))
         text << ", f" << (variant.attribute == UnknownAttribute ? "?" : std::to_string(variant.attribute));
-    for (const auto& [flag, mark] : OriginMarks) {
+    for (const auto& [flag, mark] : OriginMarks)
         if (variant.Has(flag))
             text << ", " << mark;
-    }
     text << ')';
     return text.str();
 }

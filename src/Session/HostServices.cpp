@@ -28,10 +28,9 @@ Vsk::CUnicodeSet GetReadableCharacters()
     const CTranslationTable& table = GetGlobalTranslationTable();
     Vsk::CUnicodeSet characters;
     for (const GridId grid : table.Graphemes()) {
-        for (const CTranslation& translation : table.GetTranslations(grid)) {
+        for (const CTranslation& translation : table.GetTranslations(grid))
             if (translation.IsProper() && translation.ServesCase(false) && IsReadable(grid, patterns))
                 characters.Add(translation.text);
-        }
     }
     return characters;
 }
@@ -82,10 +81,9 @@ std::vector<std::u16string> CRecognizerInfoImpl::GetGraphemeTexts(int grapheme) 
 {
     VSK_ASSERT(IsValidGrid(grapheme));
     std::vector<std::u16string> texts;
-    for (const CTranslation& translation : GetGlobalTranslationTable().GetTranslations(grapheme)) {
+    for (const CTranslation& translation : GetGlobalTranslationTable().GetTranslations(grapheme))
         if (translation.ServesCase(false) && translation.IsProper())
             texts.emplace_back(translation.text);
-    }
     return texts;
 }
 

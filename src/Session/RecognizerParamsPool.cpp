@@ -25,9 +25,11 @@ bool UsesUserPatternCache(const CRecognizerParams& params)
 
 int CRecognizerParamsPool::RegisterParams(const CRecognizerParams& params)
 {
-    return params_.Acquire(params, [&] {
-        return std::make_unique<CParamsEntry>(CParamsEntry{ params, AcquireContext(params), AcquireCache(params) });
-    });
+    return params_.Acquire(
+        params,
+        [&] {
+            return std::make_unique<CParamsEntry>(CParamsEntry{ params, AcquireContext(params), AcquireCache(params) });
+        });
 }
 
 CPoolReference<CRecognizerParamsPool::CContextEntry>

@@ -40,10 +40,9 @@ std::vector<TextTypes> GetTextTypesToPreload(const CRecognizerParams& params)
     if (params.textStyle != TextStyle::Normal)
         return { GetTextStyleFlags(BlockKind::Text, false, params) };
     std::vector<TextTypes> types{ {}, TextType::Bold, TextType::Italic, TextType::Underline };
-    for (const auto& [flag, type] : DetectedTextTypes) {
+    for (const auto& [flag, type] : DetectedTextTypes)
         if (params.flags.Has(flag))
             types.push_back(type);
-    }
     return types;
 }
 

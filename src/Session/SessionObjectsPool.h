@@ -44,10 +44,9 @@ public:
 
     void DestroyUnused()
     {
-        for (Slot& slot : slots_) {
+        for (Slot& slot : slots_)
             if (slot.references == 0)
                 slot.entry.reset();
-        }
     }
 
     bool IsReferenced(int id) const { return id >= 1 && id <= std::ssize(slots_) && slots_[id - 1].references > 0; }
@@ -62,10 +61,9 @@ public:
     std::vector<int> CollectIds() const
     {
         std::vector<int> ids;
-        for (int id = 1; id <= std::ssize(slots_); ++id) {
+        for (int id = 1; id <= std::ssize(slots_); ++id)
             if (IsReferenced(id))
                 ids.push_back(id);
-        }
         return ids;
     }
 

@@ -135,10 +135,12 @@ TEST_F(Program, ANormalPageNeedsNoPatternsOfSpecialPrint)
 
 TEST_F(Program, TheWrongKindOfPrintShowsInTheConfidence)
 {
-    Print("page.pbm", U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side of the garden");
+    Print("page.pbm",
+          U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side of the garden");
     const auto meanConfidence = [&](const std::string& type) {
         return std::stod(Shell("kestrel page.pbm --format hocr --type " + type
-                               + " | grep -o 'x_wconf [0-9]*' | awk '{ sum += $2 } END { print sum / NR }'").output);
+                               + " | grep -o 'x_wconf [0-9]*' | awk '{ sum += $2 } END { print sum / NR }'")
+                             .output);
     };
     EXPECT_GT(meanConfidence("normal"), 70);
     for (const char* type : { "cmc7", "e13b", "index" })

@@ -140,7 +140,7 @@ TEST(TypeStyles, EachIsReadWithFewWrongCharacters)
     const std::pair<const char*, CStyle> styles[] = {
         { "italic", { .isItalic = true } },         { "bold", { .isBold = true } },
         { "underlined", { .isUnderlined = true } }, { "condensed", { .widthPercent = 65 } },
-        { "wide", { .widthPercent = 150 } }, { "faint", { .isFaint = true } },
+        { "wide", { .widthPercent = 150 } },        { "faint", { .isFaint = true } },
     };
     for (const auto& [name, style] : styles) {
         int edits = 0;

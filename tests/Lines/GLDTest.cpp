@@ -1,5 +1,5 @@
-#include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/GLD.h"
+#include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/GraphemeMergeTable.h"
 #include "Lines/Graph/Overhangs.h"
 
@@ -65,7 +65,8 @@ struct CTestVertex : CGLDVertex {
         while (next != nullptr && next->place < target) {
             next = static_cast<CTestVertex*>(next->Next());
         }
-        return next && next->place == target ? *next : Graph()->Insert(std::make_unique<CTestVertex>(target, plan), next);
+        return next && next->place == target ? *next
+                                             : Graph()->Insert(std::make_unique<CTestVertex>(target, plan), next);
     }
 
     int place;

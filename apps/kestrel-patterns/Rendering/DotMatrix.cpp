@@ -42,10 +42,9 @@ COutline ToDotMatrix(const COutline& glyph, float dotSize)
     const float step = rows == CoarsestGrid ? CoarseColumnStep : 1;
     COutline dots{ .advance = scaled.advance * step };
     for (int y = 0; y < grid.Height(); ++y) {
-        for (int x = 0; x < grid.Width(); ++x) {
+        for (int x = 0; x < grid.Width(); ++x)
             if (grid.At(x, y) >= LeastCoverage)
                 dots.AddDisc({ (left + x + 0.5F) * step, top - y - 0.5F }, dotSize / 2);
-        }
     }
     dots.Scale(1 / rows, 1 / rows);
     return dots;

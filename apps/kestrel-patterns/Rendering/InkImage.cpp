@@ -93,10 +93,9 @@ void CInkImage::Draw(const COutline& outline, COutlinePoint origin, COutlinePoin
     params.gray_spans = [](int y, int count, const FT_Span* spans, void* user) {
         const auto [image, inkPerCoverage] = *static_cast<CTarget*>(user);
         float* row = &image->ink_[size_t(image->height_ - 1 - y) * image->width_];
-        for (const FT_Span& span : std::span(spans, count)) {
+        for (const FT_Span& span : std::span(spans, count))
             for (float& ink : std::span(row + span.x, span.len))
                 ink = std::min(1.F, ink + span.coverage * inkPerCoverage);
-        }
     };
     if (FT_Outline_Render(GetFreeTypeLibrary().get(), &placed, &params) != 0)
         throw std::runtime_error("FreeType cannot render an outline");
@@ -146,10 +145,9 @@ CRLEImage CInkImage::Scan(const CDegradation& degradation) const
 
     CRLEImageBuilder image(width_);
     for (int y = 0; y < height_; ++y) {
-        for (int x = 0; x < width_; ++x) {
+        for (int x = 0; x < width_; ++x)
             if (isBlack(x, y - y % degradation.rowRepeat))
                 image.AddRun(x, x + 1);
-        }
         image.EndRow();
     }
     return image.Build();

@@ -107,10 +107,9 @@ CTypeface::CTypeface(const std::string& fileName)
     unitsPerEm_ = face_->units_per_EM;
     // The flat-topped letters; the lowest of them is the one without overshoot or a raised serif.
     float lowest = unitsPerEm_;
-    for (const char32_t letter : std::u32string_view(U"xvw")) {
+    for (const char32_t letter : std::u32string_view(U"xvw"))
         if (const auto glyph = FindGlyph(letter))
             lowest = std::min(lowest, glyph->GetBox().top);
-    }
     xHeight_ = lowest < unitsPerEm_ ? lowest : unitsPerEm_ / 2;
 }
 
@@ -121,10 +120,9 @@ unsigned CTypeface::FindGlyphIndex(char32_t character, GlyphForm form) const
         return regular;
     char name[64] = {};
     FT_Get_Glyph_Name(face_.get(), regular, name, sizeof(name));
-    for (const char* suffix : GetNameSuffixes(form)) {
+    for (const char* suffix : GetNameSuffixes(form))
         if (const unsigned index = FT_Get_Name_Index(face_.get(), (std::string(name) + suffix).c_str()))
             return index;
-    }
     return 0;
 }
 

@@ -67,10 +67,9 @@ std::vector<CContest> FindContests(const COmnifontPatterns& store, const CSample
 std::vector<std::vector<CContest>> GroupByPair(const std::vector<std::vector<CContest>>& byCell, CRandom& random)
 {
     std::map<CCompactPatIdPair, std::vector<CContest>> byPair;
-    for (const std::vector<CContest>& contests : byCell) {
+    for (const std::vector<CContest>& contests : byCell)
         for (const CContest& contest : contests)
             byPair[contest.pair].push_back(contest);
-    }
     std::vector<std::vector<CContest>> groups;
     for (auto& [pair, contests] : byPair) {
         const auto positives = std::ranges::count_if(contests, [](const CContest& c) { return c.example.isPositive; });
@@ -133,10 +132,9 @@ COmnifontDifPatterns TrainDifferencePatterns(const COmnifontPatterns& store, con
     std::vector<std::optional<CDiffPattern>> rules(groups.size());
     ParallelFor(groups.size(), 1, [&](size_t i) { rules[i] = FitPairRule(groups[i]); });
     COmnifontDifPatterns patterns;
-    for (size_t i = 0; i < groups.size(); ++i) {
+    for (size_t i = 0; i < groups.size(); ++i)
         if (rules[i])
             patterns.Insert(groups[i].front().pair) = *rules[i];
-    }
     return patterns;
 }
 
@@ -154,10 +152,9 @@ CItalicDiffPatterns TrainItalicPatterns(const std::string& name, const CSampleSo
             graphemes[number] = cell.grid;
             inputs[first + number] = CRuleInputs(CRecognizerImage(cell.image));
         });
-        for (size_t number = 0; number < graphemes.size(); ++number) {
+        for (size_t number = 0; number < graphemes.size(); ++number)
             if (upright.Shapes().contains(graphemes[number]) && italic.Shapes().contains(graphemes[number]))
                 examples[graphemes[number]].push_back({ &inputs[first + number], source == &upright });
-        }
     }
 
     CItalicDiffPatterns patterns(name);

@@ -22,10 +22,9 @@ constexpr float MaxDivisor = 2000;
 // Windows of one size that cover the frame, each overlapping half of the next.
 void ForEachWindow(int width, int height, const auto& visit)
 {
-    for (int top = 0; top + height <= CDFeature::FrameSize; top += height / 2) {
+    for (int top = 0; top + height <= CDFeature::FrameSize; top += height / 2)
         for (int left = 0; left + width <= CDFeature::FrameSize; left += width / 2)
             visit(CRect(left, top, left + width, top + height));
-    }
 }
 
 std::vector<CDFeature> MakeStock()
@@ -37,10 +36,9 @@ std::vector<CDFeature> MakeStock()
 
     std::vector<CDFeature> stock;
     const auto add = [&](const CRect& window, std::initializer_list<DFeatureKind> kinds, uint32_t parameterCount) {
-        for (const DFeatureKind kind : kinds) {
+        for (const DFeatureKind kind : kinds)
             for (uint32_t parameter = 0; parameter < parameterCount; ++parameter)
                 stock.push_back({ .window = window, .kind = kind, .parameter = parameter });
-        }
     };
     const auto addAll = [&](const CRect& window) {
         add(window, { Density }, 1);

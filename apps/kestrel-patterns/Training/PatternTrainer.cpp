@@ -75,10 +75,9 @@ void CPatternTrainer::FindRivals()
     ParallelFor(samples_.size(), 1024, [&](size_t number) {
         const CSample& sample = samples_[number];
         CRivals& rivals = rivals_[number] = {};
-        for (const CCompactPatId id : model_.FindNearest(sample)) {
+        for (const CCompactPatId id : model_.FindNearest(sample))
             if (id.grid != sample.grid && source_.Shapes().at(id.grid).scripts.HasAny(sample.scripts))
                 rivals.patterns[rivals.count++] = static_cast<uint16_t>(index_[id.grid].first + id.number);
-        }
         std::ranges::sort(std::span(rivals.patterns).first(rivals.count));
     });
 }
@@ -87,10 +86,9 @@ CPatternTrainer::CCandidate CPatternTrainer::FindOwnPattern(const CSample& sampl
 {
     const auto [first, end] = index_[sample.grid];
     CCandidate best{ first, INT_MAX };
-    for (int pattern = first; pattern < end; ++pattern) {
+    for (int pattern = first; pattern < end; ++pattern)
         if (const int distance = model_.GetDistance(pattern, sample); distance < best.distance)
             best = { pattern, distance };
-    }
     return best;
 }
 

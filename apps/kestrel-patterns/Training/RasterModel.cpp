@@ -40,10 +40,9 @@ KESTREL_VECTORIZED void CRasterModel::CPattern::Round()
 void CRasterModel::AddPattern(CCompactPatId id, std::span<const CSample* const> cluster)
 {
     CPerPixel<int> counts{};
-    for (const CSample* sample : cluster) {
+    for (const CSample* sample : cluster)
         for (size_t i = 0; i < counts.size(); ++i)
             counts[i] += sample->pixels[i];
-    }
     CPattern pattern{ id };
     for (size_t i = 0; i < counts.size(); ++i) {
         const float black = static_cast<float>(counts[i]) / cluster.size();

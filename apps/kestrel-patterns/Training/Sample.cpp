@@ -13,10 +13,9 @@ CSample Measure(const CLabelledCell& labelled)
     CSample sample{ labelled.grid, labelled.scripts, labelled.face };
     std::ranges::copy(GetFeatures(cell), sample.omnifont.begin());
     std::ranges::copy(GetContourFeatures(cell), sample.contour.begin());
-    for (const CRLERow& row : cell.GetStretchedImage(TrainedRasterShape.GetStretchKey()).Rows()) {
+    for (const CRLERow& row : cell.GetStretchedImage(TrainedRasterShape.GetStretchKey()).Rows())
         for (const CRLERun run : row)
             std::fill_n(&sample.pixels[row.y * RasterSide + run.start], run.Length(), 1);
-    }
     sample.cellGeometry = CCellGeometry(cell.GetMetricImage());
     sample.normalizedGeometry = CCellGeometry(cell.GetGraphemeImage());
     return sample;

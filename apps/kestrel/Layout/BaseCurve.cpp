@@ -21,9 +21,8 @@ double MeasureLineSlope(const CBlobList& letters, double pageSlope, double size)
     for (size_t index = 0; letters.size() >= MinLettersForSlope && index < half; ++index) {
         const CBlob& first = *letters[index];
         const CBlob& second = *letters[index + half];
-        if (const double distance = second.ScanMiddle() - first.ScanMiddle(); distance > 8 * size) {
+        if (const double distance = second.ScanMiddle() - first.ScanMiddle(); distance > 8 * size)
             slopes.push_back((second.scanBox.bottom - first.scanBox.bottom) / distance);
-        }
     }
     return slopes.size() >= MinLettersForSlope / 2 ? Median(slopes) : pageSlope;
 }
@@ -36,9 +35,8 @@ double FindLevel(std::vector<double> levels, double tolerance)
     for (auto first = levels.begin(); first != levels.end(); ++first) {
         const std::span<const double> group(first, std::upper_bound(first, levels.end(), *first + tolerance));
         const bool isLowerLevel = !best.empty() && *first > best.back() + tolerance / 2;
-        if (group.size() > (isLowerLevel ? 2 : 1) * best.size()) {
+        if (group.size() > (isLowerLevel ? 2 : 1) * best.size())
             best = group;
-        }
     }
     return best[best.size() / 2];
 }
@@ -53,9 +51,8 @@ CBaseCurve::CBaseCurve(const CBlobList& letters, double pageSlope)
 
     slope_ = MeasureLineSlope(standing, pageSlope, size);
     std::vector<double> levels;
-    for (const CBlob* letter : standing) {
+    for (const CBlob* letter : standing)
         levels.push_back(letter->scanBox.bottom - slope_ * letter->ScanMiddle());
-    }
     left_ = letters.front()->scanBox.left;
     const double length = std::max(letters.back()->scanBox.right - left_, 1.0);
     const int steps = int(std::ceil(2 * length / (BendLength * size)));
@@ -63,9 +60,8 @@ CBaseCurve::CBaseCurve(const CBlobList& letters, double pageSlope)
     levels_.assign(steps + 1, FindLevel(levels, OnLineTolerance * size));
 
     // Every round brings letters further out on a bent end within reach.
-    for (int round = 0; round < 4; ++round) {
+    for (int round = 0; round < 4; ++round)
         Follow(standing, size);
-    }
 }
 
 double CBaseCurve::At(double x) const

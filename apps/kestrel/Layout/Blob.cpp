@@ -19,9 +19,8 @@ class CSlopeSearch {
 public:
     CSlopeSearch(CBlobList letters, int stripWidth) : letters_(std::move(letters)), stripWidth_(stripWidth)
     {
-        for (const CBlob* letter : letters_) {
+        for (const CBlob* letter : letters_)
             extent_ |= letter->scanBox;
-        }
         stripWidth_ = std::min(stripWidth_, extent_.Width());
     }
 
@@ -59,9 +58,8 @@ private:
             bin[1] += float(weight * (row - std::floor(row)));
         }
         double rating = 0;
-        for (size_t bin = 1; bin < bins.size(); ++bin) {
+        for (size_t bin = 1; bin < bins.size(); ++bin)
             rating += (bins[bin - 1] + bins[bin]) * (bins[bin - 1] + bins[bin]);
-        }
         return rating;
     }
 
@@ -84,9 +82,8 @@ CBlob MakeBlob(const CPix& pixels, CPoint corner)
 {
     PIX* clipped = nullptr;
     BOX* bounds = nullptr;
-    if (pixClipToForeground(pixels.get(), &clipped, &bounds) != 0) {
+    if (pixClipToForeground(pixels.get(), &clipped, &bounds) != 0)
         return {};
-    }
     const CRect box = CRect(0, 0, bounds->w, bounds->h).Shifted(corner.x + bounds->x, corner.y + bounds->y);
     boxDestroy(&bounds);
     return { Own(clipped), box, box, CountInk(pixels) };
@@ -97,9 +94,8 @@ std::vector<CBlob> FindBlobs(const CPix& bilevel)
     PIXA* components = nullptr;
     BOXA* boxes = pixConnComp(bilevel.get(), &components, 8);
     boxaDestroy(&boxes);
-    if (components == nullptr) {
+    if (components == nullptr)
         throw std::bad_alloc();
-    }
     const std::shared_ptr<PIXA> owner(components, [](PIXA* owned) { pixaDestroy(&owned); });
     std::vector<CBlob> blobs(pixaGetCount(components));
     for (int index = 0; index < std::ssize(blobs); ++index) {
@@ -129,14 +125,11 @@ CBlob CutBlob(const CBlob& blob, int top, int bottom)
 double MeasureSlope(std::span<const CBlob> blobs)
 {
     CBlobList letters;
-    for (const CBlob& blob : blobs) {
-        if (blob.Height() >= MinLetterHeight && blob.Width() < 6 * blob.Height()) {
+    for (const CBlob& blob : blobs)
+        if (blob.Height() >= MinLetterHeight && blob.Width() < 6 * blob.Height())
             letters.push_back(&blob);
-        }
-    }
-    if (letters.size() < MinBlobsForSlope) {
+    if (letters.size() < MinBlobsForSlope)
         return 0;
-    }
     const int size = std::max(Median(letters, &CBlob::Height), 2 * MinLetterHeight);
     const CSlopeSearch search(std::move(letters), LettersInStrip * size);
     const double coarseBin = size / 3.0;

@@ -14,7 +14,8 @@ constexpr double MaxHeightRatio = 2.3; // a bracket beside an x
 void MeasureBody(CChain& chain, std::span<const CBlob* const> letters)
 {
     // Both medians lean inwards, away from ascenders and descenders.
-    chain.bodyTop = Median(letters, [](const CBlob* letter) { return letter->box.top; });
+    chain.bodyTop = Median(
+        letters, [](const CBlob* letter) { return letter->box.top; });
     chain.bodyBottom = -Median(letters, [](const CBlob* letter) { return -letter->box.bottom; });
     chain.bodyBottom = std::max(chain.bodyBottom, chain.bodyTop + 1);
 }
@@ -24,9 +25,8 @@ std::optional<double> RateLink(const CChain& chain, const CBlob& letter)
     const int lower = std::min(chain.BodyHeight(), letter.Height());
     const int higher = std::max(chain.BodyHeight(), letter.Height());
     const double shared = Overlap(chain.bodyTop, chain.bodyBottom, letter.box.top, letter.box.bottom);
-    if (shared < 0.55 * lower || higher > MaxHeightRatio * lower) {
+    if (shared < 0.55 * lower || higher > MaxHeightRatio * lower)
         return std::nullopt;
-    }
     // An established chain must not lose its letters to one that a stray mark has just begun.
     return shared / higher + 0.1 * std::min(chain.Count(), 5);
 }
@@ -75,9 +75,8 @@ std::vector<CChain> LinkLetters(CBlobList letters, double maxGap)
         chain.box |= letter->box;
         MeasureBody(chain, std::span(chain.letters).last(std::min(LettersToFollow, chain.letters.size())));
     }
-    for (CChain& chain : chains) {
+    for (CChain& chain : chains)
         MeasureBody(chain, chain.letters);
-    }
     return chains;
 }
 

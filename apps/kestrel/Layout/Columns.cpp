@@ -43,26 +43,22 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
     std::vector<CRowSide> rows;
     std::vector<std::pair<int, int>> spans;
     const auto closeRow = [&] {
-        if (spans.empty()) {
+        if (spans.empty())
             return;
-        }
         std::ranges::sort(spans);
         auto [start, end] = spans.front();
-        for (const auto& [near, far] : spans) {
+        for (const auto& [near, far] : spans)
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
-        }
         rows.push_back({ start, end - start });
         spans.clear();
     };
     int row = 0;
     for (const CChain* chain : chains) {
         const CRect& box = chain->box;
-        if (MiddleRow(*chain) < gutter.top || MiddleRow(*chain) >= gutter.bottom || (box.left >= gutter.x) != isRight) {
+        if (MiddleRow(*chain) < gutter.top || MiddleRow(*chain) >= gutter.bottom || (box.left >= gutter.x) != isRight)
             continue;
-        }
-        if (MiddleRow(*chain) > row + letterSize) {
+        if (MiddleRow(*chain) > row + letterSize)
             closeRow();
-        }
         row = spans.empty() ? MiddleRow(*chain) : row;
         spans.push_back(isRight ? std::pair(box.left - gutter.x, box.right - gutter.x)
                                 : std::pair(gutter.x - box.right, gutter.x - box.left));
@@ -76,13 +72,11 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
 {
     const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
     const int flush = int(std::ranges::count_if(right, [&](CRowSide row) { return row.distance < letterSize; }));
-    if (flush < 3 || 3 * flush < std::ssize(right)) {
+    if (flush < 3 || 3 * flush < std::ssize(right))
         return 0;
-    }
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
-    if (left.size() < 3) {
+    if (left.size() < 3)
         return 0;
-    }
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
     const int rows = std::min(flush, int(left.size()));
     const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
@@ -95,16 +89,14 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
 std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
 {
     std::vector<int> lefts;
-    for (const CChain* chain : chains) {
+    for (const CChain* chain : chains)
         lefts.push_back(chain->box.left);
-    }
     std::ranges::sort(lefts);
     std::vector<int> edges;
     for (size_t index = 0; index + 2 < lefts.size(); ++index) {
         const bool isNew = edges.empty() || lefts[index] - edges.back() > letterSize / 4;
-        if (isNew && lefts[index + 2] - lefts[index] < letterSize) {
+        if (isNew && lefts[index + 2] - lefts[index] < letterSize)
             edges.push_back(lefts[index]);
-        }
     }
     return edges;
 }
@@ -118,9 +110,8 @@ std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSiz
         const auto endAt = [&](int bottom) {
             gutter.bottom = bottom;
             gutter.rows = flushChains >= 3 ? CountColumnRows(chains, gutter, letterSize) : 0;
-            if (gutter.rows > (best ? best->rows : 0)) {
+            if (gutter.rows > (best ? best->rows : 0))
                 best = gutter;
-            }
             flushChains = 0;
         };
         for (const CChain* chain : chains) {
@@ -143,22 +134,19 @@ void ExcludeRunningHead(CGutter& gutter, const CChainList& chains, int letterSiz
     const int firstRow = MiddleRow(*chains.front());
     const auto next =
         std::ranges::find_if(chains, [&](auto chain) { return MiddleRow(*chain) > firstRow + letterSize; });
-    if (gutter.top < firstRow && next != chains.end() && MiddleRow(**next) - firstRow > 4 * letterSize) {
+    if (gutter.top < firstRow && next != chains.end() && MiddleRow(**next) - firstRow > 4 * letterSize)
         gutter.top = firstRow + 2 * letterSize;
-    }
 }
 
 void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
 {
-    if (chains.empty()) {
+    if (chains.empty())
         return;
-    }
     std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize);
     if (!gutter) {
         CBlobList& letters = columns.emplace_back();
-        for (const CChain* chain : chains) {
+        for (const CChain* chain : chains)
             letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
-        }
         return;
     }
     ExcludeRunningHead(*gutter, chains, letterSize);
@@ -169,9 +157,8 @@ void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& co
         const Part side = chain->box.left < gutter->x ? Left : Right;
         parts[row < gutter->top ? Above : row >= gutter->bottom ? Below : side].push_back(chain);
     }
-    for (const CChainList& part : parts) {
+    for (const CChainList& part : parts)
         Divide(part, letterSize, columns);
-    }
 }
 
 } // namespace
@@ -179,9 +166,8 @@ void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& co
 std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize)
 {
     CChainList byRow;
-    for (const CChain& chain : chains) {
+    for (const CChain& chain : chains)
         byRow.push_back(&chain);
-    }
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
     std::vector<CBlobList> columns;
     Divide(byRow, letterSize, columns);

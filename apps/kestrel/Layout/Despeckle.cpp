@@ -31,9 +31,8 @@ double ElevationOf(const CBlob& blob, const CScanLine& line)
 // The letter that begins just below the blob, if that lies above the body of the line.
 const CBlob* FindLetterBelow(const CBlob& blob, const CScanLine& line, const CBlobList& marks)
 {
-    if (ElevationOf(blob, line) <= 1) {
+    if (ElevationOf(blob, line) <= 1)
         return nullptr;
-    }
     const int reach = int(0.8 * line.xHeight);
     const CRect below(blob.box.left - 1, blob.box.bottom, blob.box.right + 1, blob.box.bottom + reach);
     const auto letter = std::ranges::find_if(marks, [&](const CBlob* other) {
@@ -46,11 +45,9 @@ const CBlob* FindLetterBelow(const CBlob& blob, const CScanLine& line, const CBl
 CBlobList SelectMarks(const CScanLine& line, double minInk)
 {
     CBlobList marks;
-    for (const CBlob& blob : line.ink) {
-        if (blob.ink >= minInk || !IsSmall(blob, line)) {
+    for (const CBlob& blob : line.ink)
+        if (blob.ink >= minInk || !IsSmall(blob, line))
             marks.push_back(&blob);
-        }
-    }
     return marks;
 }
 
@@ -64,9 +61,8 @@ double MeasureDot(std::span<const CScanLine> lines)
         const CBlobList letters = SelectMarks(line, line.xHeight * line.xHeight);
         for (const CBlob& blob : line.ink) {
             const CBlob* letter = IsSmall(blob, line) ? FindLetterBelow(blob, line, letters) : nullptr;
-            if (letter && letter->Width() < 0.7 * line.xHeight && letter->Height() < 1.15 * line.xHeight) {
+            if (letter && letter->Width() < 0.7 * line.xHeight && letter->Height() < 1.15 * line.xHeight)
                 dots.push_back(blob.ink / (line.xHeight * line.xHeight));
-            }
         }
     }
     return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
@@ -85,9 +81,8 @@ double MeasureFaintness(std::span<const CScanLine> lines)
         for (const CBlob& blob : line.ink) {
             const double elevation = ElevationOf(blob, line);
             ++blobs;
-            if (IsSmall(blob, line)) {
+            if (IsSmall(blob, line))
                 crumbs += (elevation > 0.15 && elevation < 0.9) - BandRatio * (elevation < -0.25);
-            }
         }
     }
     return std::clamp(crumbs / (CrumbShareOfFaintPrint * std::max(blobs, MinBlobs)), 0.0, 1.0);
@@ -96,18 +91,16 @@ double MeasureFaintness(std::span<const CScanLine> lines)
 bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, double dotInk, double crackWidth)
 {
     const double size = blob.ink / dotInk;
-    if (size >= MinFreeMark || !IsSmall(blob, line)) {
+    if (size >= MinFreeMark || !IsSmall(blob, line))
         return false;
-    }
     const double elevation = ElevationOf(blob, line);
     if (size >= MinFullStop && elevation > -0.15 && elevation < 1) {
         // A full stop, a hyphen, or the upper dot of a colon.
         const auto isBelow = [&](const CBlob* other) {
             return other->box.top > blob.box.bottom && std::abs(other->box.left - blob.box.left) < line.xHeight / 3;
         };
-        if (elevation < 0.15 || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(marks, isBelow)) {
+        if (elevation < 0.15 || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(marks, isBelow))
             return false;
-        }
     }
     const int crack = int(std::lround(crackWidth * line.xHeight));
     const CRect surroundings = blob.box.Inflated(crack, crack);
@@ -121,12 +114,12 @@ void Thicken(CScanLine& line)
     const int growth = int(std::lround(line.xHeight / 20));
     for (CBlob& blob : line.ink) {
         const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + growth, HeightOf(blob.pixels) + growth, 1));
-        for (int y = 0; y <= growth; ++y) {
-            for (int x = 0; x <= growth; ++x) {
+        for (int y = 0; y <= growth; ++y)
+            for (int x = 0; x <= growth; ++x)
                 Paint(pixels, blob.pixels, x, y);
-            }
-        }
-        const auto grown = [&](const CRect& box) { return CRect(box.left, box.top - growth, box.right + growth, box.bottom); };
+        const auto grown = [&](const CRect& box) {
+            return CRect(box.left, box.top - growth, box.right + growth, box.bottom);
+        };
         blob = { pixels, grown(blob.scanBox), grown(blob.box), CountInk(pixels) };
     }
     line.xHeight += growth;
@@ -147,9 +140,8 @@ void Despeckle(std::span<CScanLine> lines)
         std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),
                                     [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk, crackWidth); });
         line.ink = std::move(kept);
-        if (faintness > MinFaintnessToThicken) {
+        if (faintness > MinFaintnessToThicken)
             Thicken(line);
-        }
     }
 }
 

@@ -114,13 +114,11 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
     double nearestDistance = 0;
     for (CScanLine* line : lines) {
         const double outside = DistanceFromEnds(blob, *line);
-        if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach)) {
+        if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach))
             continue;
-        }
         const CElevation elevation(blob, *line);
-        if (elevation.BodyShare() > 0.6) {
+        if (elevation.BodyShare() > 0.6)
             crossed.push_back(line);
-        }
         // Marks above a line are far more common than marks below one.
         const double distance = std::abs(elevation.Middle() - 0.75) + outside / 10;
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
@@ -131,17 +129,15 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
     std::ranges::stable_sort(crossed, {}, &CScanLine::row);
     const bool spansLines = crossed.size() > 1 && crossed.back()->row - crossed.front()->row > crossed.front()->xHeight;
     if (!spansLines) {
-        if (nearest != nullptr) {
+        if (nearest != nullptr)
             Take(*nearest, blob);
-        }
         return nearest != nullptr;
     }
-    if (IsDropCapital(blob, crossed)) {
+    if (IsDropCapital(blob, crossed))
         crossed.front()->dropCapital = blob;
-    } else if (crossed.size() <= 3 && CElevation(blob, *crossed.front()).high < AscentLimit
-               && CElevation(blob, *crossed.back()).low > -1) {
+    else if (crossed.size() <= 3 && CElevation(blob, *crossed.front()).high < AscentLimit
+             && CElevation(blob, *crossed.back()).low > -1)
         ShareBetweenLines(blob, crossed);
-    }
     return true;
 }
 
@@ -163,9 +159,8 @@ void PlaceAll(CBlobList& blobs, std::span<CScanLine* const> lines)
 void ShareInk(std::span<const CBlob> blobs, std::span<CScanLine* const> lines)
 {
     CBlobList homeless;
-    for (const CBlob& blob : blobs) {
+    for (const CBlob& blob : blobs)
         homeless.push_back(&blob);
-    }
     // Lines grow mark by mark, as in "end . . ." and in an opening quote before a dash: first rightwards, then
     // leftwards.
     std::ranges::stable_sort(homeless, {}, [](const CBlob* blob) { return blob->scanBox.left; });

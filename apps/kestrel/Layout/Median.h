@@ -13,9 +13,8 @@ auto Median(const Items& items, Measure measure = {})
 {
     std::vector<std::remove_cvref_t<decltype(std::invoke(measure, *std::begin(items)))>> values;
     values.reserve(std::size(items));
-    for (const auto& item : items) {
+    for (const auto& item : items)
         values.push_back(std::invoke(measure, item));
-    }
     const auto middle = values.begin() + std::ssize(values) / 2;
     std::nth_element(values.begin(), middle, values.end());
     return *middle;

@@ -16,9 +16,8 @@ constexpr int MinNumberQuality = 38;
 
 int ChooseResolution(std::optional<int> stated, const CScan& scan)
 {
-    if (!scan.letterSize) {
+    if (!scan.letterSize)
         return stated.value_or(UsualResolution);
-    }
     const double letterSize = *scan.letterSize / scan.transform.scale;
     const bool isPlausible = stated && letterSize >= MinLetterSize * *stated && letterSize <= MaxLetterSize * *stated;
     return isPlausible ? *stated : std::min(int(letterSize / UsualLetterSize), 8 * UsualResolution);
@@ -33,9 +32,8 @@ bool ReadsAsText(const CRecognizerTextLine& line)
     int wordCharacters = 0;
     for (const CRecognizerTextWord& word : line.words) {
         const CRecognizerTextWordVariant& reading = word.Best();
-        if (reading.flags.Has(TextWordFlag::Leader)) {
+        if (reading.flags.Has(TextWordFlag::Leader))
             continue;
-        }
         wordCharacters += reading.modelCode != WordModelCode::Punctuation ? reading.coreLength : 0;
         for (const CTextCharacter& character : reading.characters) {
             ++characters;
@@ -54,9 +52,8 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution)
     const CScan scan(picture);
     transform_ = scan.transform;
     resolution_ = ChooseResolution(resolution, scan);
-    for (const CScanBlock& lines : FindBlocks(scan)) {
+    for (const CScanBlock& lines : FindBlocks(scan))
         blocks_.push_back(straightBlocks_.emplace_back(lines, scan, int(resolution_ * transform_.scale)).Block());
-    }
 }
 
 CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
@@ -68,11 +65,9 @@ void CPageLayout::DropNoise()
 {
     for (size_t block = 0; block < blocks_.size(); ++block) {
         std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
-        for (size_t line = 0; line < lines.size(); ++line) {
-            if (straightBlocks_[block].IsDoubtful(line) && !ReadsAsText(lines[line])) {
+        for (size_t line = 0; line < lines.size(); ++line)
+            if (straightBlocks_[block].IsDoubtful(line) && !ReadsAsText(lines[line]))
                 lines[line].words.clear();
-            }
-        }
     }
 }
 

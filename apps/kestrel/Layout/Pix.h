@@ -13,9 +13,8 @@ using CPix = std::shared_ptr<PIX>;
 // Takes over the result of a Leptonica call; those answer null when they run out of memory.
 inline CPix Own(PIX* pix)
 {
-    if (pix == nullptr) {
+    if (pix == nullptr)
         throw std::runtime_error("the image is too large to be processed");
-    }
     return { pix, [](PIX* owned) { pixDestroy(&owned); } };
 }
 

@@ -8,9 +8,8 @@ namespace {
 CPix FindRules(const CBlob& blob, int letterSize)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    if (longer < 8 * letterSize || shorter < 3 * letterSize || blob.Fill() > 0.2) {
+    if (longer < 8 * letterSize || shorter < 3 * letterSize || blob.Fill() > 0.2)
         return nullptr;
-    }
     const CPix rules = Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1));
     Paint(rules, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 5 * letterSize / 2)), 0, 0);
     const int thick = letterSize / 2 + 1;
@@ -27,9 +26,8 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize)
     std::vector<CBlob> freed;
     std::erase_if(blobs, [&](const CBlob& blob) {
         const CPix rules = FindRules(blob, letterSize);
-        if (!rules) {
+        if (!rules)
             return false;
-        }
         for (CBlob& part : FindBlobs(Own(pixSubtract(nullptr, blob.pixels.get(), rules.get())))) {
             if (std::min(part.Width(), part.Height()) > MaxRaggedEdge) {
                 part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);

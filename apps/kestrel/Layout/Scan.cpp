@@ -46,9 +46,8 @@ CPix EvenOutBackground(const CPix& gray)
     constexpr int InkLevel = 80;
     constexpr int MinPaperPixels = 100;
     constexpr int PaperLevel = 250;
-    if (std::min(WidthOf(gray), HeightOf(gray)) < 6 * TileSide) {
+    if (std::min(WidthOf(gray), HeightOf(gray)) < 6 * TileSide)
         return gray;
-    }
     PIX* even =
         pixBackgroundNorm(gray.get(), nullptr, nullptr, TileSide, TileSide, InkLevel, MinPaperPixels, PaperLevel, 2, 2);
     return even != nullptr ? Own(even) : gray;
@@ -130,9 +129,8 @@ CPix CScan::Load(PIX* picture)
     if (const CPix panels = FindInvertedPanels(bilevel, found)) {
         bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
         found = FindBlobs(bilevel);
-        if (gray) {
+        if (gray)
             pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
-        }
     }
     Measure(bilevel, std::move(found));
     return bilevel;

@@ -21,15 +21,13 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines);
     std::vector<double> pitches;
-    for (size_t index = 1; index < lines.size(); ++index) {
+    for (size_t index = 1; index < lines.size(); ++index)
         pitches.push_back((lines[index].row - lines[index - 1].row) / lines[index].xHeight);
-    }
     const double usualPitch = pitches.size() < 3 ? 3 : std::min(Median(pitches), 5.0);
     for (size_t index = 0; index < lines.size(); ++index) {
         if (index == 0 || pitches[index - 1] > 1.45 * usualPitch || blocks.back().size() == MaxLinesInBlock
-            || std::abs(std::log(lines[index].xHeight / blocks.back().back().xHeight)) > std::log(1.4)) {
+            || std::abs(std::log(lines[index].xHeight / blocks.back().back().xHeight)) > std::log(1.4))
             blocks.emplace_back();
-        }
         blocks.back().push_back(std::move(lines[index]));
     }
 }
@@ -38,23 +36,19 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
 
 std::vector<CScanBlock> FindBlocks(const CScan& scan)
 {
-    if (!scan.letterSize) {
+    if (!scan.letterSize)
         return {};
-    }
     const int letterSize = *scan.letterSize;
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters : DivideIntoColumns(FindTextChains(scan.blobs, scan.rect, letterSize), letterSize)) {
-        for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize))) {
+    for (const CBlobList& letters : DivideIntoColumns(FindTextChains(scan.blobs, scan.rect, letterSize), letterSize))
+        for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize)))
             lines.push_back(&line);
-        }
-    }
     ShareInk(scan.blobs, lines);
 
     std::vector<CScanBlock> blocks;
-    for (std::vector<CScanLine>& column : columns) {
+    for (std::vector<CScanLine>& column : columns)
         AddBlocks(std::move(column), blocks);
-    }
     return blocks;
 }
 

@@ -22,9 +22,8 @@ CHeightGroup FindLargestGroup(std::span<const double> heights, double from, doub
 {
     CHeightGroup best;
     for (const double center : heights) {
-        if (center < from || center > to) {
+        if (center < from || center > to)
             continue;
-        }
         const double tolerance = std::max(2.0, 0.12 * center);
         double support = 0;
         double sum = 0;
@@ -33,9 +32,8 @@ CHeightGroup FindLargestGroup(std::span<const double> heights, double from, doub
             support += weight;
             sum += weight * height;
         }
-        if (support > best.support) {
+        if (support > best.support)
             best = { sum / support, support };
-        }
     }
     return best;
 }
@@ -48,11 +46,10 @@ CBlobList WithoutPageNumber(CBlobList letters, double size)
     const auto gap = std::ranges::adjacent_find(letters, areApart);
     if (gap != letters.end() && letters.size() > 2 * MaxDigits) {
         const size_t before = gap + 1 - letters.begin();
-        if (before <= MaxDigits) {
+        if (before <= MaxDigits)
             letters.erase(letters.begin(), gap + 1);
-        } else if (letters.size() - before <= MaxDigits) {
+        else if (letters.size() - before <= MaxDigits)
             letters.resize(before);
-        }
     }
     return letters;
 }
@@ -63,9 +60,8 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
     std::vector<double> heights;
     for (const CBlob* letter : WithoutPageNumber(letters, size)) {
         const double base = line.base.Under(*letter);
-        if (letter->scanBox.bottom > base - 0.2 * size && base - letter->scanBox.top > 0.45 * size) {
+        if (letter->scanBox.bottom > base - 0.2 * size && base - letter->scanBox.top > 0.45 * size)
             heights.push_back(base - letter->scanBox.top);
-        }
     }
     const CHeightGroup usual = FindLargestGroup(heights, 0, std::numeric_limits<double>::max());
     const CHeightGroup lower = FindLargestGroup(heights, 0.52 * usual.height, 0.82 * usual.height);
@@ -123,9 +119,8 @@ void MergeStrayRows(std::vector<CChain>& rows)
 
 bool IsNoise(const CChain& row, int letterSize)
 {
-    if (row.Count() >= 5) {
+    if (row.Count() >= 5)
         return row.Alignment() < 0.45;
-    }
     const auto couldBeLetter = [&](const CBlob* letter) {
         const bool isBlot = letter->Fill() > 0.72 && 2 * letter->Width() > letter->Height();
         return letter->Height() >= 0.7 * letterSize && !isBlot;
@@ -140,9 +135,8 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
     const auto isReliable = [](const CScanLine& line) { return line.hasBothHeights && line.letterCount >= 12; };
     for (int index = 0; index < std::ssize(lines); ++index) {
         CScanLine& line = lines[index];
-        if (isReliable(line)) {
+        if (isReliable(line))
             continue;
-        }
         const CScanLine* reliable = nullptr;
         for (const int step : { 4, -4, 3, -3, 2, -2, 1, -1 }) {
             const int other = index + step;
@@ -158,11 +152,10 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
         const bool isInParagraph = reliable && (adjoins(index - 1, 3.7) || adjoins(index + 1, 3.7));
         const bool endsParagraph = followsText && line.letterCount < 12
                                    && (isLikeNeighbours || (line.ascent > 1.3 * nearby && line.ascent < 1.7 * nearby));
-        if (endsParagraph || (isLikeNeighbours && (line.hasBothHeights || isInParagraph))) {
+        if (endsParagraph || (isLikeNeighbours && (line.hasBothHeights || isInParagraph)))
             line.xHeight = nearby;
-        } else if (!line.hasBothHeights) {
+        else if (!line.hasBothHeights)
             line.xHeight *= XHeightPerCapital;
-        }
     }
 }
 
@@ -183,9 +176,8 @@ LineVerdict JudgeLine(const CScanLine& line)
     // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone.
     floatingSpecks = letters < 15 ? floatingSpecks : 0;
     if (letters == 0 || line.xHeight <= MinLetterHeight || (letters >= 8 && standing < 0.35 * letters)
-        || floatingSpecks > 8 * (letters + 1)) {
+        || floatingSpecks > 8 * (letters + 1))
         return LineVerdict::Noise;
-    }
     const bool isDoubtful = letters < 5 || standing < 0.65 * letters || floatingSpecks > 2 * letters;
     return isDoubtful ? LineVerdict::Doubtful : LineVerdict::Text;
 }
@@ -198,9 +190,8 @@ std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int
     std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
 
     std::vector<CScanLine> lines;
-    for (const CChain& row : rows) {
+    for (const CChain& row : rows)
         lines.push_back(MeasureLine(row, pageSlope));
-    }
     SettleXHeights(lines, letterSize);
     return lines;
 }

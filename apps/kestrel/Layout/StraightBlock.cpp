@@ -41,9 +41,8 @@ CStraightBlock::CStraightBlock(const CScanBlock& lines, const CScan& scan, int r
     int left = std::numeric_limits<int>::max();
     int capitalWidth = 0;
     for (const CScanLine& line : lines) {
-        for (const CBlob& blob : line.ink) {
+        for (const CBlob& blob : line.ink)
             left = std::min(left, blob.scanBox.left);
-        }
         capitalWidth = std::max(capitalWidth, line.dropCapital ? line.dropCapital->Width() + Margin : 0);
     }
     const CScanLine* text = nullptr;
@@ -55,17 +54,14 @@ CStraightBlock::CStraightBlock(const CScanBlock& lines, const CScan& scan, int r
     }
 
     CRect extent(0, 0, 1, block_.lines.back().bottom);
-    for (const CPlacement& placement : placements_) {
+    for (const CPlacement& placement : placements_)
         extent |= placement.rect.Shifted(Margin, 1);
-    }
     const CPix bilevel = Own(pixCreate(extent.right, extent.bottom, 1));
-    for (const CPlacement& placement : placements_) {
+    for (const CPlacement& placement : placements_)
         Paint(bilevel, placement.pixels, placement.rect.left, placement.rect.top);
-    }
     image_ = std::make_unique<CPageImage>(extent.right, extent.bottom, resolution, ToBytes(bilevel));
-    if (scan.gray) {
+    if (scan.gray)
         image_->SetGray(ToBytes(PaintGray(scan.gray, extent)));
-    }
     block_.image = image_.get();
     block_.area = extent;
 }
@@ -85,9 +81,8 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
     straight.meanLine = straight.baseLine - std::max(1, Round(line.xHeight));
     straight.bottom = straight.baseLine + descent;
 
-    for (const CBlob& blob : line.ink) {
+    for (const CBlob& blob : line.ink)
         Place(blob, shiftRight, straight.baseLine - Round(line.base.Under(blob)));
-    }
     if (const std::optional<CBlob>& capital = line.dropCapital) {
         Place(*capital, Margin - capital->scanBox.left, straight.top + 1 - capital->scanBox.top);
         block_.dropCaps.push_back({ placements_.back().rect, int(block_.lines.size()) });
@@ -120,12 +115,10 @@ CPix CStraightBlock::PaintGray(const CPix& scanGray, const CRect& extent) const
 CRect CStraightBlock::ToScan(const CRect& rect) const
 {
     CRect result;
-    for (const CPlacement& placement : placements_) {
+    for (const CPlacement& placement : placements_)
         result |= (placement.rect & rect).Shifted(placement.toScan.x, placement.toScan.y);
-    }
-    if (!result.IsEmpty()) {
+    if (!result.IsEmpty())
         return result;
-    }
     // A space, or a base line: it moves as the nearest ink does.
     const auto distance = [&](const CPlacement& placement) {
         const CRect& ink = placement.rect;

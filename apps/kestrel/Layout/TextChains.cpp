@@ -17,11 +17,9 @@ bool HasLetterShape(const CBlob& blob)
 CBlobList SelectLetters(std::span<const CBlob> blobs, int minHeight)
 {
     CBlobList letters;
-    for (const CBlob& blob : blobs) {
-        if (blob.Height() >= minHeight && HasLetterShape(blob)) {
+    for (const CBlob& blob : blobs)
+        if (blob.Height() >= minHeight && HasLetterShape(blob))
             letters.push_back(&blob);
-        }
-    }
     return letters;
 }
 
@@ -65,18 +63,15 @@ public:
         std::vector<CRect> boxes;
         for (const CBlob* picture : pictures_) {
             int textInk = 0;
-            for (const CChain& chain : chains) {
-                for (const CBlob* letter : chain.letters) {
+            for (const CChain& chain : chains)
+                for (const CBlob* letter : chain.letters)
                     textInk += chain.Count() >= 3 && picture->box.Contains(letter->box) ? letter->ink : 0;
-                }
-            }
             const CRect middle = picture->scanBox.Inflated(-picture->Width() / 4, -picture->Height() / 4);
             const CPix covered = Own(pixCreate(middle.Width() / Cell + 1, middle.Height() / Cell + 1, 1));
             Paint(covered, mask_, -middle.left / Cell, -middle.top / Cell);
             if (5 * textInk < picture->ink && picture->Fill() < 0.5
-                && CountInk(covered) > 0.35 * middle.Area() / (Cell * Cell)) {
+                && CountInk(covered) > 0.35 * middle.Area() / (Cell * Cell))
                 boxes.push_back(picture->box);
-            }
         }
         return boxes;
     }
@@ -89,10 +84,12 @@ private:
 
 bool IsNearEdge(const CChain& chain, const CRect& page, int distance)
 {
-    return std::ranges::all_of(chain.letters, [&](const CBlob* letter) {
-        const CRect& box = letter->scanBox;
-        return std::min({ box.left, box.top, page.right - box.right, page.bottom - box.bottom }) < distance;
-    });
+    return std::ranges::all_of(
+        chain.letters,
+        [&](const CBlob* letter) {
+            const CRect& box = letter->scanBox;
+            return std::min({ box.left, box.top, page.right - box.right, page.bottom - box.bottom }) < distance;
+        });
 }
 
 // The columns that the text is set in, and the rows that it spans.
@@ -100,14 +97,11 @@ CRect FindTypeArea(std::span<const CChain> chains)
 {
     for (const int minLetters : { 8, 0 }) {
         CRect area;
-        for (const CChain& chain : chains) {
-            if (chain.Count() >= minLetters && IsEvidentText(chain)) {
+        for (const CChain& chain : chains)
+            if (chain.Count() >= minLetters && IsEvidentText(chain))
                 area |= chain.box;
-            }
-        }
-        if (!area.IsEmpty()) {
+        if (!area.IsEmpty())
             return area;
-        }
     }
     return {};
 }
@@ -121,24 +115,21 @@ void DropFacingPage(std::vector<CChain>& chains, const CRect& page, int letterSi
             return isLeft ? chain.letters.front()->scanBox.left : page.right - chain.letters.back()->scanBox.right;
         };
         std::vector<std::pair<int, int>> spans;
-        for (const CChain& chain : chains) {
-            if (IsEvidentText(chain)) {
+        for (const CChain& chain : chains)
+            if (IsEvidentText(chain))
                 spans.emplace_back(near(chain), near(chain) + chain.box.Width());
-            }
-        }
         std::ranges::sort(spans);
         int stripEnd = 0;
         auto span = spans.begin();
-        for (; span != spans.end() && span->first < stripEnd + 3 * letterSize; ++span) {
+        for (; span != spans.end() && span->first < stripEnd + 3 * letterSize; ++span)
             stripEnd = std::max(stripEnd, span->second);
-        }
-        const auto cutWords = std::count_if(spans.begin(), span, [](auto cut) { return cut.first <= 1; });
+        const auto cutWords = std::count_if(
+            spans.begin(), span, [](auto cut) { return cut.first <= 1; });
         const auto endsBeforeEdge = [&](auto other) { return other.second < page.right - letterSize; };
         // A picture that was cropped to its text has no margin on the other side either.
         if (cutWords >= 3 && span != spans.end() && stripEnd < page.right / 4
-            && std::all_of(span, spans.end(), endsBeforeEdge)) {
+            && std::all_of(span, spans.end(), endsBeforeEdge))
             std::erase_if(chains, [&](const CChain& chain) { return near(chain) < stripEnd + letterSize; });
-        }
     }
 }
 
@@ -153,7 +144,8 @@ bool IsLabel(const CChain& chain, int letterSize)
 {
     return chain.BodyHeight() > 0.75 * letterSize && chain.BodyHeight() < 2 * letterSize
            && (chain.Count() == 1 || chain.Alignment() > 0.6)
-           && std::ranges::any_of(chain.letters, [](const CBlob* letter) { return letter->Fill() < 0.62; });
+           && std::ranges::any_of(
+               chain.letters, [](const CBlob* letter) { return letter->Fill() < 0.62; });
 }
 
 } // namespace
@@ -170,9 +162,8 @@ std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
                 votes.insert(votes.end(), size_t(chain.Count()) * std::max(rows, 1), chain.BodyHeight());
             }
         }
-        if (!votes.empty()) {
+        if (!votes.empty())
             return std::max(Median(votes), MinLetterHeight);
-        }
     }
     return std::nullopt;
 }
@@ -187,11 +178,9 @@ int64_t CountTextInk(std::span<const CBlob> blobs)
 {
     int64_t ink = 0;
     for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap)) {
-        if (IsEvidentText(chain)) {
-            for (const CBlob* letter : chain.letters) {
+        if (IsEvidentText(chain))
+            for (const CBlob* letter : chain.letters)
                 ink += letter->ink;
-            }
-        }
     }
     return ink;
 }
@@ -204,12 +193,10 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
     const CPictureMask pictures(blobs, page, letterSize);
     const std::vector<CRect> labelled = pictures.FindLabelledPictures(chains);
     std::erase_if(chains, [&](const CChain& chain) {
-        if (std::ranges::any_of(labelled, [&](const CRect& box) { return box.Contains(chain.box); })) {
+        if (std::ranges::any_of(labelled, [&](const CRect& box) { return box.Contains(chain.box); }))
             return true;
-        }
-        if (pictures.Covers(chain)) {
+        if (pictures.Covers(chain))
             return chain.Count() < 8 || chain.Alignment() < 0.85 || !IsEvidentText(chain);
-        }
         // Drop capitals and letters that touch the next line are given to their lines later.
         const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
         return isGiant && chain.Alignment() < 0.6;
@@ -230,9 +217,8 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
         const bool isNearEdge = IsNearEdge(chain, page, letterSize) && page.Height() > 12 * letterSize;
         const bool looksLikeText = IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6
                                                         : !isNearEdge && (inside > 0 || IsLabel(chain, letterSize));
-        if (looksLikeText || continuesText()) {
+        if (looksLikeText || continuesText())
             text.push_back(chain);
-        }
     }
     return text;
 }

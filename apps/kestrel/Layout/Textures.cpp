@@ -20,14 +20,11 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
     constexpr size_t MinGrains = 400;
     constexpr int MinPatchSide = 9;
     CBlobList grains;
-    for (const CBlob& blob : blobs) {
-        if (blob.Height() >= kind.minHeight && blob.Height() <= kind.maxHeight) {
+    for (const CBlob& blob : blobs)
+        if (blob.Height() >= kind.minHeight && blob.Height() <= kind.maxHeight)
             grains.push_back(&blob);
-        }
-    }
-    if (grains.size() < MinGrains) {
+    if (grains.size() < MinGrains)
         return;
-    }
     const int size = Median(grains, &CBlob::Height);
     const auto isRemovable = [&](const CBlob& blob) {
         return std::max(blob.Width(), blob.Height()) < kind.maxRemoved * size;
@@ -45,9 +42,8 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
     const int patch = MinPatchSide * size / cell;
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), gap, gap));
     mask = Own(pixOpenBrick(nullptr, mask.get(), patch, patch));
-    if (CountInk(mask) == 0) {
+    if (CountInk(mask) == 0)
         return;
-    }
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), patch, patch));
     // Letters break up a screen. Among them only grains of the usual size go, which spares their own dots.
     const int bridge = kind.maxInterruption / cell + 1;

@@ -29,9 +29,8 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
 {
     CPix panels;
     for (const CBlob& blob : blobs) {
-        if (!MayBePanel(blob)) {
+        if (!MayBePanel(blob))
             continue;
-        }
         const CPix holes = Own(pixHolesByFilling(blob.pixels.get(), 4));
         const CPix white = Select(bilevel, holes, blob.scanBox.TopLeft(), PIX_SUBTRACT);
         if (2 * CountTextInk(FindBlobs(white)) > CountInk(white)) {
@@ -56,9 +55,8 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
             dotInk += blob.ink;
         }
     }
-    if (dots.size() < MinDots || 4 * dotInk < allInk) {
+    if (dots.size() < MinDots || 4 * dotInk < allInk)
         return std::nullopt;
-    }
     const int dotSize =
         std::max(3, Median(dots, [](const CBlob* dot) { return std::min(dot->Width(), dot->Height()); }));
     std::optional<std::vector<CBlob>> best;
@@ -66,12 +64,10 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
     // The bars of a cheque's digits stand further apart than the dots of a printer.
     for (const int reach : { dotSize, 2 * dotSize }) {
         std::vector<CBlob> letters = FindBlobs(Own(pixDilateBrick(nullptr, bilevel.get(), reach, dotSize)));
-        if (3 * letters.size() > blobs.size()) {
+        if (3 * letters.size() > blobs.size())
             continue;
-        }
-        for (CBlob& letter : letters) {
+        for (CBlob& letter : letters)
             letter = MakeBlob(Select(bilevel, letter.pixels, letter.scanBox.TopLeft()), letter.scanBox.TopLeft());
-        }
         if (const int64_t ink = CountTextInk(letters); ink > bestInk) {
             best = std::move(letters);
             bestInk = ink;

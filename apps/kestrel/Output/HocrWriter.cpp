@@ -22,7 +22,7 @@ constexpr StyleTag StyleTags[] = {
 std::string Escape(std::u16string_view text)
 {
     std::u16string escaped;
-    for (const char16_t character : text) {
+    for (const char16_t character : text)
         if (character == u'&')
             escaped += u"&amp;";
         else if (character == u'<')
@@ -33,7 +33,6 @@ std::string Escape(std::u16string_view text)
             escaped += u"&quot;";
         else // XML cannot hold control characters, not even as references.
             escaped += character < u' ' || character > Replacement ? Replacement : character;
-    }
     return Vsk::ToUtf8(escaped);
 }
 
@@ -148,15 +147,13 @@ private:
         out_ << "; x_wconf " << MeanConfidence(best);
         WriteAlternatives(word);
         out_ << "\">";
-        for (const StyleTag& tag : StyleTags) {
+        for (const StyleTag& tag : StyleTags)
             if (HasStyle(best, tag.flag))
                 out_ << '<' << tag.name << '>';
-        }
         out_ << Escape(best.Text());
-        for (auto tag = std::rbegin(StyleTags); tag != std::rend(StyleTags); ++tag) {
+        for (auto tag = std::rbegin(StyleTags); tag != std::rend(StyleTags); ++tag)
             if (HasStyle(best, tag->flag))
                 out_ << "</" << tag->name << '>';
-        }
         out_ << "</span>" << (best.flags.Has(TextWordFlag::Continued) ? "" : " ");
     }
 

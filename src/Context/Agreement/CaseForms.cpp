@@ -71,10 +71,9 @@ void TryPattern(const CContextVariant& variant, std::span<const CSegment> segmen
     if (!std::ranges::all_of(segments, [&](const CSegment& segment) { return segment.possible.Has(formOf(segment)); }))
         return;
     CContextVariant& copy = result.emplace_back(variant);
-    for (const CSegment& segment : segments) {
+    for (const CSegment& segment : segments)
         for (int i = segment.start; i < segment.end; ++i)
             copy.letters[i].RestrictTo(AllowedIn(formOf(segment), i - segment.start, segment.end - segment.start));
-    }
 }
 
 } // namespace

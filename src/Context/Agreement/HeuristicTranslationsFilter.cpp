@@ -24,10 +24,9 @@ public:
     {
         while (start_ < variant_.LetterCount()) {
             const CClassStretch stretch = ChooseStretch();
-            for (CLetter& letter : variant_.Letters(start_, stretch.end)) {
+            for (CLetter& letter : variant_.Letters(start_, stretch.end))
                 if (!IsNeutral(letter))
                     letter.RestrictTo(stretch.characters);
-            }
             start_ = std::max(stretch.end, start_ + 1);
         }
     }

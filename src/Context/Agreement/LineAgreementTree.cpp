@@ -37,10 +37,9 @@ public:
     void Commit(bool keepAlternatives)
     {
         CVariantList rivals;
-        if (keepAlternatives) {
+        if (keepAlternatives)
             for (const CComparisonRecord& record : std::span(records_).subspan(1))
                 rivals.push_back(std::move(*record.variant));
-        }
         const CComparisonRecord& best = records_.front();
         fragment_.TakeAnalysisResult(std::move(*best.variant), std::move(rivals), *best.context);
     }

@@ -53,13 +53,15 @@ void SplitZeroAndO(CVariantList& readings)
         return;
 
     if (hasSlashedZero && !hasSlashedLetter) {
-        DecideZeros(variant, [](const CLetter&) { return false; });
+        DecideZeros(
+            variant, [](const CLetter&) { return false; });
     } else if (10 * narrowest > 9 * widest) {
         readings.push_back(variant);
         DecideZeros(variant, [](const CLetter&) { return true; });
     } else {
-        DecideZeros(readings.emplace_back(variant),
-                    [&](const CLetter& letter) { return 2 * letter.Aspect() < narrowest + widest; });
+        DecideZeros(
+            readings.emplace_back(variant),
+            [&](const CLetter& letter) { return 2 * letter.Aspect() < narrowest + widest; });
     }
 }
 

@@ -37,10 +37,9 @@ template <class Predicate>
 CGridSet GraphemesWithTranslation(const CTranslationTable& table, Predicate counts)
 {
     CGridSet graphemes;
-    for (const GridId grid : table.Graphemes()) {
+    for (const GridId grid : table.Graphemes())
         if (std::ranges::any_of(table.GetTranslations(grid), counts))
             graphemes.Add(grid);
-    }
     return graphemes;
 }
 
@@ -49,10 +48,9 @@ CGridSet WithBasesAndPieces(const CGridSet& graphemes)
 {
     const CGridAccentTable& accents = GetGridAccentTable();
     CGridSet closure = graphemes;
-    for (const GridId grid : graphemes& accents.Graphemes()) {
+    for (const GridId grid : graphemes& accents.Graphemes())
         if (IsSeparableAccent(accents[grid].kind))
             closure.Add(accents.GetBase(grid));
-    }
     ExtendAlphabetForMerging(closure);
     return closure;
 }
@@ -94,10 +92,9 @@ void CollectAccents(CAnalyzerAlphabets& alphabets)
         (isAbove ? alphabets.lettersWithUpperAccents : alphabets.lettersWithLowerAccents).Add(accents.GetBase(grid));
     }
     for (const GridId grid : alphabets.allGraphemes) {
-        for (CGridSet* letters : { &alphabets.lettersWithUpperAccents, &alphabets.lettersWithLowerAccents }) {
+        for (CGridSet* letters : { &alphabets.lettersWithUpperAccents, &alphabets.lettersWithLowerAccents })
             if (letters->Has(GetAccentCarrier(grid)))
                 letters->Add(grid);
-        }
     }
 }
 

@@ -13,10 +13,9 @@ const Vsk::CCacheSetup<bool> RelayOnXText("Kestrel", "RelayOnXText", false);
 
 LanguageId ChooseMainLanguage(const CLanguageIdSet& languages)
 {
-    for (const LanguageId preferred : { Languages::GetUserDefaultLanguage(), Languages::GetSystemDefaultLanguage() }) {
+    for (const LanguageId preferred : { Languages::GetUserDefaultLanguage(), Languages::GetSystemDefaultLanguage() })
         if (languages.IsEmpty() || languages.Has(preferred))
             return preferred;
-    }
     return *languages.begin();
 }
 
@@ -67,10 +66,9 @@ ContextOptions OptionsFor(const CRecognizerParams& params, BlockKind blockKind)
         { processing.Has(ProcessingFlag::NoItalicDetection), NoItalicDetection },
     };
     ContextOptions options;
-    for (const auto& [holds, implied] : rules) {
+    for (const auto& [holds, implied] : rules)
         if (holds)
             options |= implied;
-    }
     return options;
 }
 
@@ -122,10 +120,9 @@ void CContextAnalyzer::SetActiveLanguages(const CLanguageIdSet& languages, bool 
     mainLanguage_ = ChooseMainLanguage(languages);
 
     activeProcessors_.clear();
-    for (const auto& processor : processors_) {
+    for (const auto& processor : processors_)
         if (Activate(*processor))
             activeProcessors_.push_back(processor.get());
-    }
     VSK_ASSERT(!activeProcessors_.empty());
     // Some processors serve every language and always run left to right, so only those of one language have a say.
     const bool hasRightToLeft = HasActiveLanguageWithDirection(true);
@@ -142,17 +139,19 @@ void CContextAnalyzer::SetRecognitionOptions(const CRecognizerParams& params, Bl
 
 bool CContextAnalyzer::IsLanguageActive(LanguageId id) const
 {
-    return std::ranges::any_of(activeLanguages_, [id](LanguageId active) {
-        return active == id || Languages::GetPrimaryLanguage(active) == id;
-    });
+    return std::ranges::any_of(
+        activeLanguages_,
+        [id](LanguageId active) { return active == id || Languages::GetPrimaryLanguage(active) == id; });
 }
 
 template <class Predicate>
 bool CContextAnalyzer::HasActiveLanguage(Predicate predicate) const
 {
-    return std::ranges::any_of(textLanguage_.languages, [&](const CBaseLanguage& language) {
-        return predicate(language) && (isDetectionMode_ || activeLanguages_.Has(language.id));
-    });
+    return std::ranges::any_of(
+        textLanguage_.languages,
+        [&](const CBaseLanguage& language) {
+            return predicate(language) && (isDetectionMode_ || activeLanguages_.Has(language.id));
+        });
 }
 
 bool CContextAnalyzer::HasActiveLanguageWithDirection(bool isRightToLeft) const
@@ -177,10 +176,12 @@ bool CContextAnalyzer::HasLookAlikeAlphabets() const
 
 bool CContextAnalyzer::HasActiveModelOfClass(ModelClass modelClass) const
 {
-    return std::ranges::any_of(activeProcessors_, [=](const CLanguageProcessor* processor) {
-        return std::ranges::any_of(processor->ActiveModels(),
-                                   [=](const CModel* model) { return model->Is(modelClass); });
-    });
+    return std::ranges::any_of(
+        activeProcessors_,
+        [=](const CLanguageProcessor* processor) {
+            return std::ranges::any_of(
+                processor->ActiveModels(), [=](const CModel* model) { return model->Is(modelClass); });
+        });
 }
 
 bool CContextAnalyzer::IsMachineGuidanceEnabled() const
@@ -254,10 +255,9 @@ void CContextAnalyzer::OnUserGraphemesChanged()
 
 void CContextAnalyzer::BuildDetectionLanguages(const CTextLanguage& textLanguage)
 {
-    for (const bool isRightToLeft : { false, true }) {
+    for (const bool isRightToLeft : { false, true })
         if (const auto pool = PoolLanguages(textLanguage, isRightToLeft))
             detectionLanguages_.emplace_back(*pool);
-    }
 }
 
 void CContextAnalyzer::CreateProcessors()
@@ -279,12 +279,11 @@ void CContextAnalyzer::CreateProcessors()
 void CContextAnalyzer::AddLanguage(const CBaseLanguage& language)
 {
     bool hasWords = !language.dictionaryWordsOnly;
-    for (const CDictionaryDescription& dictionary : language.dictionaries) {
+    for (const CDictionaryDescription& dictionary : language.dictionaries)
         if (dictionary.type == DictionaryType::RegularExpression)
             AddProcessor(CreateRegExpProcessor(*this, language, dictionary));
         else
             hasWords = true;
-    }
     if (hasWords)
         AddProcessor(CreateWordProcessor(*this, language));
     if (language.isNatural)
@@ -315,10 +314,9 @@ void CContextAnalyzer::CollectDictionaryLanguages()
 {
     dictionaryLanguages_.Clear();
     for (const CBaseLanguage& language : textLanguage_.languages) {
-        for (const CDictionaryDescription& dictionary : language.dictionaries) {
+        for (const CDictionaryDescription& dictionary : language.dictionaries)
             if (dictionary.type == DictionaryType::Standard && activeLanguages_.Has(language.id))
                 dictionaryLanguages_.Add(dictionary.languageId);
-        }
     }
 }
 
@@ -344,10 +342,9 @@ void CContextAnalyzer::UpdateActiveGraphemes()
     for (const CLanguageProcessor* processor : activeProcessors_) {
         if (processor->GetKind() == ProcessorKind::Emergency)
             continue;
-        for (const CModel* model : processor->ActiveModels()) {
+        for (const CModel* model : processor->ActiveModels())
             for (const Vsk::CUnicodeSet& set : model->Alphabets())
                 characters |= set;
-        }
     }
     activeGraphemes_ = alphabets_.GraphemesFor(characters, textLanguage_.isAlphabetExact);
 }

@@ -54,21 +54,22 @@ bool HasWeakLetter(const CContextVariant& variant)
 
 bool HasOnlyProperLetters(const CContextVariant& variant)
 {
-    for (int i = 0; i < variant.LetterCount(); ++i) {
+    for (int i = 0; i < variant.LetterCount(); ++i)
         if (!variant.LetterCharactersAreTranslations(i))
             return false;
-    }
     return true;
 }
 
 // Another language may hold the word with just the accents that were read.
 bool HasAccentMismatch(const CContextVariant& variant)
 {
-    return std::ranges::any_of(variant.letters, [&](const CLetter& letter) {
-        return !letter.IsAmbiguous()
-               && IsTranslationOfOtherAccent(GetGlobalTranslationTable(), letter.grapheme, letter.Character(),
-                                             variant.IsSmallCaps());
-    });
+    return std::ranges::any_of(
+        variant.letters,
+        [&](const CLetter& letter) {
+            return !letter.IsAmbiguous()
+                   && IsTranslationOfOtherAccent(GetGlobalTranslationTable(), letter.grapheme, letter.Character(),
+                                                 variant.IsSmallCaps());
+        });
 }
 
 class CFragmentAnalyzer {
@@ -83,10 +84,9 @@ public:
     {
         using enum ProcessorStage;
         if (bestPathQuality_ != NoQuality) {
-            for (const ProcessorStage stage : { Main, MixedWords, Identifiers, LanguageDetection }) {
+            for (const ProcessorStage stage : { Main, MixedWords, Identifiers, LanguageDetection })
                 if ((stage >= Identifiers && isBestPathExplained_) || RunStage(stage))
                     return;
-            }
         }
         if (fragment_.variants.empty())
             RunStage(Emergency);
@@ -103,10 +103,9 @@ private:
     bool RunStage(ProcessorStage stage)
     {
         CAttachedStage attached;
-        for (CLanguageProcessor* processor : analyzer_.ActiveProcessors()) {
+        for (CLanguageProcessor* processor : analyzer_.ActiveProcessors())
             if (processor->Stage() == stage)
                 attached.Attach(*processor, fragment_);
-        }
         std::vector<CLanguageProcessor*>& order = attached.processors;
         Vsk::SortByRule(order, [this](const auto* a, const auto* b) { return GoesBefore(*a, *b); });
 

@@ -36,9 +36,11 @@ bool HasOmnifontPatterns(GridId grapheme, TextTypes textType)
 
 bool AreAlikeWhenUnderlined(GridId first, GridId second)
 {
-    return std::ranges::any_of(PenaltySubstitutions().GetEntries(first), [&](const CSubstitution& entry) {
-        return entry.to == second && (entry.conditions & SubstitutionCondition::Underline) != 0;
-    });
+    return std::ranges::any_of(
+        PenaltySubstitutions().GetEntries(first),
+        [&](const CSubstitution& entry) {
+            return entry.to == second && (entry.conditions & SubstitutionCondition::Underline) != 0;
+        });
 }
 
 std::optional<bool> LooksItalic(const CLetter& letter)

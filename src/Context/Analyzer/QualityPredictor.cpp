@@ -73,10 +73,9 @@ std::optional<CPredictedPath> PredictBestPath(const CContextFragment& fragment, 
             here[WordPhase::Body].score = here[WordPhase::Trailing].score = 0;
             continue;
         }
-        for (CImageRecognizer& cell : cuts[cut]->Cells()) {
+        for (CImageRecognizer& cell : cuts[cut]->Cells())
             if (const int end = cell.EndCut().number; cut < end && end <= fragment.endCut)
                 ContinueThrough(cell, here, entryAt(end), allowed);
-        }
     }
 
     const CContinuation* next = &entries.front()[WordPhase::Leading];

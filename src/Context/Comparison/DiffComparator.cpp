@@ -55,9 +55,11 @@ constexpr size_t MaxLineRecords = 10;
 
 void SortByScore(CTable& table)
 {
-    Vsk::SortByRule(table, [](const CComparisonRecord& a, const CComparisonRecord& b) {
-        return a.score != b.score ? a.score > b.score : CContextVariant::Compare(*a.variant, *b.variant) > 0;
-    });
+    Vsk::SortByRule(
+        table,
+        [](const CComparisonRecord& a, const CComparisonRecord& b) {
+            return a.score != b.score ? a.score > b.score : CContextVariant::Compare(*a.variant, *b.variant) > 0;
+        });
 }
 
 bool AreEqualReadings(const CComparisonRecord& a, const CComparisonRecord& b)
@@ -68,10 +70,9 @@ bool AreEqualReadings(const CComparisonRecord& a, const CComparisonRecord& b)
 // Of two equal neighbours, the one that the search found first stays.
 void RemoveEqualNeighbours(CTable& table)
 {
-    for (int i = std::ssize(table) - 1; i > 0; --i) {
+    for (int i = std::ssize(table) - 1; i > 0; --i)
         if (AreEqualReadings(table[i - 1], table[i]))
             table.erase(table.begin() + (table[i - 1].variant->ordinal > table[i].variant->ordinal ? i - 1 : i));
-    }
 }
 
 void RemoveRepeatedContinuations(CTable& table)
@@ -103,17 +104,18 @@ CTable BestOfEachHeight(const CTable& table, int minimumScore)
 
 bool SaysTheSame(const CContextVariant& rival, const CContextVariant& best)
 {
-    return std::ranges::equal(rival.letters, best.letters, [](const CLetter& a, const CLetter& b) {
-        return a.alternatives.find_first_not_of(b.alternatives) == std::u16string::npos;
-    });
+    return std::ranges::equal(
+        rival.letters, best.letters,
+        [](const CLetter& a, const CLetter& b) {
+            return a.alternatives.find_first_not_of(b.alternatives) == std::u16string::npos;
+        });
 }
 
 int FirstDifference(const CContextVariant& best, const CContextVariant& rival)
 {
-    for (int i = 0; i < std::min(best.LetterCount(), rival.LetterCount()); ++i) {
+    for (int i = 0; i < std::min(best.LetterCount(), rival.LetterCount()); ++i)
         if (!rival.letters[i].Offers(best.GetSingleCharacter(i)))
             return i;
-    }
     return std::numeric_limits<int>::max();
 }
 
@@ -131,7 +133,9 @@ std::optional<LetterFlag> DisputeMark(const CContextVariant& best, const CContex
 
 void MoveToEnd(const CContextVariant* variant, CVariantList& from, CVariantList& to)
 {
-    to.splice(to.end(), from, std::ranges::find(from, variant, [](const CContextVariant& v) { return &v; }));
+    to.splice(to.end(), from,
+              std::ranges::find(
+                  from, variant, [](const CContextVariant& v) { return &v; }));
 }
 
 } // namespace
@@ -192,10 +196,9 @@ void CDiffComparator::CompareVariants(CVariantList& variants) const
         const auto isDictionaryWord = [](const CComparisonRecord& record) {
             return record.variant->IsDictionaryWord();
         };
-        for (auto record = table.rbegin(); record != table.rend(); ++record) {
+        for (auto record = table.rbegin(); record != table.rend(); ++record)
             if (isDictionaryWord(*record))
                 MoveToEnd(record->variant, variants, kept);
-        }
         std::erase_if(table, isDictionaryWord);
         Rank(table, limits_.keepCount);
         for (int i = 0; i < std::min<int>(table.size(), limits_.keepCount); ++i)
@@ -263,10 +266,9 @@ int CDiffComparator::SumStretches(const CComparisonRecord& a, const CComparisonR
                 break;
             shorter.last = next;
         }
-        if (!first.IsSingle() || !second.IsSingle() || first.First().cell != second.First().cell) {
+        if (!first.IsSingle() || !second.IsSingle() || first.First().cell != second.First().cell)
             for (const StretchRule rule : rules_.stretches)
                 sum += rule(rankingScope_, first, second);
-        }
         i = x.NextGroup(first.last);
         j = y.NextGroup(second.last);
     }
@@ -286,10 +288,9 @@ CDiffComparator::CVerdict CDiffComparator::Judge(const CComparisonRecord& a, con
     if (margin != 0)
         return { margin, margin };
 
-    for (const PairRule rule : rules_.tieBreakers) {
+    for (const PairRule rule : rules_.tieBreakers)
         if (const int decision = rule(rankingScope_, a, b))
             return { 0, decision };
-    }
     return { 0, areLinked ? static_cast<int>(b.link - a.link) : 0 };
 }
 
@@ -370,10 +371,9 @@ void CDiffComparator::MarkDisagreement(CTable& table) const
         return;
 
     const int position = FirstDifference(best, *rival);
-    if (const auto mark = DisputeMark(best, *rival, scope_.analyzer.IsDictionaryEnabled())) {
+    if (const auto mark = DisputeMark(best, *rival, scope_.analyzer.IsDictionaryEnabled()))
         for (CComparisonRecord& record : table)
             record.variant->letters[std::min(record.variant->LetterCount() - 1, position)].flags.Set(*mark);
-    }
 }
 
 } // namespace Kestrel

@@ -44,11 +44,10 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
     const int unit = cell.Line().XHeight();
     const int room = cell.Box().Width() + cell.StartCut().GetGapWidth() + cell.EndCut().GetGapWidth();
     const int width = cell.Line().Params().flags.Has(LineFlag::VerticalCjk) ? 100 : 100 * room / unit;
-    for (const CForm& form : Forms) {
+    for (const CForm& form : Forms)
         if (form.shapes.Has(letter.grapheme) && 100 * cell.Box().Height() / unit <= form.maxHeight
             && width >= form.minWidth)
             return form.character;
-    }
     return std::nullopt;
 }
 

@@ -37,10 +37,9 @@ void ExtendLeaders(Words words)
             && AllOffer(neighbour.Best().letters, leader.Best().GetSingleCharacter(0)))
             neighbour.flags.Set(WordFlag::DashWord);
     };
-    for (size_t i = 1; i < words.size(); ++i) {
+    for (size_t i = 1; i < words.size(); ++i)
         if (words[i - 1]->IsGluedToNext())
             extend(*words[i - 1], *words[i]);
-    }
     for (size_t i = words.size() - 1; i > 0; --i) {
         if (words[i - 1]->IsGluedToNext())
             extend(*words[i], *words[i - 1]);
@@ -118,10 +117,9 @@ void PostCorrectLine(Words words, Vsk::rational& linePitch)
     CorrectSpaces(words, linePitch);
     for (CContextFragment* word : words)
         FillPunctuationRuns(word->Best());
-    for (size_t i = 0; i < words.size(); ++i) {
+    for (size_t i = 0; i < words.size(); ++i)
         if (!words[i]->IsGluedToNext())
             CorrectPunctuation(*words[i], i + 1 < words.size() ? words[i + 1] : nullptr);
-    }
     CorrectNumerals(words, analyzer);
     CorrectLoneRings(words, analyzer);
     ExtendLeaders(words);

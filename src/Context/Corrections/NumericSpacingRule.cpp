@@ -101,11 +101,10 @@ void VoteOnGap(std::span<const CSymbol> symbols, int index, int digitWidth, std:
         return;
     if (left.IsDigit() && right.IsDigit() && 20 * CentreDistance(left, right) < 24 * *pitch)
         votes.VoteNoSpace(gap, Vote);
-    for (int first = std::max(index - 1, 0); first <= index && first + 2 < std::ssize(symbols); ++first) {
+    for (int first = std::max(index - 1, 0); first <= index && first + 2 < std::ssize(symbols); ++first)
         if (symbols[first].IsWideDigit() && symbols[first + 2].IsWideDigit()
             && 20 * CentreDistance(symbols[first], symbols[first + 2]) > 50 * *pitch)
             votes.VoteSpace(gap, Vote);
-    }
 }
 
 void VoteOnRun(std::span<const CSymbol> symbols, int start, int end, CSpacingVotes& votes)

@@ -139,8 +139,8 @@ bool IsCommaADot(const CContextVariant& word, const CContextVariant& next)
 
 bool IsInEnglishText(const CContextFragment& word)
 {
-    return std::ranges::all_of(word.LeftContext().recentLanguages,
-                               [](LanguageId id) { return EnglishLanguages().Has(id); });
+    return std::ranges::all_of(
+        word.LeftContext().recentLanguages, [](LanguageId id) { return EnglishLanguages().Has(id); });
 }
 
 // In "$1.234.56" the marks before groups of three digits are commas.

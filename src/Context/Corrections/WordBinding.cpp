@@ -128,10 +128,9 @@ private:
         static constexpr std::pair<std::u16string_view, char16_t> LookAlikes[] = { { u"O\u041E\u039F", u'0' },
                                                                                    { u"\u0417", u'3' },
                                                                                    { u"I\u0406\u0399", u'1' } };
-        for (const auto& [letters, digit] : LookAlikes) {
+        for (const auto& [letters, digit] : LookAlikes)
             if (letters.find(letter.Character()) != letters.npos && CanWrite(digit))
                 letter.alternatives = digit;
-        }
         return IsDigit(letter);
     }
 

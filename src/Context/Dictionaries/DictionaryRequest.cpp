@@ -45,10 +45,9 @@ CDictionaryRequest::CDictionaryRequest(const CContextVariant& variant) : variant
 {
     std::vector<std::u16string_view>& word = words_[0];
     word.reserve(variant.WordLength());
-    for (const CLetter& letter : variant.Word()) {
+    for (const CLetter& letter : variant.Word())
         if (!letter.Offers(Unicode::NewLineSymbol))
             word.push_back(letter.alternatives);
-    }
     VSK_ASSERT(!word.empty());
     if (variant.model->IsRightToLeft())
         std::ranges::reverse(word);

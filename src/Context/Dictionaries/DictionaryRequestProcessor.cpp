@@ -91,7 +91,8 @@ Owner CDictionaryRequestProcessor::ForProhibitedWords(const CTextLanguages& text
 
 bool CDictionaryRequestProcessor::AllowsSearch() const
 {
-    return std::ranges::all_of(externalRuns_, [](const CExternalRun& run) { return run.dictionary->AllowsSearch(); });
+    return std::ranges::all_of(
+        externalRuns_, [](const CExternalRun& run) { return run.dictionary->AllowsSearch(); });
 }
 
 std::vector<Morphology::CAnswer> CDictionaryRequestProcessor::Ask(const CRun& run, Morphology::CFuzzyWord word,
@@ -121,10 +122,9 @@ std::vector<CDictionaryResult> CDictionaryRequestProcessor::ProcessRequest(const
             for (Morphology::CAnswer& answer : Ask(run, word, search))
                 add(std::move(answer), run.weight, language);
         }
-        for (const CExternalRun& run : externalRuns_) {
+        for (const CExternalRun& run : externalRuns_)
             for (IExternalDictionary::CWord& answer : run.dictionary->Check(word))
                 add({ .text = std::move(answer.text), .weight = answer.weight }, run.weight, 0);
-        }
     }
     return results;
 }

@@ -44,10 +44,9 @@ bool IsOneLetterWord(char16_t letter, LanguageId language)
         { "@Turkish", u"AaDdEeIiMmOoSsTtWw" },
         { "@Ukrainian", u"ІіЄєАаБбВвЖжЗзОоУуЯя" },
     };
-    for (const COneLetterWords& row : table) {
+    for (const COneLetterWords& row : table)
         if (row.languages.Has(language))
             return row.letters.find(letter) != row.letters.npos;
-    }
     return letter != u'l';
 }
 

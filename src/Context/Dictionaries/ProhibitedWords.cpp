@@ -49,8 +49,9 @@ bool CProhibitedWords::MatchesPattern(const CContextVariant& variant) const
 bool CProhibitedWords::IsListed(const CContextVariant& variant) const
 {
     return lists_ && !AnyOffers(variant.Word(), Unicode::UnknownSymbol)
-           && std::ranges::any_of(lists_->ProcessRequest(CDictionaryRequest(variant), true),
-                                  [&](const CDictionaryResult& result) { return IsResultAcceptable(variant, result); });
+           && std::ranges::any_of(
+               lists_->ProcessRequest(CDictionaryRequest(variant), true),
+               [&](const CDictionaryResult& result) { return IsResultAcceptable(variant, result); });
 }
 
 } // namespace Kestrel

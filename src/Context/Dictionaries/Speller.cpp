@@ -57,8 +57,9 @@ bool IsDoubtfulJoint(const CLetter& letter)
 
 bool IsIgnorable(const CContextVariant& variant, char16_t c)
 {
-    return std::ranges::any_of(variant.Analyzer().TextLanguage().languages,
-                               [=](const CBaseLanguage& language) { return language.ignorableLetters.Has(c); });
+    return std::ranges::any_of(
+        variant.Analyzer().TextLanguage().languages,
+        [=](const CBaseLanguage& language) { return language.ignorableLetters.Has(c); });
 }
 
 void WriteWord(CContextVariant& variant, const CDictionaryResult& result)

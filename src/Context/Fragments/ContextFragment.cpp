@@ -26,10 +26,9 @@ template <class Test>
 bool AnyWordEndingAt(const CGLDVertex& vertex, Test passes)
 {
     for (const CGLDVertex* source = vertex.Previous(); source != nullptr; source = source->Previous()) {
-        for (const CContextFragment& word : source->ArcsAs<CContextFragment>()) {
+        for (const CContextFragment& word : source->ArcsAs<CContextFragment>())
             if (word.Target() == &vertex && !word.variants.empty() && passes(word))
                 return true;
-        }
     }
     return false;
 }
@@ -178,9 +177,9 @@ bool CContextFragment::FollowsSentenceEnd() const
 
 bool CContextFragment::FollowsFullStop() const
 {
-    return OpensLine(Start().Cut()) || AnyWordEndingAt(Start(), [](const CContextFragment& word) {
-               return AnyOffers(word.Best().letters, ". ! ?"_symbols);
-           });
+    return OpensLine(Start().Cut())
+           || AnyWordEndingAt(
+               Start(), [](const CContextFragment& word) { return AnyOffers(word.Best().letters, ". ! ?"_symbols); });
 }
 
 bool CContextFragment::IsGluedToNext() const

@@ -31,11 +31,10 @@ T& MakePrivate(std::shared_ptr<T>& shared)
 double MeanLetterAspect(const CContextVariant& variant)
 {
     CRunningMean aspect;
-    for (const CLetter& letter : variant.letters) {
+    for (const CLetter& letter : variant.letters)
         if (letter.Position() == ScriptPosition::Normal && letter.grapheme != UnknownGrid && !letter.IsLigature()
             && !StickLikeGrids().Has(letter.grapheme) && letter.Offers(LettersSets::Letters()))
             aspect.Add(letter.Aspect());
-    }
     return aspect.count > 1 ? aspect.mean : 0;
 }
 

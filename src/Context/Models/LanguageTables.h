@@ -11,10 +11,9 @@ namespace Kestrel {
 template <class Table>
 auto FindLanguageRow(const Table& table, LanguageId language) -> decltype(std::data(table))
 {
-    for (const auto& row : table) {
+    for (const auto& row : table)
         if (CLanguageIdSet(row.languages).Has(language))
             return &row;
-    }
     return nullptr;
 }
 

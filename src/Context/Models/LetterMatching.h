@@ -20,15 +20,17 @@ int FindOffering(const CContextVariant& variant, int from, int to, const Wanted&
 
 inline bool AllStandAt(std::span<const CLetter> letters, ScriptPosition position)
 {
-    return std::ranges::all_of(letters, [=](const CLetter& letter) { return letter.Position() == position; });
+    return std::ranges::all_of(
+        letters, [=](const CLetter& letter) { return letter.Position() == position; });
 }
 
 // Whether the first letters can be read as the text.
 inline bool CanStartWith(std::span<const CLetter> letters, std::u16string_view text)
 {
     return text.size() <= letters.size()
-           && std::equal(text.begin(), text.end(), letters.begin(),
-                         [](char16_t c, const CLetter& letter) { return letter.Offers(c); });
+           && std::equal(
+               text.begin(), text.end(), letters.begin(),
+               [](char16_t c, const CLetter& letter) { return letter.Offers(c); });
 }
 
 // Makes the letters from `start` on stand for the text and nothing else.
@@ -47,7 +49,8 @@ inline bool Keep(CLetter& letter, const Vsk::CUnicodeSet& set)
 
 inline bool Keep(std::span<CLetter> letters, const Vsk::CUnicodeSet& set)
 {
-    return std::ranges::all_of(letters, [&](CLetter& letter) { return Keep(letter, set); });
+    return std::ranges::all_of(
+        letters, [&](CLetter& letter) { return Keep(letter, set); });
 }
 
 inline bool Drop(CLetter& letter, const Vsk::CUnicodeSet& set)

@@ -55,10 +55,12 @@ bool CModel::ReadsThaiWords() const
 
 bool CModel::HasLatinLanguage() const
 {
-    return std::ranges::any_of(analyzer_.TextLanguage().languages, [this](const CBaseLanguage& language) {
-        return language.isRightToLeft == isRightToLeft_ && language.isNatural
-               && language.writingSystem == WritingSystem::Latin;
-    });
+    return std::ranges::any_of(
+        analyzer_.TextLanguage().languages,
+        [this](const CBaseLanguage& language) {
+            return language.isRightToLeft == isRightToLeft_ && language.isNatural
+                   && language.writingSystem == WritingSystem::Latin;
+        });
 }
 
 // Whether the words of the model may carry the punctuation of the language.
@@ -97,10 +99,9 @@ void CModel::InitializePunctuation()
         alphabets_.Leading(ScriptPosition::Superscript).Add(u'*');
         alphabets_.Trailing(ScriptPosition::Superscript).Add(u"0123456789-,");
     }
-    if (analyzer_.HasActiveLanguageWithDirection(true)) {
+    if (analyzer_.HasActiveLanguageWithDirection(true))
         for (const ScriptPosition position : AllScriptPositions)
             alphabets_.Trailing(position) = alphabets_.Leading(position) |= alphabets_.Trailing(position);
-    }
 }
 
 void CModel::BuildPunctuationTables(bool ofAllLanguages)
@@ -138,16 +139,14 @@ bool CModel::InitializeAlphabets()
         return false;
 
     const auto addToBodies = [this](const Vsk::CUnicodeSet& characters) {
-        for (const ScriptPosition position : AllScriptPositions) {
+        for (const ScriptPosition position : AllScriptPositions)
             if (!alphabets_.Body(position).IsEmpty())
                 alphabets_.Body(position) |= characters;
-        }
     };
     addToBodies(extraBodyCharacters_);
-    for (Vsk::CUnicodeSet* punctuation : { &alphabets_.Leading(), &alphabets_.Trailing() }) {
+    for (Vsk::CUnicodeSet* punctuation : { &alphabets_.Leading(), &alphabets_.Trailing() })
         if (alphabets_.Body().Has(UnknownSymbol) && !punctuation->IsEmpty())
             punctuation->Add(UnknownSymbol);
-    }
     RemoveProhibitedLetters();
     addToBodies(innerCharacters_);
     SettleLineBreakSymbols();
@@ -231,10 +230,9 @@ bool CModel::AcceptsFragment(const CContextVariant& variant) const
         return false;
 
     auto letter = variant.letters.begin();
-    for (const WordPhase phase : AllWordPhases) {
+    for (const WordPhase phase : AllWordPhases)
         while (letter != variant.letters.end() && letter->Offers(alphabets_(phase, letter->Position())))
             ++letter;
-    }
     if (letter != variant.letters.end())
         return false;
     if (!alphabets_.Body().Has(NewLineSymbol)

@@ -21,18 +21,21 @@ bool OffersSmallLetter(const CContextVariant& variant)
 
 bool ServesCase(const CTranslationTable& table, GridId grapheme, char16_t c, bool isSmallCaps)
 {
-    return std::ranges::any_of(table.GetTranslations(grapheme), [=](const CTranslation& translation) {
-        return translation.ServesCase(isSmallCaps) && translation.Holds(c);
-    });
+    return std::ranges::any_of(
+        table.GetTranslations(grapheme),
+        [=](const CTranslation& translation) { return translation.ServesCase(isSmallCaps) && translation.Holds(c); });
 }
 
 bool CanBeReadInCase(const CContextVariant& variant, const CTranslationTable& table, bool isSmallCaps)
 {
-    return std::ranges::all_of(variant.letters, [&](const CLetter& letter) {
-        return letter.grapheme == UnknownGrid || std::ranges::any_of(letter.alternatives, [&](char16_t c) {
-                   return ServesCase(table, letter.grapheme, c, isSmallCaps);
-               });
-    });
+    return std::ranges::all_of(
+        variant.letters,
+        [&](const CLetter& letter) {
+            return letter.grapheme == UnknownGrid
+                   || std::ranges::any_of(
+                       letter.alternatives,
+                       [&](char16_t c) { return ServesCase(table, letter.grapheme, c, isSmallCaps); });
+        });
 }
 
 void ReadInCase(CContextVariant& variant, const CTranslationTable& table, bool isSmallCaps)
@@ -40,8 +43,8 @@ void ReadInCase(CContextVariant& variant, const CTranslationTable& table, bool i
     variant.flags.Set(ReadingFlag::AlternateCase, isSmallCaps);
     for (CLetter& letter : variant.letters) {
         if (letter.IsAmbiguous() && letter.grapheme != UnknownGrid) {
-            std::erase_if(letter.alternatives,
-                          [&](char16_t c) { return !ServesCase(table, letter.grapheme, c, isSmallCaps); });
+            std::erase_if(
+                letter.alternatives, [&](char16_t c) { return !ServesCase(table, letter.grapheme, c, isSmallCaps); });
         }
     }
 }
@@ -69,8 +72,8 @@ bool IsKnownPunctuation(const CContextVariant& variant, int from, int to, const 
 // An apostrophe that had to be cut off its neighbour is more likely a serif.
 bool HasTouchingApostrophe(std::span<const CLetter> letters)
 {
-    return std::ranges::any_of(letters,
-                               [](const CLetter& letter) { return letter.Offers(u'\'') && letter.cell->HasInkCut(); });
+    return std::ranges::any_of(
+        letters, [](const CLetter& letter) { return letter.Offers(u'\'') && letter.cell->HasInkCut(); });
 }
 
 } // namespace
@@ -152,11 +155,10 @@ void CModel::MarkSuspiciousVariants(CVariantList& variants) const
 {
     if (analyzer_.HasOption(ContextOption::NoCorrections))
         return;
-    for (CContextVariant& variant : variants) {
+    for (CContextVariant& variant : variants)
         if (HasTouchingApostrophe(variant.Leading()) || HasTouchingApostrophe(variant.Trailing())
             || (!variant.IsDictionaryWord() && HasTouchingApostrophe(variant.Word())))
             variant.flags.Set(ReadingFlag::Suspicious);
-    }
 }
 
 void CModel::MarkSuspiciousPeriods(CVariantList& variants) const
@@ -172,12 +174,11 @@ void CModel::MarkSuspiciousPeriods(CVariantList& variants) const
     };
     for (CContextVariant& variant : variants) {
         const std::vector<CLetter>& letters = variant.letters;
-        for (int i = variant.wordStart + 1; i < variant.wordEnd; ++i) {
+        for (int i = variant.wordStart + 1; i < variant.wordEnd; ++i)
             if (letters[i].Offers(u'.')
                 && (touch(letters[i - 1], letters[i])
                     || (i + 1 < variant.LetterCount() && touch(letters[i], letters[i + 1]))))
                 variant.flags.Set(ReadingFlag::Suspicious);
-        }
     }
 }
 

@@ -53,10 +53,9 @@ bool IsOpenLetter(const CContextVariant& variant, int index)
 
 bool HasOpenLetter(const CContextVariant& variant, const CGridSet* amongGraphemes = nullptr)
 {
-    for (int i = variant.wordStart; i < variant.wordEnd; ++i) {
+    for (int i = variant.wordStart; i < variant.wordEnd; ++i)
         if ((!amongGraphemes || amongGraphemes->Has(variant.letters[i].grapheme)) && IsOpenLetter(variant, i))
             return true;
-    }
     return false;
 }
 
@@ -97,12 +96,11 @@ std::vector<CStick> FindSticks(const CContextVariant& variant)
 template <class IsL>
 CContextVariant SettleSticks(CContextVariant variant, std::span<const CStick> sticks, IsL isL)
 {
-    for (const CStick& stick : sticks) {
+    for (const CStick& stick : sticks)
         if (isL(stick))
             variant.letters[stick.index].alternatives = u'l';
         else
             Drop(variant.letters[stick.index], u'l');
-    }
     return variant;
 }
 
@@ -200,10 +198,9 @@ void CModel::PrepareForWordCheck(CVariantList& variants) const
         if (CountAlternatives(*variant) != choicesBefore)
             variants.splice(variant, ExpandSmallL(*variant));
     }
-    for (CContextVariant& variant : variants) {
+    for (CContextVariant& variant : variants)
         if (HasOpenLetter(variant))
             variant.flags.Set(ReadingFlag::DictionaryDisabled);
-    }
 }
 
 // The likely ways to read the sticks of a word, each of use only if a dictionary confirms it.

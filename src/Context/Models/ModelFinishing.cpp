@@ -102,9 +102,9 @@ bool ApplyFontRules(CContextVariant& variant, TextTypes textType)
     for (CLetter& letter : variant.letters) {
         for (const CFontRule& rule : rules) {
             if (rule.grapheme == letter.grapheme && textType.Has(rule.font)) {
-                std::erase_if(letter.alternatives, [&](char16_t c) {
-                    return (rule.characters.find(c) != rule.characters.npos) != rule.isExhaustive;
-                });
+                std::erase_if(
+                    letter.alternatives,
+                    [&](char16_t c) { return (rule.characters.find(c) != rule.characters.npos) != rule.isExhaustive; });
             }
         }
         if (letter.alternatives.empty())
@@ -115,8 +115,8 @@ bool ApplyFontRules(CContextVariant& variant, TextTypes textType)
 
 bool KeepPhase(std::span<CLetter> letters, const CAlphabets& alphabets, WordPhase phase)
 {
-    return std::ranges::all_of(letters,
-                               [&](CLetter& letter) { return Keep(letter, alphabets(phase, letter.Position())); });
+    return std::ranges::all_of(
+        letters, [&](CLetter& letter) { return Keep(letter, alphabets(phase, letter.Position())); });
 }
 
 } // namespace
@@ -198,10 +198,9 @@ bool CModel::NarrowLetters(CContextVariant& variant) const
     if (isNaturalLanguage && !isFixedToMainLanguage_
         && Languages::GetPrimaryLanguage(languageId_) == Languages::GetPrimaryLanguage("Catalan"_language))
         NarrowMiddleDots(variant);
-    if (!fragment_->flags.Has(WordFlag::StartsLine)) {
+    if (!fragment_->flags.Has(WordFlag::StartsLine))
         for (CLetter& letter : variant.Letters(0, variant.wordStart))
             Avoid(variant, letter, listMarkers_);
-    }
     if (!CheckDropCapital(variant, isNaturalLanguage))
         return false;
 
@@ -217,10 +216,9 @@ bool CModel::CheckLineBreaks(CContextVariant& variant) const
 {
     std::vector<CLetter>& letters = variant.letters;
     const int last = variant.LetterCount() - 1;
-    for (int i = 0; isRightToLeft_ && i < last; ++i) {
+    for (int i = 0; isRightToLeft_ && i < last; ++i)
         if (letters[i].Offers(NewLineSymbol) && letters[i + 1].Offers(CarrySymbol))
             return true;
-    }
 
     const bool maySplitOffOneLetter = SingleLanguage() && SingleLanguage()->writingSystem == WritingSystem::Greek;
     const int margin = maySplitOffOneLetter ? 1 : 2;

@@ -14,18 +14,16 @@ namespace {
 
 bool IsSureBreak(const CSpaceGap& gap)
 {
-    if (!gap.IsInsideWord()) {
+    if (!gap.IsInsideWord())
         return gap.left.word->End().isSpace || gap.left.word->End().isSureSpace;
-    }
     const CImageSplitter& cut = gap.left.Cell().EndCut();
     return cut.IsFinal() || (!cut.CrossesInk() && cut.space.isSure && !cut.space.isHeld);
 }
 
 bool IsLetterGapSample(const CSpaceGap& gap)
 {
-    if (!gap.IsInsideWord()) {
+    if (!gap.IsInsideWord())
         return !IsSureBreak(gap);
-    }
     return gap.left.Reading().IsDictionaryWord()
            || !(IsSureBreak(gap) || gap.right.Letter().flags.Has(LetterFlag::SpaceCandidateBefore));
 }
@@ -62,9 +60,8 @@ public:
     {
         const CGridSet& latinLooking = EuropeanPunctuationAndGeometricGraphemes();
         sets_[Cjk] = CjkGraphemes() - latinLooking - CjkEuropeanAmbiguousGraphemes();
-        if (isJapanese) {
+        if (isJapanese)
             sets_[Cjk] |= "kat_hir_prolong 1 l j_ditto"_grids;
-        }
         sets_[Punctuation] = ", . : ; \" ' cjk_comma j_full_stop - -- = ( ) [ ] { } ar_:"_grids | GeometricSymbolGrids()
                              | ClosingPunctuationGraphemes() | OpeningPunctuationGraphemes()
                              | (CjkPunctuationGraphemes() - AmbiguousPunctuationGraphemes());
@@ -77,9 +74,8 @@ public:
         bool joins = false;
         for (const CClassPairRule& rule : ClassPairRules) {
             if (Is(previous, rule.previous) && Is(left, rule.left) && Is(right, rule.right) && Is(next, rule.next)) {
-                if (gapPercent >= limitFactor_ * rule.gapLimit && pairPercent >= limitFactor_ * rule.pairLimit) {
+                if (gapPercent >= limitFactor_ * rule.gapLimit && pairPercent >= limitFactor_ * rule.pairLimit)
                     return false;
-                }
                 joins = true;
             }
         }
@@ -112,12 +108,10 @@ GridId FindSignificant(CGapSide side, int step)
     static const CGridSet transparent =
         "cjk_comma j_full_stop , . : ; - -- = ( ) [ ] < > kat_hir_prolong"_grids | AmbiguousPunctuationGraphemes();
     for (; side.word && side.index >= 0 && side.index < side.Reading().LetterCount(); side.index += step) {
-        if (!transparent.Has(side.Letter().grapheme)) {
+        if (!transparent.Has(side.Letter().grapheme))
             return side.Letter().grapheme;
-        }
-        if (!(step > 0 ? side.Cell().EndCut() : side.Cell().StartCut()).CrossesInk()) {
+        if (!(step > 0 ? side.Cell().EndCut() : side.Cell().StartCut()).CrossesInk())
             break;
-        }
     }
     return NoGrid;
 }
@@ -130,9 +124,8 @@ bool IsLongEuropeanWord(const CContextVariant& reading)
 
 void EvaluateGap(CSpaceGap& gap, GridId previous, GridId next, int letterHeight)
 {
-    if (!gap.IsInner() || (IsLongEuropeanWord(gap.left.Reading()) && IsLongEuropeanWord(gap.right.Reading()))) {
+    if (!gap.IsInner() || (IsLongEuropeanWord(gap.left.Reading()) && IsLongEuropeanWord(gap.right.Reading())))
         return;
-    }
     const CImageRecognizer& left = gap.left.Cell();
     const CImageRecognizer& right = gap.right.Cell();
     const int size = std::max({ left.Line().XHeight(), right.Line().XHeight(), letterHeight });
@@ -140,9 +133,8 @@ void EvaluateGap(CSpaceGap& gap, GridId previous, GridId next, int letterHeight)
     const int pairWidth = left.WorkingImage().Width() + gap.EffectiveWidth() + right.WorkingImage().Width();
     if (GetClassTable(CurrentParams().languages)
             .Joins(previous, gap.left.Letter().grapheme, gap.right.Letter().grapheme, next,
-                   percent(gap.EffectiveWidth()), percent(pairWidth))) {
+                   percent(gap.EffectiveWidth()), percent(pairWidth)))
         gap.Decide(false);
-    }
 }
 
 } // namespace
@@ -152,16 +144,13 @@ void DecideThaiKoreanGaps(std::span<CSpaceGap> gaps, int letterHeight)
     std::optional<int> narrowestSpace;
     std::optional<int> widestJoint;
     for (const CSpaceGap& gap : gaps) {
-        if (gap.IsInner() && IsSureBreak(gap) && 3 * gap.Width() > letterHeight) {
+        if (gap.IsInner() && IsSureBreak(gap) && 3 * gap.Width() > letterHeight)
             narrowestSpace = std::min(narrowestSpace.value_or(gap.Width()), gap.Width());
-        }
-        if (gap.isThaiOrKorean && IsLetterGapSample(gap)) {
+        if (gap.isThaiOrKorean && IsLetterGapSample(gap))
             widestJoint = std::max(widestJoint.value_or(gap.EffectiveWidth()), gap.EffectiveWidth());
-        }
     }
-    if (!widestJoint) {
+    if (!widestJoint)
         return;
-    }
     const int limit = 4 * (narrowestSpace ? *widestJoint : 4 * *widestJoint / 3) / 3;
     for (CSpaceGap& gap : gaps) {
         const bool standsOut =
@@ -176,19 +165,16 @@ void DecideThaiKoreanGaps(std::span<CSpaceGap> gaps, int letterHeight)
 
 void ApplyClassPairRules(std::span<CSpaceGap> gaps, int letterHeight)
 {
-    if (!CurrentParams().languages.cjk || CurrentParams().languages.korean) {
+    if (!CurrentParams().languages.cjk || CurrentParams().languages.korean)
         return;
-    }
     // The gaps around a row of marks are judged by the letters before and after the row.
     for (size_t first = 0, end = 0; first < gaps.size(); first = end) {
         GridId next = NoGrid;
-        while (next == NoGrid && end < gaps.size()) {
+        while (next == NoGrid && end < gaps.size())
             next = FindSignificant(gaps[end++].right, 1);
-        }
         const GridId previous = FindSignificant(gaps[first].left, -1);
-        for (CSpaceGap& gap : gaps.subspan(first, end - first)) {
+        for (CSpaceGap& gap : gaps.subspan(first, end - first))
             EvaluateGap(gap, previous, next, letterHeight);
-        }
     }
 }
 

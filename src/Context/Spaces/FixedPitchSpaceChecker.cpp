@@ -35,9 +35,8 @@ std::optional<CLetterPitch> MeasureLetterPitch(std::span<const CSpaceGap> gaps, 
             squares += double(distance) * distance;
         }
     }
-    if (count == 0) {
+    if (count == 0)
         return std::nullopt;
-    }
     const rational mean(sum, count);
     const double deviation = std::sqrt(std::max(0.0, squares / count - mean.ToDouble() * mean.ToDouble()));
     const rational spread = std::max(mean / 100, rational(std::lround(deviation)));
@@ -49,9 +48,8 @@ std::vector<CGridGap> BuildGapIntervals(std::span<const CSpaceGap> gaps, int let
     std::vector<CGridGap> intervals;
     for (const CSpaceGap& gap : gaps) {
         const auto [left, right] = std::minmax(gap.start, gap.end);
-        if (gap.IsInner() && (intervals.empty() || left >= intervals.back().right)) {
+        if (gap.IsInner() && (intervals.empty() || left >= intervals.back().right))
             intervals.push_back({ left, right, !gap.IsInsideWord() && gap.Width() > letterHeight });
-        }
     }
     return intervals;
 }
@@ -59,9 +57,8 @@ std::vector<CGridGap> BuildGapIntervals(std::span<const CSpaceGap> gaps, int let
 std::optional<CCharacterGrid> FindGrid(std::span<const CSpaceGap> gaps, int letterHeight, rational priorPitch)
 {
     const std::optional<CLetterPitch> letters = MeasureLetterPitch(gaps, letterHeight);
-    if (!letters) {
+    if (!letters)
         return std::nullopt;
-    }
     const std::vector<CGridGap> intervals = BuildGapIntervals(gaps, letterHeight);
     const auto searchAround = [&](rational pitch, rational reach) {
         return FindCharacterGrid(intervals, { .minPitch = pitch - reach,
@@ -71,9 +68,8 @@ std::optional<CCharacterGrid> FindGrid(std::span<const CSpaceGap> gaps, int lett
                                               .minScore = 850 });
     };
     if (abs(priorPitch - letters->mean) <= letters->spread) {
-        if (std::optional<CCharacterGrid> grid = searchAround(priorPitch, priorPitch / 100)) {
+        if (std::optional<CCharacterGrid> grid = searchAround(priorPitch, priorPitch / 100))
             return grid;
-        }
     }
     return searchAround(letters->mean, letters->spread);
 }
@@ -104,17 +100,15 @@ public:
         const bool isLeftNarrow = NarrowOrBracketGrids().Has(gap.left.Letter().grapheme);
         const bool isRightNarrow = NarrowOrBracketGrids().Has(gap.right.Letter().grapheme);
         const int widestJoint = isLeftNarrow && isRightNarrow ? pitch_ : Vsk::RoundDivide(4 * pitch_, 5);
-        if (width < 0 || width > widestJoint || gap.left.Cell().dropCapital || HoldsEmptyCell(index)) {
+        if (width < 0 || width > widestJoint || gap.left.Cell().dropCapital || HoldsEmptyCell(index))
             return true;
-        }
         const bool isOffGrid =
             (isLeftNarrow && IsLetterOffGrid(index - 1)) || (isRightNarrow && IsLetterOffGrid(index));
         const bool isPlainSpace =
             word.End().isSureSpace && !isLeftNarrow && !isRightNarrow && width > std::min(pitch_ / 5, widestJoined_);
         if ((width >= widestJoint / 2 && PartsKnownWords(gap)) || isPlainSpace
-            || (isOffGrid && !word.LineFlags().HasAny(FixedPitchTextTypes)) || !IsOnGrid(index)) {
+            || (isOffGrid && !word.LineFlags().HasAny(FixedPitchTextTypes)) || !IsOnGrid(index))
             return false;
-        }
         gap.Decide(false);
         widestJoined_ = std::max(widestJoined_, width);
         return true;
@@ -130,9 +124,9 @@ private:
 
     bool IsOnGrid(size_t index) const
     {
-        return std::ranges::all_of(gaps_.subspan(index - 1, 3), [&](const CSpaceGap& gap) {
-            return !gap.IsInner() || grid_.Hits(gap.start, gap.end);
-        });
+        return std::ranges::all_of(
+            gaps_.subspan(index - 1, 3),
+            [&](const CSpaceGap& gap) { return !gap.IsInner() || grid_.Hits(gap.start, gap.end); });
     }
 
     // Whether the letter after a gap is not in the middle of its cell. Brackets lean towards what they enclose.
@@ -164,14 +158,12 @@ bool CheckFixedPitchSpaces(std::span<CSpaceGap> gaps, int letterHeight, rational
 {
     const std::optional<CCharacterGrid> grid = FindGrid(gaps, letterHeight, linePitch);
     linePitch = grid ? grid->pitch : -1;
-    if (!grid) {
+    if (!grid)
         return false;
-    }
     CFixedPitchSpaceChecker checker(gaps, letterHeight, *grid);
     bool agrees = true;
-    for (size_t index = 1; index + 1 < gaps.size(); ++index) {
+    for (size_t index = 1; index + 1 < gaps.size(); ++index)
         agrees &= gaps[index].IsInsideWord() || checker.CheckWordGap(index);
-    }
     return agrees;
 }
 

@@ -84,11 +84,9 @@ public:
 
     CLineGaps Collect()
     {
-        for (size_t index = 0; index < words_.size(); ++index) {
-            if (!AddWord(words_[index], index + 1 < words_.size() ? words_[index + 1] : nullptr)) {
+        for (size_t index = 0; index < words_.size(); ++index)
+            if (!AddWord(words_[index], index + 1 < words_.size() ? words_[index + 1] : nullptr))
                 break;
-            }
-        }
         const size_t firstLineCount = firstLineCount_.value_or(gaps_.size());
         return { std::move(gaps_), firstLineCount };
     }
@@ -112,18 +110,16 @@ private:
         const auto isNewLine = [&](int index) { return reading.letters[index].grapheme == "NewLine"_grid; };
         for (int index = 0; index < reading.LetterCount(); ++index) {
             if (!isNewLine(index)) {
-                if (IsListEmpty()) {
+                if (IsListEmpty())
                     AddLineStart({ word, index });
-                } else if (index > 0 && reading.StartsGroup(index)) {
+                else if (index > 0 && reading.StartsGroup(index))
                     AddGap({ word, index - 1 }, { word, index });
-                }
             } else if (index == 0 || IsListEmpty() || reading.model->IsRightToLeft()) {
                 EmptyList();
             } else {
                 AddLineEnd({ word, index - 1 });
-                if (!IsThaiOrKorean(reading.model->GetLanguageId())) {
+                if (!IsThaiOrKorean(reading.model->GetLanguageId()))
                     return false;
-                }
                 firstLineCount_ = firstLineCount_.value_or(gaps_.size());
                 lineStart_ = gaps_.size();
             }
@@ -144,9 +140,8 @@ private:
             return !IsItalic(word) && !(word.Best().LetterCount() >= 5 && word.Best().IsDictionaryWord());
         };
         if (averageWidth_ != 0 && mayBePart(*gap.left.word) && mayBePart(*gap.right.word)
-            && gap.EffectiveWidth() <= 2 * averageWidth_ / 5) {
+            && gap.EffectiveWidth() <= 2 * averageWidth_ / 5)
             gap.left.word->flags.Set(WordFlag::NarrowGapAfter);
-        }
     }
 
     void AddGap(CGapSide left, CGapSide right)
@@ -162,9 +157,8 @@ private:
             .left = left,
             .right = right });
         // The digit one stands in a wide cell, so the gaps beside it say nothing.
-        if (!DecideDigitGap(gap) && !left.Letter().IsOnly(u'1') && !right.Letter().IsOnly(u'1')) {
+        if (!DecideDigitGap(gap) && !left.Letter().IsOnly(u'1') && !right.Letter().IsOnly(u'1'))
             gap.decision = gap.IsInsideWord() ? ClassifyInnerGap(gap) : ClassifyOuterGap(gap);
-        }
     }
 
     bool DecideDigitGap(CSpaceGap& gap) const
@@ -173,15 +167,13 @@ private:
             return IsDigit(side.Character()) && side.Letter().Position() == ScriptPosition::Normal;
         };
         if (!gap.IsInsideWord() || isSpacedOut_ || !isPlainDigit(gap.left) || gap.left.Character() == u'1'
-            || !isPlainDigit(gap.right) || !IsSpaceCandidate(gap.right.Letter()) || gap.left.Reading().bonus < 0) {
+            || !isPlainDigit(gap.right) || !IsSpaceCandidate(gap.right.Letter()) || gap.left.Reading().bonus < 0)
             return false;
-        }
         const int height = gap.left.Cell().Box().Height();
-        if (gap.right.Character() != u'1') {
+        if (gap.right.Character() != u'1')
             gap.Decide(3 * gap.Width() > height);
-        } else if (2 * gap.Width() > height) {
+        else if (2 * gap.Width() > height)
             gap.Decide(true);
-        }
         return true;
     }
 
@@ -198,15 +190,12 @@ private:
         const bool isBeforeSuffix =
             reading.model->Is(ModelClass::NumberPlusSuffix) && IsDigit(gap.left.Character()) && IsLetter(gap.right);
         if (gap.right.Letter().flags.Has(LetterFlag::CompoundJointBefore) || cut.HasAbsorbed()
-            || (isCandidate && isBeforeSuffix)) {
+            || (isCandidate && isBeforeSuffix))
             return GapDecision::Open;
-        }
-        if (IsBeforeGothicPunctuation(gap)) {
+        if (IsBeforeGothicPunctuation(gap))
             return GapDecision::SpaceUnlessNarrow;
-        }
-        if (!isCandidate || reading.IsDictionaryWord()) {
+        if (!isCandidate || reading.IsDictionaryWord())
             return GapDecision::NoSpace;
-        }
         const bool isGothicLetter = gap.left.word->LineFlags().Has(TextType::Gothic) && IsLetter(gap.left);
         const bool isOpen = isGothicLetter ? IsLetter(gap.right) : IsThaiOrKorean(reading.model->GetLanguageId());
         return isOpen ? GapDecision::Open : GapDecision::Closed;
@@ -220,28 +209,23 @@ private:
         const bool areKnown = left.IsDictionaryWord() && right.IsDictionaryWord();
         if (&cut == &gap.right.Cell().StartCut() && GetSpacingAt(cut) == GothicSpacing::Likely && IsLetter(gap.left)
             && IsLetter(gap.right)) {
-            if (cut.IsMarked() || areKnown) {
+            if (cut.IsMarked() || areKnown)
                 return GapDecision::Open;
-            }
             gap.Decide(AreLongEnough(left, right));
             return GapDecision::Closed;
         }
         if (gap.Width() >= 2 * letterHeight_ || JoinSigns().Has(gap.left.Character())
-            || JoinSigns().Has(gap.right.Character()) || BulletCharacters().Has(gap.left.Character())) {
+            || JoinSigns().Has(gap.right.Character()) || BulletCharacters().Has(gap.left.Character()))
             return GapDecision::Closed;
-        }
-        if (IsBeforeGothicPunctuation(gap)) {
+        if (IsBeforeGothicPunctuation(gap))
             return GapDecision::SpaceUnlessNarrow;
-        }
-        if (gap.left.word->IsGluedToNext()) {
+        if (gap.left.word->IsGluedToNext())
             return GapDecision::Open;
-        }
         // Kerning narrows the space between a stop and a capital such as T, but two words never meet at a stop.
         const bool startsWord = gap.right.IsInWord() ? IsLetter(gap.right) : right.IsDictionaryWord();
         if (left.IsDictionaryWord() && left.WordLength() > 1 && startsWord
-            && AnyOffers(left.Trailing(), ". , : ; ! ?"_symbols)) {
+            && AnyOffers(left.Trailing(), ". , : ; ! ?"_symbols))
             return GapDecision::Closed;
-        }
         const bool isWide = gap.Width() > (IsItalic(*gap.left.word) ? letterHeight_ / 2 : 3 * letterHeight_ / 5);
         const auto isUnspaced = [](const CContextVariant& reading) {
             return ThaiAndCjkLanguages().Has(reading.model->GetLanguageId());

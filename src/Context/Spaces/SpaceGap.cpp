@@ -20,11 +20,10 @@ bool CSpaceGap::IsSpace() const
 void CSpaceGap::Decide(bool isSpace)
 {
     VSK_ASSERT(IsInner());
-    if (IsInsideWord()) {
+    if (IsInsideWord())
         LaterLetter(*this).flags.Set(LetterFlag::SpaceBefore, isSpace);
-    } else {
+    else
         left.word->SetSpaceAfter(isSpace);
-    }
     decision = GapDecision::Closed;
 }
 

@@ -25,18 +25,16 @@ using CGaps = std::span<CSpaceGap>;
 template <class Visit>
 void ForEachInnerLetter(CGaps gaps, Visit visit)
 {
-    for (size_t index = 1; index + 2 < gaps.size(); ++index) {
+    for (size_t index = 1; index + 2 < gaps.size(); ++index)
         visit(gaps[index], gaps[index + 1]);
-    }
 }
 
 // A bullet that is not raised like a footnote mark.
 void DecideBulletGap(CSpaceGap& firstGap, int letterHeight)
 {
     if (BulletCharacters().Has(firstGap.left.Character()) && firstGap.Width() >= letterHeight / 3
-        && firstGap.left.Cell().Summary().descent >= -(letterHeight / 3)) {
+        && firstGap.left.Cell().Summary().descent >= -(letterHeight / 3))
         firstGap.Decide(true);
-    }
 }
 
 // A dash, a plus or an equals sign has spaces on both sides or on none.
@@ -46,15 +44,13 @@ void DecideIsolatedSigns(CGaps gaps, int letterHeight)
     for (size_t index = 0; index + 1 < gaps.size(); ++index) {
         CSpaceGap& before = gaps[index];
         CSpaceGap& after = gaps[index + 1];
-        if (!JoinSigns().Has(before.right.Character()) || !JoinSigns().Has(after.left.Character())) {
+        if (!JoinSigns().Has(before.right.Character()) || !JoinSigns().Has(after.left.Character()))
             continue;
-        }
         const bool followsStop = before.IsInner() && ", ."_symbols.Has(before.left.Character());
         const int narrower = std::min(before.Width(), after.Width());
         if (!after.IsInner()) {
-            if (!followsStop) {
+            if (!followsStop)
                 decideByWidth(before, before.Width());
-            }
         } else if (before.IsInner()
                    && std::abs(before.Width() - after.Width()) <= std::max(letterHeight / 7, narrower / 10)) {
             decideByWidth(before, narrower);
@@ -79,9 +75,8 @@ void DecideLeaderGaps(CGaps gaps, int letterHeight)
         if (gap.IsInner() && !gap.IsInsideWord()
             && (gap.left.word->flags | gap.right.word->flags).Has(WordFlag::DashWord)) {
             const int pitch = std::max(GetLeaderPitch(*gap.left.word), GetLeaderPitch(*gap.right.word));
-            if (gap.Width() < std::max(4 * pitch / 3, letterHeight)) {
+            if (gap.Width() < std::max(4 * pitch / 3, letterHeight))
                 gap.Decide(false);
-            }
         }
     }
 }
@@ -91,17 +86,15 @@ void MatchSignNeighbours(CSpaceGap& before, CSpaceGap& after)
 {
     const auto [narrower, wider] = std::minmax({ before.EffectiveWidth(), after.EffectiveWidth() });
     if (!"/ \\ = + - -- &"_symbols.Has(before.right.Character()) || before.IsSpace() == after.IsSpace()
-        || wider > 2 * narrower) {
+        || wider > 2 * narrower)
         return;
-    }
     const CSpaceThresholds thresholds = before.right.Cell().Line().SpaceThresholds();
     const auto isDoubtful = [&](const CSpaceGap& gap) {
         return gap.IsSpace() ? gap.Width() <= thresholds.upper : gap.EffectiveWidth() > thresholds.lower;
     };
     CSpaceGap& doubtful = isDoubtful(before) ? before : after;
-    if (isDoubtful(before) != isDoubtful(after) && !doubtful.IsClosed()) {
+    if (isDoubtful(before) != isDoubtful(after) && !doubtful.IsClosed())
         doubtful.Decide(!doubtful.IsSpace());
-    }
 }
 
 bool IsOneOf(const CContextVariant& reading, const CLanguageIdSet& languages,
@@ -117,9 +110,8 @@ bool IsOneOf(const CContextVariant& reading, const CLanguageIdSet& languages,
 void JoinContraction(CSpaceGap& before, CSpaceGap& after)
 {
     if (before.IsClosed() || after.IsClosed() || before.right.Character() != u'\''
-        || before.left.word == after.right.word) {
+        || before.left.word == after.right.word)
         return;
-    }
     const CContextVariant& head = before.left.Reading();
     const CContextVariant& tail = after.right.Reading();
     // Nothing but the apostrophe may lie between the two: as the punctuation of either, or as a word of its own.
@@ -179,9 +171,8 @@ void DecideOpenGaps(CGaps gaps, int letterHeight)
         } else if (gap.decision == GapDecision::Open) {
             const bool isWide = gap.EffectiveWidth() > limits.space;
             const bool isNarrow = !isWide && gap.Width() < limits.noSpace;
-            if (isWide || isNarrow || IsBeforeNumberSuffix(gap)) {
+            if (isWide || isNarrow || IsBeforeNumberSuffix(gap))
                 gap.Decide(!isNarrow);
-            }
         }
     }
 }
@@ -214,17 +205,14 @@ void CorrectProportionalText(std::span<CContextFragment* const> words, CLineGaps
 
 void CorrectSpaces(std::span<CContextFragment* const> words, Vsk::rational& linePitch)
 {
-    if (words.empty() || words.front()->Start().Cut().Line().Params().flags.Has(LineFlag::SinglePiece)) {
+    if (words.empty() || words.front()->Start().Cut().Line().Params().flags.Has(LineFlag::SinglePiece))
         return;
-    }
     const int letterHeight = words.front()->LetterHeight();
     CLineGaps gaps = CollectGaps(words, letterHeight);
-    if (gaps.firstLineCount < 3) {
+    if (gaps.firstLineCount < 3)
         return;
-    }
-    if (!CheckFixedPitchSpaces(gaps.FirstLine(), letterHeight, linePitch)) {
+    if (!CheckFixedPitchSpaces(gaps.FirstLine(), letterHeight, linePitch))
         CorrectProportionalText(words, gaps, letterHeight);
-    }
     ApplyClassPairRules(gaps.FirstLine(), letterHeight);
 }
 

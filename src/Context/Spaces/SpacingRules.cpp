@@ -34,18 +34,16 @@ void CSpacingVotes::Decide()
 {
     for (size_t index = 0; index < gaps_.size(); ++index) {
         const int majority = tallies_[index].space - tallies_[index].noSpace;
-        if (std::abs(majority) >= MinMajority && gaps_[index].IsInner()) {
+        if (std::abs(majority) >= MinMajority && gaps_[index].IsInner())
             gaps_[index].Decide(majority > 0);
-        }
     }
 }
 
 void ApplySpacingRules(std::initializer_list<const CSpacingRule*> rules, std::span<CSpaceGap> gaps)
 {
     CSpacingVotes votes(gaps);
-    for (const CSpacingRule* rule : rules) {
+    for (const CSpacingRule* rule : rules)
         rule->Apply(votes);
-    }
     votes.Decide();
 }
 

@@ -30,25 +30,22 @@ void CLetterEquivalence::AddCaseEquivalences(const Vsk::CUnicodeSet& letters, La
     for (const char16_t letter : letters) {
         if (!SpecialCharacters().Has(letter))
             AddEquivalence(letter, Unicode::UnknownSymbol);
-        for (const char16_t other : letters) {
+        for (const char16_t other : letters)
             if (std::ranges::any_of(Unicode::AllSymbolPositions, [&](Unicode::SymbolPosition position) {
                     return Unicode::AreCaseInsensitiveEqual(letter, other, language, position);
                 }))
                 AddEquivalence(letter, other);
-        }
-        for (const std::u16string& form : GetWrittenForms(letter, language)) {
+        for (const std::u16string& form : GetWrittenForms(letter, language))
             if (form.size() == 1 && letters.Has(form[0]))
                 AddEquivalence(letter, form[0]);
-        }
     }
 }
 
 void CLetterEquivalence::JoinAll(const Vsk::CUnicodeSet& letters)
 {
-    for (const char16_t letter : letters) {
+    for (const char16_t letter : letters)
         for (const char16_t other : letters)
             AddEquivalence(letter, other);
-    }
 }
 
 Vsk::CUnicodeSet CLetterEquivalence::GetClass(char16_t letter) const
@@ -112,10 +109,9 @@ CodeRelation BuildSubstitutionRelation(const CLetterEquivalence& equivalence, co
 std::vector<std::u16string> GetWrittenForms(char16_t letter, LanguageId language)
 {
     std::vector<std::u16string> forms;
-    for (const Unicode::SymbolPosition position : Unicode::AllSymbolPositions) {
+    for (const Unicode::SymbolPosition position : Unicode::AllSymbolPositions)
         for (const Unicode::Conversions conversions : Unicode::GetAllConversions())
             forms.push_back(Unicode::ConvertLetter(letter, language, conversions, position));
-    }
     return forms;
 }
 

@@ -35,10 +35,9 @@ void CTrigrammChecker::LoadCharacterClasses(const CMappedBase32& storage, const 
     characterClasses_ = storage.GetRecord(header_.characterClasses, 0x10000);
     Vsk::Check(characterClasses_[0] == 0 && std::ranges::max(characterClasses_) < header_.classCount,
                ERR_KS_TRIGRAMMS_INVALID_FILE, name);
-    for (size_t character = 0; character < characterClasses_.size(); ++character) {
+    for (size_t character = 0; character < characterClasses_.size(); ++character)
         if (characterClasses_[character] != 0)
             alphabet_.Add(static_cast<char16_t>(character));
-    }
 }
 
 void CTrigrammChecker::LoadGraphemeStrings(const CMappedBase32& storage, const std::string& name)

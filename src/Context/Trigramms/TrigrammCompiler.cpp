@@ -19,10 +19,9 @@ Vsk::CUnicodeSet CloseUnderConversions(Vsk::CUnicodeSet letters, LanguageId lang
 {
     for (Vsk::CUnicodeSet before; before != letters;) {
         before = letters;
-        for (const char16_t letter : before) {
+        for (const char16_t letter : before)
             for (const std::u16string& form : GetWrittenForms(letter, language))
                 letters.Add(form);
-        }
     }
     return letters;
 }
@@ -81,10 +80,9 @@ void CTrigrammCompiler::BuildGraphemeStrings()
 
 LetterCode CTrigrammCompiler::FindOrAddSubstitute(const CodeSet& codes)
 {
-    for (LetterCode code = 1; code < counter_.GetCount(); ++code) {
+    for (LetterCode code = 1; code < counter_.GetCount(); ++code)
         if (codes.count() == 1 ? codes[code] : codes == substitutions_[code])
             return code;
-    }
     const LetterCode code = counter_.Allocate();
     substitutions_[code] = codes;
     return code;
@@ -92,10 +90,9 @@ LetterCode CTrigrammCompiler::FindOrAddSubstitute(const CodeSet& codes)
 
 void CTrigrammCompiler::BuildTables()
 {
-    for (int place = 0; place < TrigrammPlaceCount; ++place) {
+    for (int place = 0; place < TrigrammPlaceCount; ++place)
         for (const std::u16string& trigram : trigrams_[place])
             tables_[place].AddTrigramms(codes_.Encode(trigram));
-    }
     Table(Inner).Merge(Table(First));
     Table(Inner).Merge(Table(Last));
     AddSeparatorTrigrams();

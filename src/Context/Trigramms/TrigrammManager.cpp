@@ -55,20 +55,18 @@ const CTrigrammChecker* GetCheckerForLanguage(const CBaseLanguage& language)
 {
     std::vector<LanguageId> standard;
     for (const CDictionaryDescription& dictionary :
-         Morphology::GetDictionaryDescriptions(language.id, language.dictionaries)) {
+         Morphology::GetDictionaryDescriptions(language.id, language.dictionaries))
         if (dictionary.type == DictionaryType::Standard)
             standard.push_back(dictionary.languageId);
-    }
     return language.ignorableLetters.IsEmpty() && standard.size() == 1 ? &GetChecker(standard.front()) : nullptr;
 }
 
 void PrepareAllLanguages()
 {
-    for (const LanguageId language : Languages::GetValidIds()) {
+    for (const LanguageId language : Languages::GetValidIds())
         if (Morphology::HasDictionary(language) && !CjkLanguages().Has(language)
             && !VietnameseLanguages().Has(language))
             GetChecker(language);
-    }
 }
 
 } // namespace Kestrel::TrigrammManager

@@ -101,10 +101,9 @@ bool CTrigrammProcessor::IsKnown(int start, TrigrammPlace place) const
 // Narrows an ambiguous letter by the trigram that begins at `start`, provided that its other letters are settled.
 void CTrigrammProcessor::Resolve(int index, int start)
 {
-    for (int i = start; i < start + TrigramLength; ++i) {
+    for (int i = start; i < start + TrigramLength; ++i)
         if (IsAmbiguous(i) != (i == index))
             return;
-    }
     CEntry& entry = entries_[index];
     std::u16string fitting;
     for (const char16_t c : entry.letter->alternatives) {

@@ -14,10 +14,9 @@ void CTrigrammTable::AddClassTrigramms(const CodeSet& first, const CodeSet& seco
 {
     VSK_ASSERT(!(first | second | third)[0]);
     for (int a = 0; a < LetterCodeLimit; ++a) {
-        for (int b = 0; b < LetterCodeLimit; ++b) {
+        for (int b = 0; b < LetterCodeLimit; ++b)
             if (first[a] && second[b])
                 Row(a, b) |= third;
-        }
     }
 }
 
@@ -30,10 +29,9 @@ void CTrigrammTable::Merge(const CTrigrammTable& other)
 void CTrigrammTable::AddRepresentations(const CLetterToReprTable& codes, LanguageId language)
 {
     for (const char16_t letter : codes.Letters()) {
-        for (const std::u16string& form : GetWrittenForms(letter, language)) {
+        for (const std::u16string& form : GetWrittenForms(letter, language))
             if (form.size() > 1)
                 SubstituteRepresentation(codes[letter], codes.Encode(form));
-        }
     }
 }
 
@@ -54,10 +52,9 @@ void CTrigrammTable::SubstituteRepresentation(LetterCode code, const std::string
 void CTrigrammTable::InheritCodes(const CodeRelation& relation)
 {
     for (int heir = 0; heir < LetterCodeLimit; ++heir) {
-        for (int source = 0; source < LetterCodeLimit; ++source) {
+        for (int source = 0; source < LetterCodeLimit; ++source)
             if (heir != source && relation[heir][source])
                 Inherit(heir, source);
-        }
     }
 }
 
@@ -67,10 +64,9 @@ void CTrigrammTable::Inherit(int heir, int source)
         Row(heir, other) |= Row(source, other);
     for (int other = 0; other < LetterCodeLimit; ++other)
         Row(other, heir) |= Row(other, source);
-    for (CodeSet& row : rows_) {
+    for (CodeSet& row : rows_)
         if (row[source])
             row.set(heir);
-    }
 }
 
 bool CTrigrammTable::AreCodesEquivalent(int one, int other) const
@@ -78,10 +74,9 @@ bool CTrigrammTable::AreCodesEquivalent(int one, int other) const
     for (int a = 0; a < LetterCodeLimit; ++a) {
         if (Row(one, a) != Row(other, a) || Row(a, one) != Row(a, other))
             return false;
-        for (int b = 0; b < LetterCodeLimit; ++b) {
+        for (int b = 0; b < LetterCodeLimit; ++b)
             if (Has(a, b, one) != Has(a, b, other))
                 return false;
-        }
     }
     return true;
 }

@@ -21,10 +21,9 @@ template <class Predicate>
 GridId ResolveStems(const CPathStep& step, Predicate fits)
 {
     if (StemRunGrids().Has(step.grapheme)) {
-        for (const CRecVariant& variant : step.cell->result) {
+        for (const CRecVariant& variant : step.cell->result)
             if (variant.dominatedMark != 0 && fits(variant.grid))
                 return variant.grid;
-        }
     }
     return step.grapheme;
 }
@@ -63,11 +62,10 @@ void FilterAlternatives(CContextVariant& variant, int index, bool exactOnly, boo
                                    [&](char16_t form) { return letter.Offers(form) && passes(form); });
     };
     std::u16string kept;
-    for (const char16_t c : letter.alternatives) {
+    for (const char16_t c : letter.alternatives)
         if (passes(c) || (allowCe && letter.grapheme == "C"_grid && CharacterSets::SmallE().Has(c))
             || (!exactOnly && passesInOtherCase(c)))
             kept += c;
-    }
     if (!kept.empty())
         letter.alternatives = std::move(kept);
 }
@@ -77,10 +75,9 @@ int CompareLetters(const CLetter& x, const CLetter& y)
     for (const int difference :
          { y.cell->StartCut().number - x.cell->StartCut().number, y.cell->SerialNumber() - x.cell->SerialNumber(),
            y.grapheme - x.grapheme, y.variantIndex - x.variantIndex, y.alternatives.compare(x.alternatives),
-           y.language - x.language, y.flags.ToWord() - x.flags.ToWord() }) {
+           y.language - x.language, y.flags.ToWord() - x.flags.ToWord() })
         if (difference != 0)
             return difference;
-    }
     return 0;
 }
 
@@ -106,9 +103,11 @@ int BlendLengthWeight(int modelWeight, int letterCount, int percent)
 
 bool IsProperTranslation(const CTranslationTable& table, GridId grapheme, char16_t c, bool isSmallCaps)
 {
-    return std::ranges::any_of(table.GetTranslations(grapheme), [&](const CTranslation& translation) {
-        return translation.IsProper() && translation.ServesCase(isSmallCaps) && translation.Holds(c);
-    });
+    return std::ranges::any_of(
+        table.GetTranslations(grapheme),
+        [&](const CTranslation& translation) {
+            return translation.IsProper() && translation.ServesCase(isSmallCaps) && translation.Holds(c);
+        });
 }
 
 bool IsTranslationOfOtherAccent(const CTranslationTable& table, GridId grapheme, char16_t c, bool isSmallCaps)
@@ -142,12 +141,14 @@ char16_t CLetter::Character() const
 
 void CLetter::RestrictTo(const Vsk::CUnicodeSet& set)
 {
-    std::erase_if(alternatives, [&](char16_t c) { return !set.Has(c); });
+    std::erase_if(
+        alternatives, [&](char16_t c) { return !set.Has(c); });
 }
 
 void CLetter::Remove(const Vsk::CUnicodeSet& set)
 {
-    std::erase_if(alternatives, [&](char16_t c) { return set.Has(c); });
+    std::erase_if(
+        alternatives, [&](char16_t c) { return set.Has(c); });
 }
 
 std::optional<CContextVariant> CContextVariant::CreateFromCells(std::span<const CPathStep> path,
@@ -165,10 +166,9 @@ std::optional<CContextVariant> CContextVariant::CreateFromCells(std::span<const 
             return std::nullopt;
         for (int position = 0; position < length; ++position) {
             CLetter& letter = variant.letters.emplace_back(blank);
-            for (const CTranslation& translation : table.GetTranslations(blank.Chosen().grid)) {
+            for (const CTranslation& translation : table.GetTranslations(blank.Chosen().grid))
                 if (translation.ServesTextStyle(usage) && !letter.Offers(translation.text[position]))
                     letter.alternatives += translation.text[position];
-            }
             if (letter.alternatives.empty())
                 return std::nullopt;
         }
@@ -223,7 +223,8 @@ int CContextVariant::NextGroup(int index) const
 
 bool CContextVariant::Offers(char16_t c) const
 {
-    return std::ranges::any_of(letters, [c](const CLetter& letter) { return letter.Offers(c); });
+    return std::ranges::any_of(
+        letters, [c](const CLetter& letter) { return letter.Offers(c); });
 }
 
 bool CContextVariant::HasAmbiguousLetter() const
@@ -262,10 +263,9 @@ char16_t CContextVariant::FindCommonCharacter(int from, int to, const Vsk::CUnic
 {
     if (from == to)
         return set.IsEmpty() ? 0 : *set.begin();
-    for (const char16_t c : letters[from].alternatives) {
+    for (const char16_t c : letters[from].alternatives)
         if (set.Has(c) && AllOffer(Letters(from + 1, to), c))
             return c;
-    }
     return 0;
 }
 
@@ -280,8 +280,8 @@ void CContextVariant::FilterLetterAlternatives(int index, bool exactOnly, bool a
 void CContextVariant::FilterLetterAlternativesByLeftContext(int index, const CLeftContextTranslationsTable& table,
                                                             bool exactOnly, bool allowCe)
 {
-    FilterAlternatives(*this, index, exactOnly, allowCe,
-                       [&](char16_t c) { return !table.IsContradicted(index, *this, c); });
+    FilterAlternatives(
+        *this, index, exactOnly, allowCe, [&](char16_t c) { return !table.IsContradicted(index, *this, c); });
 }
 
 int CContextVariant::Compare(const CContextVariant& x, const CContextVariant& y)
@@ -296,24 +296,21 @@ int CContextVariant::Compare(const CContextVariant& x, const CContextVariant& y)
            y.LetterCount() - x.LetterCount(), y.wordStart - x.wordStart, y.wordEnd - x.wordEnd,
            onlyX(ReadingFlag::DictionaryWord), x.sourceTag - y.sourceTag, -onlyX(ReadingFlag::IrregularWord),
            -onlyX(ReadingFlag::SplitAtSpace), -onlyX(ReadingFlag::AlternateCase), -onlyX(ReadingFlag::OldStyleDigits),
-           onlyX(ReadingFlag::Abbreviation), onlyX(ReadingFlag::MarkedDictionaryWord) }) {
+           onlyX(ReadingFlag::Abbreviation), onlyX(ReadingFlag::MarkedDictionaryWord) })
         if (difference != 0)
             return difference;
-    }
-    for (int i = 0; i < x.LetterCount(); ++i) {
+    for (int i = 0; i < x.LetterCount(); ++i)
         if (const int difference = CompareLetters(x.letters[i], y.letters[i]))
             return difference;
-    }
     return 0;
 }
 
 void DropSuspiciousReadings(CVariantList& variants, bool sparesWords)
 {
     std::optional<int> fewestUnknown;
-    for (const CContextVariant& variant : variants) {
+    for (const CContextVariant& variant : variants)
         if (!variant.Has(ReadingFlag::Suspicious))
             fewestUnknown = std::min(variant.unknownCount, fewestUnknown.value_or(variant.unknownCount));
-    }
     if (!fewestUnknown)
         return;
     std::erase_if(variants, [&](const CContextVariant& variant) {

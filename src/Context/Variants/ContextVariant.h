@@ -143,12 +143,14 @@ public:
         bool Offers(char16_t c) const { return alternatives.find(c) != std::u16string::npos; }
         bool Offers(const Vsk::CUnicodeSet& set) const
         {
-            return std::ranges::any_of(alternatives, [&](char16_t c) { return set.Has(c); });
+            return std::ranges::any_of(
+                alternatives, [&](char16_t c) { return set.Has(c); });
         }
         bool IsOnly(char16_t c) const { return alternatives.find_first_not_of(c) == std::u16string::npos; }
         bool IsConfinedTo(const Vsk::CUnicodeSet& set) const
         {
-            return std::ranges::all_of(alternatives, [&](char16_t c) { return set.Has(c); });
+            return std::ranges::all_of(
+                alternatives, [&](char16_t c) { return set.Has(c); });
         }
         // Both may leave the letter without alternatives.
         void RestrictTo(const Vsk::CUnicodeSet& set);
@@ -249,18 +251,21 @@ void DropSuspiciousReadings(CVariantList& variants, bool sparesWords);
 template <class What>
 bool AnyOffers(std::span<const CLetter> letters, const What& what)
 {
-    return std::ranges::any_of(letters, [&](const CLetter& letter) { return letter.Offers(what); });
+    return std::ranges::any_of(
+        letters, [&](const CLetter& letter) { return letter.Offers(what); });
 }
 
 template <class What>
 bool AllOffer(std::span<const CLetter> letters, const What& what)
 {
-    return std::ranges::all_of(letters, [&](const CLetter& letter) { return letter.Offers(what); });
+    return std::ranges::all_of(
+        letters, [&](const CLetter& letter) { return letter.Offers(what); });
 }
 
 inline bool AllConfinedTo(std::span<const CLetter> letters, const Vsk::CUnicodeSet& set)
 {
-    return std::ranges::all_of(letters, [&](const CLetter& letter) { return letter.IsConfinedTo(set); });
+    return std::ranges::all_of(
+        letters, [&](const CLetter& letter) { return letter.IsConfinedTo(set); });
 }
 
 // The sum of `value` over the letters, a ligature counting once.
@@ -268,10 +273,9 @@ template <class Value>
 int SumOverCells(std::span<const CLetter> letters, Value value)
 {
     int sum = 0;
-    for (size_t i = 0; i < letters.size(); ++i) {
+    for (size_t i = 0; i < letters.size(); ++i)
         if (i == 0 || letters[i].cell != letters[i - 1].cell)
             sum += value(letters[i]);
-    }
     return sum;
 }
 

@@ -13,10 +13,9 @@ const Vsk::CUnicodeSet& LetterCaseSet(CaseMask mask)
                                 &LettersSets::UppercaseLetters(), &LettersSets::TitlecaseLetters() };
         std::array<Vsk::CUnicodeSet, 1 << cases.size()> unions;
         for (size_t members = 0; members < unions.size(); ++members) {
-            for (size_t bit = 0; bit < cases.size(); ++bit) {
+            for (size_t bit = 0; bit < cases.size(); ++bit)
                 if (members >> bit & 1)
                     unions[members] |= *cases[bit];
-            }
         }
         return unions;
     }();

@@ -79,10 +79,9 @@ std::string DescribeReading(const CContextVariant& variant)
         Vsk::Format("%s  %d = letters %d + length %d + rules %d; path %d, %s, %s", DescribeLetters(variant).c_str(),
                     variant.Score(), variant.estimate, variant.lengthWeight, variant.bonus, variant.ordinal,
                     model->second, std::string(Languages::GetName(variant.model->GetLanguageId())).c_str());
-    for (const auto& [flag, name] : FlagNames) {
+    for (const auto& [flag, name] : FlagNames)
         if (variant.Has(flag))
             text += std::string(", ") + name;
-    }
     return text;
 }
 
@@ -113,10 +112,9 @@ void LogWord(const CContextFragment& word)
     std::string text =
         Vsk::Format("word \"%s\", small letters %d high\n",
                     word.variants.empty() ? "" : Vsk::ToUtf8(word.Best().Text()).c_str(), word.LetterHeight());
-    for (const CImageSplitter* cut : word.Cuts().subspan(word.startCut, word.endCut - word.startCut)) {
+    for (const CImageSplitter* cut : word.Cuts().subspan(word.startCut, word.endCut - word.startCut))
         for (const CImageRecognizer& cell : cut->Cells())
             text += "    " + DescribeCell(cell) + '\n';
-    }
     for (const CContextVariant& variant : word.variants)
         text += "  " + DescribeReading(variant) + '\n';
     std::fputs(text.c_str(), stderr);

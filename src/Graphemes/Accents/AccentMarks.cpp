@@ -73,14 +73,12 @@ std::vector<CAccentMark> BuildMarks()
             { GetGridByName(name), static_cast<AccentKind>(static_cast<size_t>(FirstThaiAbove) + marks.size()) });
     };
     std::ranges::for_each(Vsk::Split(ThaiMarks), addThai);
-    for (const std::string_view vowel : Vsk::Split(ThaiVowels)) {
+    for (const std::string_view vowel : Vsk::Split(ThaiVowels))
         for (const std::string_view tone : Vsk::Split(ThaiTones))
             addThai(std::string(vowel).append(tone));
-    }
-    for (const KindRow& row : Kinds) {
+    for (const KindRow& row : Kinds)
         if (IsSeparableAccent(row.kind))
             marks.push_back({ GetGridByName(row.mark), row.kind });
-    }
     std::ranges::sort(marks, {}, [](const CAccentMark& mark) { return std::pair(mark.mark, mark.kind); });
     return marks;
 }

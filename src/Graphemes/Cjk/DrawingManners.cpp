@@ -25,10 +25,9 @@ const Row& RowOf(int manner)
 
 std::optional<int> FindManner(std::string_view name)
 {
-    for (int manner = 0; manner < Count; ++manner) {
+    for (int manner = 0; manner < Count; ++manner)
         if (Rows[manner].name == name)
             return manner;
-    }
     return std::nullopt;
 }
 

@@ -64,10 +64,9 @@ char16_t ComposeSyllable(std::u16string_view jamo)
 // Where the first syllable that begins at or after the position does: at the consonant before its vowel.
 size_t FindSyllableStart(std::u16string_view jamo, size_t from)
 {
-    for (size_t i = from + 1; i < jamo.size(); ++i) {
+    for (size_t i = from + 1; i < jamo.size(); ++i)
         if (IsVowel(jamo[i]))
             return i - 1;
-    }
     return jamo.size();
 }
 
@@ -159,10 +158,9 @@ std::u16string GetSyllableParts(char16_t symbol, bool vertical)
 CGridArray GetSyllablePartGraphemes(GridId grid, bool vertical)
 {
     CGridArray parts;
-    if (IsSyllable(grid - FirstCharacterGrid)) {
+    if (IsSyllable(grid - FirstCharacterGrid))
         for (const char16_t part : GetSyllableParts(static_cast<char16_t>(grid - FirstCharacterGrid), vertical))
             parts.push_back(ToGrapheme(part));
-    }
     return parts;
 }
 
@@ -195,10 +193,9 @@ GridId MergeKoreanGraphemes(GridId first, GridId second, bool vertical)
         return NoGrid;
     if (vertical)
         return ToGrapheme(ComposeSyllable(jamo + added));
-    for (const Composite& vowel : Composites) {
+    for (const Composite& vowel : Composites)
         if (vowel.left == jamo[1] && vowel.right == added)
             return ToGrapheme(ComposeJamoPair(jamo[0], vowel.whole));
-    }
     return NoGrid;
 }
 

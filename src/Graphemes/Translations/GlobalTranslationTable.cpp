@@ -50,11 +50,13 @@ void AddLanguageHabits(CTranslationTable& table)
         translation.languages = &"Estonian"_languages;
     });
     for (const GridId mark : { "!"_grid, ":"_grid }) {
-        Borrow(table, mark, u"!:", mark, [](CTranslation& translation) {
-            translation.geometry = &HebrewMarkGeometry;
-            translation.textStyles = NormalTextStyle;
-            translation.languages = &"Hebrew"_languages;
-        });
+        Borrow(
+            table, mark, u"!:", mark,
+            [](CTranslation& translation) {
+                translation.geometry = &HebrewMarkGeometry;
+                translation.textStyles = NormalTextStyle;
+                translation.languages = &"Hebrew"_languages;
+            });
     }
 }
 
@@ -83,10 +85,9 @@ struct UserGraphemeWatchers {
 
     void Notify()
     {
-        if (openUpdates == 0 && std::exchange(hasNews, false)) {
+        if (openUpdates == 0 && std::exchange(hasNews, false))
             for (size_t i = 0; i < callbacks.size(); ++i)
                 callbacks[i]->OnUserGraphemesChanged();
-        }
     }
 };
 
@@ -106,10 +107,9 @@ const CTranslationTable& GetGlobalTranslationTable()
 
 void AddCharacterGraphemes(const Vsk::CUnicodeSet& characters)
 {
-    for (const char16_t character : characters) {
+    for (const char16_t character : characters)
         if (const GridId grid = FirstCharacterGrid + character; IsValidGrid(grid))
             Table().AddTranslation(grid, { { &character, 1 }, TranslationFlag::NormalCase });
-    }
 }
 
 GridId AddUserGrapheme(std::u16string_view text)

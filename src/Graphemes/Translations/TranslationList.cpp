@@ -118,12 +118,11 @@ CGeometryRecord AdjustGeometryForAccent(CGeometryRecord geometry, AccentKind acc
 // A small capital has the shape of a capital and the height of a small letter.
 CGeometryRecord ShrinkToSmallCapital(CGeometryRecord geometry)
 {
-    for (CGeometryDescription* top : { &geometry.top, &geometry.alternativeTop }) {
+    for (CGeometryDescription* top : { &geometry.top, &geometry.alternativeTop })
         if (*top == CapitalTop)
             *top = SmallTop;
         else if (*top == AccentedCapitalTop)
             *top = AccentedSmallTop;
-    }
     return geometry;
 }
 
@@ -274,10 +273,9 @@ std::vector<CGridTranslation> CTranslationListBuilder::SortAndMerge()
     });
 
     auto keptEnd = records_.begin();
-    for (const CGridTranslation& record : records_) {
+    for (const CGridTranslation& record : records_)
         if (keptEnd == records_.begin() || !Absorb(keptEnd[-1], record))
             *keptEnd++ = record;
-    }
     records_.erase(keptEnd, records_.end());
     return std::move(records_);
 }

@@ -30,10 +30,9 @@ const CGeometryRecord* GetOldStyleDigitGeometry(char16_t digit)
 void RemoveRepeats(CGeometryList& list)
 {
     auto keptEnd = list.begin();
-    for (const CGeometryRecord* geometry : list) {
+    for (const CGeometryRecord* geometry : list)
         if (std::find(list.begin(), keptEnd, geometry) == keptEnd)
             *keptEnd++ = geometry;
-    }
     list.erase(keptEnd, list.end());
 }
 
@@ -43,10 +42,9 @@ CTranslationTable::CTranslationTable(const CTranslationTable& source, const ITra
 {
     for (const GridId grid : source.Graphemes()) {
         const size_t first = translations_.size();
-        for (const CTranslation& translation : source.GetTranslations(grid)) {
+        for (const CTranslation& translation : source.GetTranslations(grid))
             if (filter.Accept(grid, translation))
                 translations_.push_back(translation);
-        }
         if (translations_.size() > first) {
             entries_.GetOrCreate(grid) = { static_cast<uint32_t>(first),
                                            static_cast<uint16_t>(translations_.size() - first),
@@ -115,10 +113,9 @@ void CTranslationTable::CollectGeometries(CGeometryList& list, GridId grid, char
         list.push_back(GetOldStyleDigitGeometry(symbol));
     } else {
         const size_t sizeBefore = list.size();
-        for (const CTranslation& translation : GetTranslations(grid)) {
+        for (const CTranslation& translation : GetTranslations(grid))
             if (translation.Holds(symbol) && translation.ServesCase(alternateCase))
                 list.push_back(translation.geometry);
-        }
         VSK_ASSERT(list.size() > sizeBefore);
     }
 }
@@ -134,10 +131,9 @@ void CTranslationTable::CollectTextGeometries(CGeometryList& list, std::u16strin
 void CTranslationTable::CollectGeometriesInSet(CGeometryList& list, GridId grid, const Vsk::CUnicodeSet& characters,
                                                bool alternateCase) const
 {
-    for (const CTranslation& translation : GetTranslations(grid)) {
+    for (const CTranslation& translation : GetTranslations(grid))
         if (translation.ServesCase(alternateCase) && translation.LiesIn(characters))
             list.push_back(translation.geometry);
-    }
     RemoveRepeats(list);
 }
 
@@ -147,10 +143,9 @@ void CTranslationTable::CollectCharacterGeometries(CGeometryList& list, const CG
     for (const GridId grid : grids) {
         if (GetTextLength(grid) != 1)
             continue;
-        for (const CTranslation& translation : GetTranslations(grid)) {
+        for (const CTranslation& translation : GetTranslations(grid))
             if (translation.text[0] == symbol && translation.ServesCase(alternateCase))
                 list.push_back(translation.geometry);
-        }
     }
     RemoveRepeats(list);
 }
@@ -158,11 +153,10 @@ void CTranslationTable::CollectCharacterGeometries(CGeometryList& list, const CG
 CGridSet CTranslationTable::CollectGridsForCharacters(const Vsk::CUnicodeSet& characters) const
 {
     CGridSet grids;
-    for (const GridId grid : Graphemes()) {
+    for (const GridId grid : Graphemes())
         if (std::ranges::any_of(GetTranslations(grid),
                                 [&](const CTranslation& translation) { return characters.HasOneOf(translation.text); }))
             grids.Add(grid);
-    }
     return grids;
 }
 

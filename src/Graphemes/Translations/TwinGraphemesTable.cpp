@@ -66,23 +66,20 @@ std::optional<int> FindTwinThreshold(const CTranslationTable& table, GridId grid
 CTwinGraphemesTable::CTwinGraphemesTable(const CTranslationTable& source)
 {
     std::unordered_map<std::u16string_view, CGridArray> readers;
-    for (const GridId grid : source.Graphemes()) {
+    for (const GridId grid : source.Graphemes())
         for (const CTranslation& translation : source.GetTranslations(grid))
             readers[translation.text].push_back(grid);
-    }
     CGridSet candidates;
     for (const GridId grid : source.Graphemes()) {
         candidates.Clear();
         for (const CTranslation& translation : source.GetTranslations(grid)) {
-            for (const GridId other : readers[translation.text]) {
+            for (const GridId other : readers[translation.text])
                 if (other != grid)
                     candidates.Add(other);
-            }
         }
-        for (const GridId twin : candidates) {
+        for (const GridId twin : candidates)
             if (const std::optional<int> threshold = FindTwinThreshold(source, grid, twin))
                 twins_.GetOrCreate(grid).push_back({ twin, static_cast<int16_t>(*threshold) });
-        }
     }
 }
 

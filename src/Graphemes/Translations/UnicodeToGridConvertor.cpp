@@ -12,10 +12,9 @@ CUnicodeToGridConvertor::CUnicodeToGridConvertor()
     AddCharacterGraphemes(CjkScriptChars());
     const CTranslationTable& table = GetGlobalTranslationTable();
     for (const GridId grid : table.Graphemes()) {
-        for (const CTranslation& translation : table.GetTranslations(grid)) {
+        for (const CTranslation& translation : table.GetTranslations(grid))
             if (translation.IsProper() && translation.text.size() == 1)
                 AddMapping(translation.text[0], grid);
-        }
     }
 }
 

@@ -12,17 +12,14 @@ int CompareEstimates(const CFragmentHypothesis& candidate, const CFragmentHypoth
 
 int CompareHypotheses(const CFragmentHypothesis& candidate, const CFragmentHypothesis& best)
 {
-    if (const int verdict = CompareFatalFaults(candidate, best); verdict != 0) {
+    if (const int verdict = CompareFatalFaults(candidate, best); verdict != 0)
         return verdict;
-    }
     int sum = CompareWholes(candidate, best);
     const std::vector<CSegment> segments = AlignWords(candidate.CollectWords(), best.CollectWords());
-    for (const CDivision& division : FindDivisions(segments)) {
+    for (const CDivision& division : FindDivisions(segments))
         sum += CompareDivision(division);
-    }
-    for (const CSegment& difference : FindDifferences(segments)) {
+    for (const CSegment& difference : FindDifferences(segments))
         sum += CompareDifference(difference, candidate, best);
-    }
     return sum;
 }
 

@@ -44,9 +44,8 @@ int CompareBaseLine(const CHypothesis& a, const CHypothesis& b)
 int GetSlantChangePenalty(const CHypothesis& hypothesis)
 {
     const bool wasSlanted = hypothesis.InitialLeftContext().isLastWinnerSlanted;
-    if (SlantOf(hypothesis) == ReadSlanted) {
+    if (SlantOf(hypothesis) == ReadSlanted)
         return wasSlanted ? 0 : ItalicStartCost;
-    }
     return SlantOf(hypothesis) == ReadUpright && wasSlanted ? ItalicEndCost : 0;
 }
 
@@ -54,9 +53,8 @@ int CompareItalic(const CHypothesis& a, const CHypothesis& b)
 {
     constexpr HypothesisKinds Plain{ HypothesisKind::Normal, HypothesisKind::Italic };
     const int lead = std::clamp(a.Estimate().secondaryAverage - b.Estimate().secondaryAverage, -1, 1);
-    if (!Plain.Has(a.Kind()) || !Plain.Has(b.Kind())) {
+    if (!Plain.Has(a.Kind()) || !Plain.Has(b.Kind()))
         return lead;
-    }
     return SlantOf(a) == SlantOf(b) ? 0 : lead - GetSlantChangePenalty(a) + GetSlantChangePenalty(b);
 }
 
@@ -85,14 +83,12 @@ int GetSpelledBonus(const CHypothesis& hypothesis, int length)
     constexpr int LongWord = 5;
     static constexpr int Confirmed[LongWord + 1] = { 0, 0, 5, 10, 15, 30 };
     static constexpr int InDictionary[LongWord + 1] = { 0, 0, 0, 5, 7, 10 };
-    if (!IsLegible(hypothesis)) {
+    if (!IsLegible(hypothesis))
         return 0;
-    }
     const CReadingEstimate& estimate = hypothesis.Estimate();
     const int index = std::min(length, LongWord);
-    if (estimate.IsFullyConfirmed()) {
+    if (estimate.IsFullyConfirmed())
         return Confirmed[index];
-    }
     return estimate.confirmationAverage == PartlyConfirmed && estimate.Has(AllInDictionary) ? InDictionary[index] : 0;
 }
 
@@ -116,19 +112,15 @@ int GetStylePenalty(const CHypothesis& hypothesis)
 {
     constexpr int MaxChanceVotes = 3;
     const CWordCounters& votes = hypothesis.Estimate().counters;
-    if (votes.uprightLetters + votes.italicLetters <= MaxChanceVotes && votes.lettersDecidedByPage == 0) {
+    if (votes.uprightLetters + votes.italicLetters <= MaxChanceVotes && votes.lettersDecidedByPage == 0)
         return 0;
-    }
-    if (SlantOf(hypothesis) == ReadUpright) {
+    if (SlantOf(hypothesis) == ReadUpright)
         return votes.Class() == ItalicClass::Italic ? WrongStyleCost : OddSlantLetterCost * votes.italicLetters;
-    }
-    if (SlantOf(hypothesis) == ReadSlanted) {
+    if (SlantOf(hypothesis) == ReadSlanted)
         return votes.Class() == ItalicClass::Upright ? WrongStyleCost : OddSlantLetterCost * votes.uprightLetters;
-    }
     int sum = 0;
-    for (const CNormalHypothesis* member : hypothesis.Readings()) {
+    for (const CNormalHypothesis* member : hypothesis.Readings())
         sum += GetStylePenalty(*member);
-    }
     return sum;
 }
 
@@ -141,38 +133,36 @@ int CompareSyncToStyle(const CHypothesis& a, const CHypothesis& b)
 int CompareStretch(const CHypothesis& a, const CHypothesis& b)
 {
     constexpr HypothesisKinds Stretched{ HypothesisKind::NarrowText, HypothesisKind::WideText };
-    if (a.Estimate().confirmationAverage != NotConfirmed || b.Estimate().confirmationAverage != NotConfirmed) {
+    if (a.Estimate().confirmationAverage != NotConfirmed || b.Estimate().confirmationAverage != NotConfirmed)
         return 0;
-    }
     return Stretched.Has(a.Kind()) ? -VainStretchCost : (Stretched.Has(b.Kind()) ? VainStretchCost : 0);
 }
 
 // What one word gains against the several that the other side has made of it.
 int GetOneWordLead(const CWordList& one, const CWordList& several)
 {
-    if (one.size() != 1 || several.size() < 2) {
+    if (one.size() != 1 || several.size() < 2)
         return 0;
-    }
     int convincing = 0;
     int doubtful = 0;
-    for (const CContextFragment* word : several) {
+    for (const CContextFragment* word : several)
         (word->flags.Has(WordFlag::Joinable) ? convincing : doubtful) += word->Best().WordLength();
-    }
     const int length = one.front()->Best().WordLength();
-    if (one.front()->flags.Has(WordFlag::Joinable)) {
+    if (one.front()->flags.Has(WordFlag::Joinable))
         return 3 * doubtful > length ? 3 * doubtful : 0;
-    }
     return convincing >= length ? -2 * convincing : 0;
 }
 
 // A raised number belongs after a word, not before one.
 int CountMisplacedSuperscripts(const CWordList& words)
 {
-    return std::ranges::count_if(words, [](const CContextFragment* word) {
-        return word->Best().model->Is(ModelClass::Number)
-               && word->CountSuperscriptLetters() == word->Best().LetterCount()
-               && !word->flags.Has(WordFlag::StartsLine) && word->IsGluedToNext();
-    });
+    return std::ranges::count_if(
+        words,
+        [](const CContextFragment* word) {
+            return word->Best().model->Is(ModelClass::Number)
+                   && word->CountSuperscriptLetters() == word->Best().LetterCount()
+                   && !word->flags.Has(WordFlag::StartsLine) && word->IsGluedToNext();
+        });
 }
 
 } // namespace
@@ -180,9 +170,8 @@ int CountMisplacedSuperscripts(const CWordList& words)
 int CompareFatalFaults(const CHypothesis& a, const CHypothesis& b)
 {
     const auto lead = [&](EstimateFlag fault) { return b.Estimate().Has(fault) - a.Estimate().Has(fault); };
-    if (lead(Truncated) != 0) {
+    if (lead(Truncated) != 0)
         return lead(Truncated);
-    }
     return a.Estimate().Has(ReadUpright) == b.Estimate().Has(ReadUpright) ? lead(HasEmergencyWord) : 0;
 }
 
@@ -190,9 +179,8 @@ int CompareWholes(const CHypothesis& a, const CHypothesis& b)
 {
     int sum = 0;
     for (const auto criterion : { CompareIntegralQuality, CompareBaseLine, CompareItalic, ComparePrinter,
-                                  CompareSpelled, CompareSyncToStyle, CompareStretch }) {
+                                  CompareSpelled, CompareSyncToStyle, CompareStretch })
         sum += criterion(a, b);
-    }
     return sum;
 }
 

@@ -41,9 +41,8 @@ template <class TValue>
 int SumOverCells(const CLetterRange& range, TValue value)
 {
     int sum = 0;
-    for (int i = range.first; i < range.end; i = range.Reading().NextGroup(i)) {
+    for (int i = range.first; i < range.end; i = range.Reading().NextGroup(i))
         sum += value(range.Reading().letters[i]);
-    }
     return sum;
 }
 
@@ -51,9 +50,8 @@ int SumOverCells(const CLetterRange& range, TValue value)
 int GetExtraLettersLead(const CLetterRange& extra, const CLetterRange& nothing, const CFragmentHypothesis& other)
 {
     if (extra.word == nullptr || nothing.word != nullptr || extra.first >= extra.Reading().wordEnd
-        || extra.end < extra.Reading().wordStart) {
+        || extra.end < extra.Reading().wordStart)
         return 0;
-    }
     const int level = extra.word->ConfirmationLevel();
     return level == other.Estimate().confirmationAverage
                ? 0
@@ -84,16 +82,13 @@ int CountExtraStems(const CLetterRange& own, const CLetterRange& other)
                : NarrowShapeGrids().Has(grapheme) ? 2
                                                   : 3;
     };
-    for (const CLetter& letter : other.Letters()) {
+    for (const CLetter& letter : other.Letters())
         ++excess[classOf(letter.grapheme)];
-    }
-    for (const CLetter& letter : own.Letters()) {
+    for (const CLetter& letter : own.Letters())
         --excess[classOf(letter.grapheme)];
-    }
     int sum = 0;
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 3; ++i)
         sum += Weights[i] * std::max(excess[i], 0);
-    }
     return sum;
 }
 
@@ -114,22 +109,22 @@ int GetCacheLead(const CLetterRange& own, const CLetterRange& other)
         return !letter.cell->Has(CacheReliable) && !LetterLigatureGrids().Has(letter.grapheme)
                && CacheHasGrapheme(letter.grapheme, other.word->LineFlags());
     };
-    if ((own.Count() == 1 && other.Count() == 1) || !std::ranges::all_of(other.Letters(), isUnexpectedlyUnknown)) {
+    if ((own.Count() == 1 && other.Count() == 1) || !std::ranges::all_of(other.Letters(), isUnexpectedlyUnknown))
         return 0;
-    }
-    const int known = SumOverCells(own, [](const CLetter& letter) {
-        const GridId cached = letter.cell->Summary().cacheGrapheme;
-        return letter.cell->Has(CacheReliable) && SolidShapeGrids().Has(cached) && UprightSplitClass1().Has(cached);
-    });
+    const int known = SumOverCells(
+        own,
+        [](const CLetter& letter) {
+            const GridId cached = letter.cell->Summary().cacheGrapheme;
+            return letter.cell->Has(CacheReliable) && SolidShapeGrids().Has(cached) && UprightSplitClass1().Has(cached);
+        });
     return Vsk::RoundDivide(AllCellsCachedBonus * known, SumOverCells(own, [](const CLetter&) { return 1; }));
 }
 
 // Without a dictionary's word for it, a cut through ink beside a white gap was hardly needed.
 int GetNeedlessCutLead(const CLetterRange& own, const CLetterRange& other)
 {
-    if (own.Reading().IsDictionaryWord() || other.Reading().IsDictionaryWord()) {
+    if (own.Reading().IsDictionaryWord() || other.Reading().IsDictionaryWord())
         return 0;
-    }
     int cuts = 0;
     for (int i = 1; i < own.Count(); ++i) {
         const CImageRecognizer& left = *own[i - 1].cell;
@@ -145,9 +140,8 @@ int GetNeedlessCutLead(const CLetterRange& own, const CLetterRange& other)
 int GetOddMergeLead(const CLetterRange& own, const CLetterRange& other)
 {
     const auto endsInInk = [](const CLetter& letter) { return letter.cell->Has(InkAtEnd); };
-    if (std::ranges::all_of(own.Letters(), endsInInk) && std::ranges::all_of(other.Letters(), endsInInk)) {
+    if (std::ranges::all_of(own.Letters(), endsInInk) && std::ranges::all_of(other.Letters(), endsInInk))
         return 0;
-    }
     return -OddMergeCost * SumOverCells(own, [](const CLetter& letter) {
         return letter.Chosen().Has(VariantFlag::Merged) && letter.cell->Summary().cacheQuality < FairQuality
                && !SideBySideGrids().Has(letter.grapheme) && letter.cell->Has(HasInnerGap) && letter.cell->HasInkCut();
@@ -161,9 +155,8 @@ int GetOverlappedDotPenalty(const CContextVariant& reading, int index)
     const int middle = (dot.Box().left + dot.Box().right) / 2;
     const bool isOnBaseLine = dot.Summary().descent < dot.Summary().ascent;
     const auto overlaps = [&](int neighbour, const CGridSet& withLowEnd) {
-        if (neighbour < 0 || neighbour >= reading.LetterCount()) {
+        if (neighbour < 0 || neighbour >= reading.LetterCount())
             return false;
-        }
         const CLetter& letter = reading.letters[neighbour];
         const bool reaches = neighbour < index ? letter.cell->Box().right >= middle : letter.cell->Box().left <= middle;
         return (reaches || !letter.cell->Has(HasImage)) && (!isOnBaseLine || withLowEnd.Has(letter.grapheme));
@@ -176,19 +169,16 @@ int GetDotsLead(const CLetterRange& own, const CLetterRange& /*other*/)
     int penalty = 0;
     for (int i = 0; i < own.Count(); ++i) {
         const CLetter& letter = own[i];
-        if (". ,"_grids.Has(letter.grapheme)) {
+        if (". ,"_grids.Has(letter.grapheme))
             penalty += GetOverlappedDotPenalty(own.Reading(), own.first + i);
-        }
-        if (!letter.cell->HasInkCut()) {
+        if (!letter.cell->HasInkCut())
             continue;
-        }
-        if (DashQuoteSlashGrids().Has(letter.grapheme)) {
+        if (DashQuoteSlashGrids().Has(letter.grapheme))
             penalty += CutOffMarkCost;
-        } else if (DotCommaGrids().Has(letter.grapheme)) {
+        else if (DotCommaGrids().Has(letter.grapheme))
             penalty += letter.cell->Has(InkAtEnd) ? DotCutFromNextCost : CutOffMarkCost;
-        } else if (LowDoubleQuoteGrids().Has(letter.grapheme)) {
+        else if (LowDoubleQuoteGrids().Has(letter.grapheme))
             penalty += CutOffLowQuoteCost;
-        }
     }
     return -penalty;
 }
@@ -196,16 +186,14 @@ int GetDotsLead(const CLetterRange& own, const CLetterRange& /*other*/)
 // The letters of a ligature touch.
 int GetGappedLigatureLead(const CLetterRange& own, const CLetterRange& other)
 {
-    if (own.Count() < 2 || own[0].cell != own[own.Count() - 1].cell || other.Count() < 2 || other.Count() > 3) {
+    if (own.Count() < 2 || own[0].cell != own[own.Count() - 1].cell || other.Count() < 2 || other.Count() > 3)
         return 0;
-    }
     for (int i = 1; i < other.Count(); ++i) {
         const CImageRecognizer& left = *other[i - 1].cell;
         const CImageRecognizer& right = *other[i].cell;
         if (left.Has(InkAtEnd) || right.Has(InkAtStart) || !left.Has(HasImage) || !right.Has(HasImage)
-            || left.Box().right >= right.Box().left) {
+            || left.Box().right >= right.Box().left)
             return 0;
-        }
     }
     return own[0].cell->Has(HasTwoInnerGaps) ? -2 * LigatureGapCost : -LigatureGapCost;
 }
@@ -234,10 +222,8 @@ private:
     int TallStems() const
     {
         const bool isTwoStems = DoubleStemLetterGrids().Has(whole_.grapheme) || whole_.grapheme == "||"_grid;
-        if (!isTwoStems || whole_.cell->Box().Height() <= one_.word->LetterHeight()
-            || !IsPair("1"_grids, StickGrids())) {
+        if (!isTwoStems || whole_.cell->Box().Height() <= one_.word->LetterHeight() || !IsPair("1"_grids, StickGrids()))
             return 0;
-        }
         return left_.cell->Has(HelveticaOne) ? -TallStemsWithFlagCost : -TallStemsCost;
     }
 
@@ -260,9 +246,8 @@ private:
     int RnForM() const
     {
         if (!"m |||"_grids.Has(whole_.grapheme) || whole_.cell->Has(MergeRejected)
-            || !IsPair(RShapeGrids(), NShapeGrids())) {
+            || !IsPair(RShapeGrids(), NShapeGrids()))
             return 0;
-        }
         return left_.cell->Has(InkAtEnd) ? UncutLetterBonus : -UncutLetterBonus;
     }
 
@@ -330,15 +315,12 @@ int GetLead(const CLetterRange& own, const CLetterRange& other, const CFragmentH
             const CFragmentHypothesis& otherHypothesis)
 {
     int lead = GetExtraLettersLead(own, other, otherHypothesis) + GetCjkLead(own, other);
-    if (GetStemRank(ownHypothesis) > GetStemRank(otherHypothesis)) {
+    if (GetStemRank(ownHypothesis) > GetStemRank(otherHypothesis))
         lead += CountExtraStems(own, other);
-    }
-    if (own.Count() > 0 && other.Count() > 0) {
+    if (own.Count() > 0 && other.Count() > 0)
         for (const auto criterion : { GetCacheLead, GetNeedlessCutLead, GetOddMergeLead, GetDotsLead,
-                                      GetGappedLigatureLead, GetWholeLetterLead }) {
+                                      GetGappedLigatureLead, GetWholeLetterLead })
             lead += criterion(own, other);
-        }
-    }
     return lead;
 }
 

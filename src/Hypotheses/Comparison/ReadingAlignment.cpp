@@ -55,14 +55,12 @@ struct CWordCursor {
     CLetterRange TakeUpTo(Position position)
     {
         const int end = FindLetterAt(Word(), position);
-        if (end == 0 || end < letter) {
+        if (end == 0 || end < letter)
             return {};
-        }
         const CLetterRange taken{ &Word(), std::min(letter, end - 1), end };
         letter = end;
-        if (end == Word().Best().LetterCount()) {
+        if (end == Word().Best().LetterCount())
             TakeRestOfWord();
-        }
         return taken;
     }
 };
@@ -82,9 +80,8 @@ public:
     void Next()
     {
         const CContextVariant& reading = range_.Reading();
-        for (cell_.first = cell_.end; !IsAtEnd() && IsLineBreak(cell_[0]);) {
+        for (cell_.first = cell_.end; !IsAtEnd() && IsLineBreak(cell_[0]);)
             ++cell_.first;
-        }
         if (!IsAtEnd()) {
             cell_.end = reading.NextGroup(cell_.first);
             // Italic boxes overlap; the overlap goes to the earlier letter.
@@ -108,18 +105,16 @@ bool IsSameText(const CLetter& a, const CLetter& b)
 
 void AddDifference(std::vector<CSegment>& differences, const CSegment& segment)
 {
-    if (std::ranges::equal(segment[0].Letters(), segment[1].Letters(), IsSameText)) {
+    if (std::ranges::equal(segment[0].Letters(), segment[1].Letters(), IsSameText))
         return;
-    }
     const int side = segment[0].word != nullptr ? 0 : 1;
     const bool extendsLast = segment[1 - side].word == nullptr && !differences.empty()
                              && differences.back()[1 - side].word == nullptr
                              && differences.back()[side].word == segment[side].word;
-    if (extendsLast) {
+    if (extendsLast)
         differences.back()[side].end = segment[side].end;
-    } else {
+    else
         differences.push_back(segment);
-    }
 }
 
 void AddDifferencesWithin(std::vector<CSegment>& differences, const CSegment& segment)
@@ -164,11 +159,9 @@ std::vector<CSegment> AlignWords(const CWordList& a, const CWordList& b)
         segment[shorter] = sides[shorter].TakeRestOfWord();
         segment[1 - shorter] = edges[0] == edges[1] ? longer.TakeRestOfWord() : longer.TakeUpTo(edges[shorter]);
     }
-    for (const int side : { 0, 1 }) {
-        while (!sides[side].words.empty()) {
+    for (const int side : { 0, 1 })
+        while (!sides[side].words.empty())
             segments.emplace_back()[side] = sides[side].TakeRestOfWord();
-        }
-    }
     return segments;
 }
 
@@ -177,14 +170,12 @@ std::vector<CDivision> FindDivisions(std::span<const CSegment> segments)
     std::vector<CDivision> divisions;
     const CContextFragment* lastWords[2] = {};
     for (const CSegment& segment : segments) {
-        if (segment[0].first == 0 && segment[1].first == 0) {
+        if (segment[0].first == 0 && segment[1].first == 0)
             divisions.emplace_back();
-        }
         for (const int side : { 0, 1 }) {
             const CContextFragment* word = segment[side].word;
-            if (word != nullptr && std::exchange(lastWords[side], word) != word) {
+            if (word != nullptr && std::exchange(lastWords[side], word) != word)
                 divisions.back()[side].push_back(word);
-            }
         }
     }
     return divisions;
@@ -193,13 +184,11 @@ std::vector<CDivision> FindDivisions(std::span<const CSegment> segments)
 std::vector<CSegment> FindDifferences(std::span<const CSegment> segments)
 {
     std::vector<CSegment> differences;
-    for (const CSegment& segment : segments) {
-        if (segment[0].word != nullptr && segment[1].word != nullptr) {
+    for (const CSegment& segment : segments)
+        if (segment[0].word != nullptr && segment[1].word != nullptr)
             AddDifferencesWithin(differences, segment);
-        } else {
+        else
             differences.push_back(segment);
-        }
-    }
     return differences;
 }
 

@@ -20,12 +20,10 @@ bool IsSuspectAtAnyQuality(const CFragmentHypothesis& reading)
     const CReadingEstimate& estimate = reading.Estimate();
     const CWordCounters& votes = estimate.counters;
     // Digits look much the same either way.
-    if (estimate.Has(ReadSlanted) ? estimate.Has(AllStrict) : votes.uprightLetters == 0 && votes.italicLetters > 0) {
+    if (estimate.Has(ReadSlanted) ? estimate.Has(AllStrict) : votes.uprightLetters == 0 && votes.italicLetters > 0)
         return true;
-    }
-    if (reading.Kind() == HypothesisKind::MultiFragment && !estimate.Has(ReadUpright)) {
+    if (reading.Kind() == HypothesisKind::MultiFragment && !estimate.Has(ReadUpright))
         return true;
-    }
     return estimate.Has(HasSlantedShape)
            && estimate.cellCount < (estimate.Has(AllInDictionary) ? EnoughCells : 2 * EnoughCells);
 }
@@ -65,22 +63,18 @@ CAcceptance JudgeUnconfirmedUpright(const CFragmentHypothesis& reading, Vsk::rat
     const bool isOnlyMarks = isFirstChoice && cells == 0 && estimate.confidenceMinimum >= LegibleQuality;
     const bool isNumber = estimate.Has(AllStrict) && IsFair(reading) && (cells >= FewCells || looksUpright)
                           && (estimate.secondaryCount == 0 || estimate.secondaryAverage >= LegibleQuality);
-    if (isOnlyMarks || isNumber) {
+    if (isOnlyMarks || isNumber)
         return { .isAccepted = true };
-    }
     const bool isKnownFont = IsKnownFont(estimate);
     const bool mayBeSlanted = (cells < EnoughCells || abs(measuredSlant) > SlantTolerance)
                               && (measuredSlant > SlightSlant || reading.IsRightToLeft());
-    if (mayBeSlanted && estimate.Has(HasUnmodelledWord) && estimate.confirmationAverage == NotConfirmed
-        && !isKnownFont) {
+    if (mayBeSlanted && estimate.Has(HasUnmodelledWord) && estimate.confirmationAverage == NotConfirmed && !isKnownFont)
         return {};
-    }
     const CWordCounters& votes = estimate.counters;
     const bool hasUprightShapes = votes.uprightLetters > 2 * votes.italicLetters || votes.italicLetters <= cells / 5;
     if ((estimate.confidenceAverage >= ClearQuality && looksUpright && hasUprightShapes)
-        || (isKnownFont && IsGood(reading))) {
+        || (isKnownFont && IsGood(reading)))
         return { .isAccepted = true };
-    }
     return { .isKnownFont = isKnownFont };
 }
 
@@ -90,9 +84,8 @@ bool MayBeHalves(const CLetter& left, const CLetter& right)
     const CImageRecognizer& first = *left.cell;
     const CImageRecognizer& second = *right.cell;
     if (&first == &second || !first.Has(CellFlag::HasImage) || !second.Has(CellFlag::HasImage)
-        || first.Has(CellFlag::InkAtEnd) || std::min(left.Quality(), right.Quality()) >= SureQuality) {
+        || first.Has(CellFlag::InkAtEnd) || std::min(left.Quality(), right.Quality()) >= SureQuality)
         return false;
-    }
     const int h = first.Line().XHeight();
     const auto isWhole = [&](const CImageRecognizer& cell) { return cell.Target() == second.Target(); };
     return 10 * (second.Box().right - first.Box().left) <= 13 * h && 2 * (second.Box().left - first.Box().right) <= h
@@ -103,17 +96,18 @@ bool MayBeHalves(const CLetter& left, const CLetter& right)
 
 bool MayHoldBrokenLetter(const CFragmentHypothesis& reading)
 {
-    return std::ranges::any_of(reading.CollectWords(), [](const CContextFragment* word) {
-        const auto& letters = word->Best().letters;
-        return std::ranges::adjacent_find(letters, MayBeHalves) != letters.end();
-    });
+    return std::ranges::any_of(
+        reading.CollectWords(),
+        [](const CContextFragment* word) {
+            const auto& letters = word->Best().letters;
+            return std::ranges::adjacent_find(letters, MayBeHalves) != letters.end();
+        });
 }
 
 CAcceptance JudgeReading(const CFragmentHypothesis& reading, Vsk::rational measuredSlant, bool isFirstChoice)
 {
-    if (IsSuspectAtAnyQuality(reading)) {
+    if (IsSuspectAtAnyQuality(reading))
         return {};
-    }
     const CReadingEstimate& estimate = reading.Estimate();
     if (IsConfirmed(reading) && abs(reading.GetSlant() - measuredSlant) < SlantTolerance) {
         const bool hasEvidence =

@@ -40,9 +40,8 @@ CFilterChoice ChoosePieceFilter(const CFragmentImageInfo& piece, RecognizerFlags
     const CLine& line = *piece.line;
     if (line.TopLevelImage() && !flags.HasAny({ Flag::InUnderline, Flag::InStretch })) {
         const CFilterChoice& ofLine = line.TopLevelImage()->GetFilterChoice(line.Params().binarizationLevel);
-        if (ofLine.state != FilterState::Undecided) {
+        if (ofLine.state != FilterState::Undecided)
             return ofLine.HasFilter() ? RefitFilterSize(ofLine, piece.image, line.XHeight()) : ofLine;
-        }
     }
     return ChooseFilter(piece.image, line.XHeight());
 }
@@ -50,17 +49,15 @@ CFilterChoice ChoosePieceFilter(const CFragmentImageInfo& piece, RecognizerFlags
 // A filter that keeps winning on this page goes first, and one that keeps losing only helps with doubtful pieces.
 CFilterChoice SelectFilter(const CHypothesisInput& input, RecognizerFlags flags)
 {
-    if (!flags.Has(Flag::FullReading) || flags.Has(Flag::InMorphoFilter) || input.pieces.front().Piece().isTrivial) {
+    if (!flags.Has(Flag::FullReading) || flags.Has(Flag::InMorphoFilter) || input.pieces.front().Piece().isTrivial)
         return {};
-    }
     CFilterChoice choice = ChoosePieceFilter(input.pieces.front(), flags);
     if (choice.HasFilter()) {
         const int mode = static_cast<int>(choice.filter.operation);
-        if (KeepsLosing(input.leftContext.filters.at(mode))) {
+        if (KeepsLosing(input.leftContext.filters.at(mode)))
             choice.state = FilterState::OnDoubt;
-        } else if (input.leftContext.IsFilterModeProven(mode)) {
+        else if (input.leftContext.IsFilterModeProven(mode))
             choice.state = FilterState::First;
-        }
     }
     return choice;
 }
@@ -81,20 +78,17 @@ public:
 
     CFamily Build()
     {
-        if (step_.flags.Has(Flag::NoFamily)) {
+        if (step_.flags.Has(Flag::NoFamily))
             return {};
-        }
         AddSplit();
         AddMorphoFilter();
         // Enhancing the contrast of a gray image takes the place of the other ways to change the strokes.
         const bool extendsContrast = mayChangeInk_ && WantsExtendedContrast();
-        if (mayChangeInk_) {
+        if (mayChangeInk_)
             AddStrokeChanges(extendsContrast);
-        }
         AddStretch();
-        if (extendsContrast) {
+        if (extendsContrast)
             AddExtendedContrast();
-        }
         if (mayChangeInk_) {
             AddBoldLevelOfStrongContrast();
             AddDiffHeight();
@@ -150,9 +144,8 @@ private:
     void AddMorphoFilter()
     {
         if (Allows(Kind::MorphoFilter, {}, Flag::SecondStage) && step_.filter.HasFilter()
-            && HasFault(Suspicious, Suspicious)) {
+            && HasFault(Suspicious, Suspicious))
             Add<CMorphoFilterHypothesis>(step_.flags, step_.filter.filter);
-        }
     }
 
     bool WantsExtendedContrast() const
@@ -185,9 +178,8 @@ private:
 
         const bool mayDarken = mayRebinarize && allowed_.Has(Kind::DarkerBinarization);
         if (mayDarken && step_.flags.Has(Flag::FullReading) && CurrentParams().languages.vietnamese
-            && ShouldTrySecondPassLevel(FirstPiece(), best_)) {
+            && ShouldTrySecondPassLevel(FirstPiece(), best_))
             Add<CBinarHypothesis>(NestedFlags(), SecondPassLevel);
-        }
         if (mayDarken && HasStrokeFault() && ShouldTryBinarization(FirstPiece(), BoldLevel)) {
             Add<CBinarHypothesis>(flags, BoldLevel);
             triesOtherLevel_ = true;
@@ -200,9 +192,8 @@ private:
     {
         if (!triesOtherLevel_ && Allows(Kind::DarkerBinarization, {}, { Flag::SecondStage, Flag::NoBinarization })
             && HasStrokeFault() && base_.Estimate().IsPoor(StrongContrastGeometryLimits)
-            && HasGrayContrast(FirstPiece())) {
+            && HasGrayContrast(FirstPiece()))
             Add<CBinarHypothesis>(step_.flags.Without(Flag::TopLevel), BoldLevel);
-        }
     }
 
     bool AllowsStrokeChange(Kind kind) const
@@ -213,9 +204,8 @@ private:
 
     void AddSuperBold()
     {
-        if (AllowsStrokeChange(Kind::SuperBold) && HasFault(LooksTooBold, { Suspicious, LooksTooBold })) {
+        if (AllowsStrokeChange(Kind::SuperBold) && HasFault(LooksTooBold, { Suspicious, LooksTooBold }))
             Add<CSuperBoldHypothesis>(NestedFlags());
-        }
     }
 
     void AddSuperThin()
@@ -223,24 +213,21 @@ private:
         const CReadingEstimate& best = best_.Estimate();
         const bool isShortAndRight = IsShortAndConfirmed(best) && !step_.input.leftContext.superThinWonLast;
         if (AllowsStrokeChange(Kind::SuperThin) && !step_.flags.Has(Flag::InExtendedContrast)
-            && HasFault(LooksTooThin, LooksTooThin) && !isShortAndRight) {
+            && HasFault(LooksTooThin, LooksTooThin) && !isShortAndRight)
             Add<CSuperThinHypothesis>(best.cellCount >= ManyCells ? NestedFlags() | Flag::FewSlants : NestedFlags());
-        }
     }
 
     void AddStretch()
     {
         if (!isBaseNormal_ || step_.flags.HasAny({ Flag::NoStretch, Flag::SecondStage })
-            || !HasFault(Suspicious, Suspicious)) {
+            || !HasFault(Suspicious, Suspicious))
             return;
-        }
         const auto narrow =
             allowed_.Has(Kind::NarrowText) ? FindNarrowTextFactor(base_, step_.input.pieces) : std::nullopt;
         const auto wide = allowed_.Has(Kind::WideText) ? FindWideTextFactor(base_) : std::nullopt;
         // Narrow letters far apart are neither.
-        if (narrow.has_value() != wide.has_value()) {
+        if (narrow.has_value() != wide.has_value())
             Add<CStretchHypothesis>(step_.flags | Flag::InStretch, narrow ? *narrow : *wide);
-        }
     }
 
     void AddDiffHeight()
@@ -249,18 +236,16 @@ private:
         if (Allows(Kind::DiffHeight, Flag::FullReading, { Flag::InDiffHeight, Flag::SecondStage })
             && best_.Estimate().Has(Suspicious)
             && (!base.HasPerfectLetters() || base.confirmationAverage <= NotConfirmed)) {
-            if (const std::optional<int> height = FindDifferentHeight(base_)) {
+            if (const std::optional<int> height = FindDifferentHeight(base_))
                 Add<CDiffHeightHypothesis>(step_.flags.Without(Flag::FullReading) | Flag::InDiffHeight, *height);
-            }
         }
     }
 
     void AddTextType(Kind kind, LineFlag candidate, EstimateFlag fault)
     {
         if (Allows(kind, Flag::FullReading, {}) && isBaseNormal_ && step_.FirstLine().flags.Has(candidate)
-            && HasFault(fault, fault)) {
+            && HasFault(fault, fault))
             Add<CTextTypeHypothesis>(NestedFlags(), kind).onlyWhileBestHas = fault;
-        }
     }
 
     const CStep& step_;
@@ -280,9 +265,8 @@ private:
 CStep::CStep(const CHypothesisInput& stepInput, RecognizerFlags stepFlags)
     : input(stepInput), flags(stepFlags), textType(FirstLine().textType), filter(SelectFilter(input, flags))
 {
-    for (const CFragmentImageInfo& piece : input.pieces) {
+    for (const CFragmentImageInfo& piece : input.pieces)
         textType |= piece.line->Params().textType & TextType::FixedPitch;
-    }
 }
 
 CFamily CreateFamily(const CStep& step, const CFragmentHypothesis& base, const CFragmentHypothesis* best,
@@ -297,9 +281,8 @@ std::vector<std::unique_ptr<CFragmentHypothesis>> CreateLastResorts(const CStep&
     if (kinds.Has(Kind::Matrix) && step.flags.Has(Flag::FullReading)
         && step.FirstLine().flags.Has(LineFlag::MayBeMatrix)) {
         const RecognizerFlags flags = step.flags.Without({ Flag::FullReading, Flag::TopLevel });
-        if (!step.textType.Has(TextType::Printer)) {
+        if (!step.textType.Has(TextType::Printer))
             hypotheses.push_back(std::make_unique<CMatrixHypothesis>(step.input, flags, MatrixDots::AsPrinted));
-        }
         hypotheses.push_back(std::make_unique<CMatrixHypothesis>(step.input, flags, MatrixDots::Joined));
     }
     return hypotheses;

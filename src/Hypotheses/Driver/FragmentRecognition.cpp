@@ -51,9 +51,8 @@ FragmentFlags CompleteFragmentFlags(FragmentFlags flags, const CStep& step)
     using enum FragmentFlag;
     const bool isSecondPass = flags.HasAny({ SecondPass, Teaching }) || step.flags.Has(Flag::SecondReading);
     const bool isOnGrid = step.textType.HasAny({ TextType::Index, TextType::FixedPitch });
-    if (!step.flags.Has(Flag::NoStructure)) {
+    if (!step.flags.Has(Flag::NoStructure))
         flags.Set(step.flags.Has(Flag::StructuralDifferencesOnly) ? UseStructuralDifferences : UseStructure);
-    }
     return flags.Set(SecondPass, isSecondPass)
         .Set(SecondStage, step.flags.Has(Flag::SecondStage))
         .Set(UseContours, isOnGrid || (isSecondPass && !step.flags.Has(Flag::StrongWinner)))
@@ -77,17 +76,15 @@ std::unique_ptr<CFragmentHypothesis> CFragmentRecognition::Recognize()
     RunAttempts();
     VSK_ASSERT(best_ && best_->CoveredCount() >= 1);
     outcome_.tried = step_.tried;
-    if (step_.filter.HasFilter()) {
+    if (step_.filter.HasFilter())
         outcome_.filterMode = static_cast<int>(step_.filter.filter.operation);
-    }
     best_->CountFragment(outcome_);
 
     // A short word of unknown letters that might have been italic is easier once the page's fonts are known.
     const CReadingEstimate& estimate = best_->Estimate();
     if (step_.tried.Has(Kind::Italic) && estimate.letterCount <= MaxShortWordLength && estimate.confidentCells == 0
-        && best_->PieceSlant() == 0 && best_->GetHorizontalScale() == 1) {
+        && best_->PieceSlant() == 0 && best_->GetHorizontalScale() == 1)
         best_->MarkForSecondStage();
-    }
     return std::move(best_);
 }
 
@@ -118,21 +115,18 @@ void CFragmentRecognition::RunAttempts()
 void CFragmentRecognition::RunTrainingAttempt()
 {
     TryHypotheses(NormalReadings | Kind::Underline);
-    if (BestHas(EstimateFlag::Unconfirmed) && !step_.tried.Has(Kind::Underline)) {
+    if (BestHas(EstimateFlag::Unconfirmed) && !step_.tried.Has(Kind::Underline))
         best_ = ReadNormally(FragmentFlag::Teaching);
-    }
 }
 
 HypothesisKinds CFragmentRecognition::GetKindsToTry() const
 {
     constexpr HypothesisKinds ForSpecialText =
         NormalReadings | HypothesisKinds{ Kind::Underline, Kind::Fax, Kind::MorphoFilter };
-    if (step_.flags.Has(Flag::NormalOnly)) {
+    if (step_.flags.Has(Flag::NormalOnly))
         return { Kind::Normal, Kind::Fax };
-    }
-    if (step_.textType.Has(TextType::Printer)) {
+    if (step_.textType.Has(TextType::Printer))
         return ForSpecialText | Kind::Matrix;
-    }
     return step_.textType.HasAny(SpecialTextTypes) ? ForSpecialText : AllKinds;
 }
 
@@ -149,27 +143,23 @@ bool CFragmentRecognition::NextVariation()
 {
     for (CFragmentImageInfo& piece : pieces_) {
         piece.isOnSecondBaseLine = !piece.isOnSecondBaseLine && MayStandOnSecondBaseLine(piece);
-        if (piece.isOnSecondBaseLine) {
+        if (piece.isOnSecondBaseLine)
             return true;
-        }
     }
     return false;
 }
 
 void CFragmentRecognition::TryHypotheses(HypothesisKinds kinds)
 {
-    if (TryPreStages(kinds)) {
+    if (TryPreStages(kinds))
         return;
-    }
     CSlantSearch search;
-    if (kinds.Has(Kind::Italic) && !step_.flags.Has(Flag::NoItalic)) {
+    if (kinds.Has(Kind::Italic) && !step_.flags.Has(Flag::NoItalic))
         TrySlants(search, kinds);
-    }
     // After a long run of upright text, even a convincing italic word is checked against an upright reading.
     const bool isSurelyItalic = search.isSettled && best_ && step_.input.leftContext.stepsSinceSlant <= ItalicMemory;
-    if (!isSurelyItalic && !step_.tried.HasAny(NormalReadings)) {
+    if (!isSurelyItalic && !step_.tried.HasAny(NormalReadings))
         TryNormal(search, 0, kinds);
-    }
     CHypothesisPtr none;
     TryFamily(none, true, search.isSettled ? kinds.Without(Kind::SecondReading) : kinds);
 }
@@ -186,9 +176,8 @@ bool CFragmentRecognition::TryPreStages(HypothesisKinds kinds)
                 Consider(std::move(hypothesis));
             }
         }
-        if (isConvincing) {
+        if (isConvincing)
             return true;
-        }
     }
     return false;
 }
@@ -201,9 +190,8 @@ void CFragmentRecognition::TrySlants(CSlantSearch& search, HypothesisKinds kinds
         const Vsk::rational slant = estimate.candidates[rank];
         const bool isSkipped = slant > 0 && search.isLimited && rank >= 2;
         const bool isFound = slant == 0 ? TryNormal(search, rank, kinds) : !isSkipped && TryItalic(slant, search, rank);
-        if (isFound || (step_.flags.Has(Flag::FewSlants) && rank >= 1)) {
+        if (isFound || (step_.flags.Has(Flag::FewSlants) && rank >= 1))
             break;
-        }
     }
     TryRefinedItalic(search);
 }
@@ -240,9 +228,8 @@ bool CFragmentRecognition::TryNormal(CSlantSearch& search, int rank, HypothesisK
         return false;
     }
     const CAcceptance acceptance = JudgeReading(*reading, search.measured, rank == 0);
-    if (TryFamily(reading, acceptance.isKnownFont, kinds)) {
+    if (TryFamily(reading, acceptance.isKnownFont, kinds))
         return JudgeReading(*best_, search.measured, rank == 0).isAccepted;
-    }
     Consider(std::move(reading));
     return acceptance.isAccepted;
 }
@@ -268,9 +255,8 @@ bool CFragmentRecognition::TryItalic(Vsk::rational slant, CSlantSearch& search, 
 void CFragmentRecognition::TryRefinedItalic(CSlantSearch& search)
 {
     if (!best_ || best_->Kind() != Kind::Italic || !BestHas(EstimateFlag::Suspicious)
-        || step_.flags.Has(Flag::NoSecondReading)) {
+        || step_.flags.Has(Flag::NoSecondReading))
         return;
-    }
     CHypothesisPtr reading =
         std::make_unique<CItalicHypothesis>(step_.input, step_.flags | Flag::SecondReading, best_->GetSlant());
     reading->Recognize();
@@ -282,41 +268,31 @@ void CFragmentRecognition::TryRefinedItalic(CSlantSearch& search)
 // yet, or else the best. False, with the newcomer untouched, when there is nothing to try and no reason to go on.
 bool CFragmentRecognition::TryFamily(CHypothesisPtr& newcomer, bool isForced, HypothesisKinds kinds)
 {
-    if (step_.tried.Has(Kind::SecondReading) && !step_.flags.Has(Flag::SecondStage)) {
+    if (step_.tried.Has(Kind::SecondReading) && !step_.flags.Has(Flag::SecondStage))
         return false;
-    }
     const CFragmentHypothesis& base = newcomer ? *newcomer : *best_;
     CFamily family = CreateFamily(step_, base, best_.get(), kinds);
-    if (family.members.empty() && !family.split && !isForced) {
+    if (family.members.empty() && !family.split && !isForced)
         return false;
-    }
     const bool splitSuffices =
         family.split && (family.kinds.Has(Kind::SuperThin) || !base.Estimate().Has(EstimateFlag::HasNoiseBetweenWords));
     const bool isReadThoroughly = step_.flags.Has(Flag::SecondStage) && !step_.textType.HasAny(SpecialTextTypes);
-    if (newcomer) {
+    if (newcomer)
         Consider(std::move(newcomer));
-    }
-    for (CFamilyMember& member : family.members) {
-        if (member.onlyWhileBestHas.IsEmpty() || BestHas(member.onlyWhileBestHas)) {
+    for (CFamilyMember& member : family.members)
+        if (member.onlyWhileBestHas.IsEmpty() || BestHas(member.onlyWhileBestHas))
             RunAndConsider(std::move(member.hypothesis));
-        }
-    }
     if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting })
-        && !MayHoldBrokenLetter(*best_)) {
+        && !MayHoldBrokenLetter(*best_))
         return true;
-    }
-    if (family.split && BestHas(EstimateFlag::WorthSplitting)) {
+    if (family.split && BestHas(EstimateFlag::WorthSplitting))
         RunAndConsider(std::move(family.split));
-    }
-    if (kinds.Has(Kind::Fax) && UseFaxHypothesis.Get()) {
+    if (kinds.Has(Kind::Fax) && UseFaxHypothesis.Get())
         TryFax();
-    }
-    if (kinds.Has(Kind::SecondReading) && !splitSuffices && !isReadThoroughly) {
+    if (kinds.Has(Kind::SecondReading) && !splitSuffices && !isReadThoroughly)
         TrySecondReading();
-    }
-    for (CHypothesisPtr& hypothesis : CreateLastResorts(step_, kinds)) {
+    for (CHypothesisPtr& hypothesis : CreateLastResorts(step_, kinds))
         RunAndConsider(std::move(hypothesis));
-    }
     step_.tried |= Kind::SecondReading;
     return true;
 }
@@ -350,16 +326,14 @@ void CFragmentRecognition::TryFax()
 void CFragmentRecognition::TrySecondReading()
 {
     if (step_.tried.Has(Kind::SecondReading) || step_.flags.HasAny({ Flag::NoFamily, Flag::NoSecondReading })
-        || (!BestHas(EstimateFlag::Suspicious) && !MayHoldBrokenLetter(*best_))) {
+        || (!BestHas(EstimateFlag::Suspicious) && !MayHoldBrokenLetter(*best_)))
         return;
-    }
     // Where more than a fifth of the pieces stay doubtful after it, the second reading is not worth its time.
     const CLeftContext& context = step_.input.leftContext;
     const bool paysOff = !step_.textType.Has(TextType::Index) && 5 * context.doubtfulPieces <= context.piecesRead + 5;
     if ((!paysOff && !step_.textType.Has(TextType::FixedPitch))
-        || (IsPassable(best_->Estimate()) && step_.flags.Has(Flag::RareSecondReading))) {
+        || (IsPassable(best_->Estimate()) && step_.flags.Has(Flag::RareSecondReading)))
         return;
-    }
     const bool isNormal = best_->Kind() == Kind::Normal;
     CHypothesisPtr reading = ReadNormally(FragmentFlag::SecondPass, isNormal ? best_->Readings().front() : nullptr);
     outcome_.isDoubtful |= reading->Estimate().Has(EstimateFlag::Suspicious);
@@ -370,9 +344,8 @@ CFragmentRecognition::CHypothesisPtr CFragmentRecognition::ReadNormally(Fragment
                                                                         const CNormalHypothesis* source) const
 {
     CHypothesisInput input = step_.input;
-    if (flags.Has(FragmentFlag::Teaching)) {
+    if (flags.Has(FragmentFlag::Teaching))
         input.pieces = input.pieces.first(1);
-    }
     CHypothesisPtr reading = std::make_unique<CNormalHypothesis>(input, CompleteFragmentFlags(flags, step_), source);
     reading->Recognize();
     return reading;
@@ -387,18 +360,15 @@ void CFragmentRecognition::RunAndConsider(CHypothesisPtr hypothesis)
 
 void CFragmentRecognition::Consider(CHypothesisPtr hypothesis)
 {
-    if (hypothesis->CoveredCount() == 0) {
+    if (hypothesis->CoveredCount() == 0)
         return;
-    }
     const std::optional<int> lead = best_ ? std::optional(CompareHypotheses(*hypothesis, *best_)) : std::nullopt;
     LogHypothesis(*hypothesis, lead);
-    if (lead && *lead <= 0) {
+    if (lead && *lead <= 0)
         return;
-    }
     best_ = std::move(hypothesis);
-    if (IsStrongWinner(best_->Estimate())) {
+    if (IsStrongWinner(best_->Estimate()))
         step_.flags.Set(Flag::StrongWinner);
-    }
 }
 
 } // namespace Kestrel

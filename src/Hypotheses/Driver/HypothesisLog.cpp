@@ -16,10 +16,21 @@ const char* NameOf(HypothesisKind kind)
 {
     using enum HypothesisKind;
     static constexpr std::pair<HypothesisKind, const char*> Names[] = {
-        { Italic, "italic" }, { SuperBold, "thinned" }, { SuperThin, "thickened" }, { MultiFragment, "split" },
-        { Matrix, "matrix" }, { OcrA, "OCR-A" }, { LighterBinarization, "lighter" }, { DarkerBinarization, "darker" },
-        { Underline, "underlined" }, { NarrowText, "condensed" }, { WideText, "expanded" },
-        { ExtendedContrast, "contrast" }, { Gothic, "Gothic" }, { DiffHeight, "capitals" }, { MorphoFilter, "filtered" },
+        { Italic, "italic" },
+        { SuperBold, "thinned" },
+        { SuperThin, "thickened" },
+        { MultiFragment, "split" },
+        { Matrix, "matrix" },
+        { OcrA, "OCR-A" },
+        { LighterBinarization, "lighter" },
+        { DarkerBinarization, "darker" },
+        { Underline, "underlined" },
+        { NarrowText, "condensed" },
+        { WideText, "expanded" },
+        { ExtendedContrast, "contrast" },
+        { Gothic, "Gothic" },
+        { DiffHeight, "capitals" },
+        { MorphoFilter, "filtered" },
     };
     const auto found = std::ranges::find(Names, kind, &std::pair<HypothesisKind, const char*>::first);
     return found != std::end(Names) ? found->second : "normal";
@@ -36,9 +47,14 @@ void LogCells(const CNormalHypothesis& reading)
             std::fprintf(stderr, "    %c %c%d-%d%c", isUsed ? '*' : ' ', cell.Has(CellFlag::InkAtStart) ? '~' : ' ',
                          cell.Box().left, cell.Box().right, cell.Has(CellFlag::InkAtEnd) ? '~' : ' ');
             for (const CRecVariant& variant : cell.result) {
-                const char* position = variant.Has(VariantFlag::Superscript) ? "^" : variant.Has(VariantFlag::Subscript) ? "_" : "";
-                const char* source = variant.Has(VariantFlag::Cache) ? "c" : variant.Has(VariantFlag::Merged) ? "m" : "";
-                std::fprintf(stderr, "  %s%s %d%s", position, GetGridNameUtf8(variant.grid).c_str(), variant.quality, source);
+                const char* position = variant.Has(VariantFlag::Superscript) ? "^"
+                                       : variant.Has(VariantFlag::Subscript) ? "_"
+                                                                             : "";
+                const char* source = variant.Has(VariantFlag::Cache)    ? "c"
+                                     : variant.Has(VariantFlag::Merged) ? "m"
+                                                                        : "";
+                std::fprintf(stderr, "  %s%s %d%s", position, GetGridNameUtf8(variant.grid).c_str(), variant.quality,
+                             source);
             }
             std::fputc('\n', stderr);
         }
@@ -49,13 +65,11 @@ void LogCells(const CNormalHypothesis& reading)
 
 void LogHypothesis(const CFragmentHypothesis& hypothesis, std::optional<int> lead)
 {
-    if (!EnableHypCompareLog.Get()) {
+    if (!EnableHypCompareLog.Get())
         return;
-    }
     std::u16string text;
-    for (const CContextFragment* word : hypothesis.CollectWords()) {
+    for (const CContextFragment* word : hypothesis.CollectWords())
         text += (text.empty() ? u"" : u" ") + word->Best().Text();
-    }
     const CReadingEstimate& estimate = hypothesis.Estimate();
     const std::string verdict = lead ? "lead " + std::to_string(*lead) : "first";
     std::fprintf(stderr, "line %d %s \"%s\": quality %d, score %d, confirmation %d, upright %d, italic %d, %s\n",
@@ -63,9 +77,8 @@ void LogHypothesis(const CFragmentHypothesis& hypothesis, std::optional<int> lea
                  estimate.confidenceAverage, estimate.geometryScore, estimate.confirmationAverage,
                  estimate.counters.uprightLetters, estimate.counters.italicLetters, verdict.c_str());
     // The members of a complex hypothesis were shown when they won their own steps.
-    if (hypothesis.Kind() == HypothesisKind::Normal) {
+    if (hypothesis.Kind() == HypothesisKind::Normal)
         LogCells(*hypothesis.Readings().front());
-    }
 }
 
 } // namespace Kestrel

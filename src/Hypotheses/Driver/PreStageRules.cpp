@@ -27,9 +27,8 @@ bool MayBeUnderlined(const CStep& step)
         limit += 3 * piece.line->XHeight();
         const bool isMostOfFirst =
             count == 1 && mayContinueUnderline && widestRun > Vsk::RoundDivide(piece.Piece().Width(), 2);
-        if (isMostOfFirst || count * widestRun > limit) {
+        if (isMostOfFirst || count * widestRun > limit)
             return true;
-        }
     }
     return false;
 }
@@ -39,13 +38,11 @@ CHypotheses CreateUnderlines(const CStep& step, HypothesisKinds kinds)
     CHypotheses hypotheses;
     // Arabic letters are joined by a line of their own.
     if (!kinds.Has(HypothesisKind::Underline) || !step.flags.Has(Flag::FullReading) || step.flags.Has(Flag::InUnderline)
-        || step.textType.HasAny(UnderlinedTextTypes) || CurrentParams().languages.arabic || !MayBeUnderlined(step)) {
+        || step.textType.HasAny(UnderlinedTextTypes) || CurrentParams().languages.arabic || !MayBeUnderlined(step))
         return hypotheses;
-    }
     const CLineJoins& joins = step.input.pieces.front().joins;
-    if (step.textType.Has(TextType::RuledText) && joins.joinsPrevious && joins.joinsNext) {
+    if (step.textType.Has(TextType::RuledText) && joins.joinsPrevious && joins.joinsNext)
         hypotheses.push_back(std::make_unique<CUnderlineHypothesis>(step.input, step.flags | Flag::InUnderline, true));
-    }
     hypotheses.push_back(std::make_unique<CUnderlineHypothesis>(step.input, step.flags | Flag::InUnderline, false));
     return hypotheses;
 }
@@ -65,9 +62,8 @@ CHypotheses CreateExtendedContrast(const CStep& step, HypothesisKinds kinds)
 CHypotheses CreateMorphoFilter(const CStep& step, HypothesisKinds kinds)
 {
     CHypotheses hypotheses;
-    if (kinds.Has(HypothesisKind::MorphoFilter) && step.filter.state == FilterState::First) {
+    if (kinds.Has(HypothesisKind::MorphoFilter) && step.filter.state == FilterState::First)
         hypotheses.push_back(std::make_unique<CMorphoFilterHypothesis>(step.input, step.flags, step.filter.filter));
-    }
     return hypotheses;
 }
 

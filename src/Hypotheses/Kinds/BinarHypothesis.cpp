@@ -114,10 +114,9 @@ bool ShouldTrySecondPassLevel(const CFragmentImageInfo& piece, const CFragmentHy
     CGridArray cells;
     const CImageRecognizer* previous = nullptr;
     for (const CContextFragment* word : reading.CollectWords()) {
-        for (const CContextVariant::CLetter& letter : word->Best().letters) {
+        for (const CContextVariant::CLetter& letter : word->Best().letters)
             if (std::exchange(previous, letter.cell) != letter.cell)
                 cells.push_back(letter.cell->TopGrapheme());
-        }
     }
     return LooksBroken(cells) || LooksFaint(piece.image, piece.line->XHeight());
 }

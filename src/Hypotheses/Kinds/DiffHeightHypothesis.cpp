@@ -24,9 +24,8 @@ std::optional<int> FindDifferentHeight(const CFragmentHypothesis& reading)
     int capitals = 0;
     for (const CContextFragment* word : reading.CollectWords()) {
         const CContextVariant& best = word->Best();
-        if (best.IsSmallCaps() || best.model->IsFormatModel()) {
+        if (best.IsSmallCaps() || best.model->IsFormatModel())
             continue;
-        }
         int low = 0;
         int usual = 0;
         for (const CLetter& letter : best.Word()) {

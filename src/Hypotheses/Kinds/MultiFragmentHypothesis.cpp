@@ -10,9 +10,8 @@ CMultiFragmentHypothesis::CMultiFragmentHypothesis(const CHypothesisInput& input
     : CComplexHypothesis(input, flags), looksTooBold_(source.Estimate().Has(EstimateFlag::LooksTooBold))
 {
     const std::vector<const CNormalHypothesis*> readings = source.Readings();
-    if (readings.size() != 1) {
+    if (readings.size() != 1)
         return;
-    }
     for (const CContextFragment* word : readings.front()->Words()) {
         if (word->Start().Previous() != nullptr) {
             const CImageSplitter& cut = word->Start().Cut();
@@ -30,9 +29,8 @@ Vsk::CPtr<CLine> CMultiFragmentHypothesis::CreatePieceLine(const CFragmentImageI
     std::vector<int> breaks;
     for (const CBoundary& boundary : boundaries_) {
         const int column = boundary.column - line.left - piece.offset.x;
-        if (boundary.lineNumber == line.lineNumber && column > 0 && column < piece.image.Width()) {
+        if (boundary.lineNumber == line.lineNumber && column > 0 && column < piece.image.Width())
             breaks.push_back(column);
-        }
     }
     std::ranges::sort(breaks);
     return Initialized(Vsk::MakeObject<CMultiFragmentLine>(piece, breaks, looksTooBold_));

@@ -24,18 +24,16 @@ bool RankCandidates(CSlantEstimate& estimate, const CRLEImage& image, int xHeigh
     }
     std::ranges::stable_sort(scored, std::greater(), &std::pair<int, rational>::first);
     std::ranges::transform(scored, estimate.candidates.begin(), &std::pair<int, rational>::second);
-    if (image.Width() / xHeight <= 4) {
+    if (image.Width() / xHeight <= 4)
         return false;
-    }
 
     const auto [bestScore, best] = scored.front();
     const int lead = scored.size() > 1 ? bestScore - scored[1].first : INT_MAX;
     const bool agreesWithEdges =
         abs(estimate.measured - best) < rational(1, 50) || (best == 0 && estimate.measured <= 0);
     const int clearLead = agreesWithEdges ? 10 : 20;
-    if (lead > (agreesWithEdges ? 25 : 100)) {
+    if (lead > (agreesWithEdges ? 25 : 100))
         estimate.candidates.resize(1);
-    }
     return lead > clearLead || bestScore - (uprightScore ? *uprightScore : ScoreSlant(image, 0, xHeight)) > clearLead;
 }
 
@@ -43,11 +41,10 @@ bool RankCandidates(CSlantEstimate& estimate, const CRLEImage& image, int xHeigh
 void Place(std::vector<rational>& candidates, rational slant, std::size_t place)
 {
     const auto found = std::ranges::find(candidates, slant);
-    if (found == candidates.end()) {
+    if (found == candidates.end())
         candidates.insert(candidates.begin() + place, slant);
-    } else if (found > candidates.begin() + place) {
+    else if (found > candidates.begin() + place)
         std::rotate(candidates.begin() + place, found, found + 1);
-    }
 }
 
 } // namespace
@@ -69,16 +66,13 @@ rational MeasureEdgeSlant(const CRLEImage& image)
         const CRLERun* below = rows[y + 1];
         const CRLERun* belowEnd = rows[y + 2] - 1;
         for (const CRLERun& run : std::span(rows[y], rows[y + 1] - 1)) {
-            while (below != belowEnd && below->end < run.start) {
+            while (below != belowEnd && below->end < run.start)
                 ++below;
-            }
-            if (below == belowEnd || below->start > run.end) {
+            if (below == belowEnd || below->start > run.end)
                 continue;
-            }
             addStep(run.start - below->start);
-            while (below + 1 != belowEnd && below[1].start <= run.end) {
+            while (below + 1 != belowEnd && below[1].start <= run.end)
                 ++below;
-            }
             addStep(run.end - below->end);
         }
     }
@@ -132,9 +126,8 @@ CSlantEstimate EstimateSlant(const CFragmentImageInfo& piece, const CLeftContext
     }
     Place(candidates, previous, isDecided ? candidates.size() : 0);
     // The italics of one page have one slant.
-    if (context.knownSlant != 0 && (candidates.front() != 0 || candidates.size() > 1)) {
+    if (context.knownSlant != 0 && (candidates.front() != 0 || candidates.size() > 1))
         Place(candidates, context.knownSlant, candidates.front() != 0 ? 0 : 1);
-    }
     return estimate;
 }
 

@@ -61,9 +61,8 @@ struct CProportions {
 std::optional<rational> ToFactor(double measure, rational mildest, rational strongest)
 {
     const auto [low, high] = std::minmax(mildest, strongest);
-    if (measure <= low.ToDouble() || measure >= high.ToDouble()) {
+    if (measure <= low.ToDouble() || measure >= high.ToDouble())
         return {};
-    }
     const long steps = std::lround((measure - mildest.ToDouble()) / FactorStep.ToDouble());
     return std::clamp(mildest + FactorStep * steps, low, high);
 }
@@ -98,9 +97,8 @@ std::optional<rational> FindWideTextFactor(const CFragmentHypothesis& reading)
     // The usual distance between two letters, in letter widths.
     constexpr double UsualPitch = 1.3;
     const CProportions sums(reading);
-    if (sums.pairs == 0) {
+    if (sums.pairs == 0)
         return {};
-    }
     return ToFactor(sums.pitch * sums.letters / (sums.pairs * sums.expectedWidth * UsualPitch), { 7, 5 }, 2);
 }
 

@@ -32,17 +32,14 @@ Vsk::CPtr<CLine> CSuperBoldHypothesis::CreatePieceLine(const CFragmentImageInfo&
 {
     const int change = GetStrokeChange(piece);
     CLineParams params = GetPieceParams(piece);
-    if (change == 0 || params.baseLine <= change) {
+    if (change == 0 || params.baseLine <= change)
         return nullptr;
-    }
     int trimmed = 0;
     CRLEImage image = piece.image.ErodeVertically(change, &trimmed);
-    if (image) {
+    if (image)
         trimmed += image.ErodeRight(change);
-    }
-    if (!image || image.GetRunCount() == 0) {
+    if (!image || image.GetRunCount() == 0)
         return nullptr;
-    }
     params.left += trimmed;
     return Initialized(CreateChangedLine(piece, params, std::move(image), -change));
 }
@@ -55,9 +52,8 @@ CSuperThinHypothesis::CSuperThinHypothesis(const CHypothesisInput& input, Recogn
 Vsk::CPtr<CLine> CSuperThinHypothesis::CreatePieceLine(const CFragmentImageInfo& piece)
 {
     const int change = GetStrokeChange(piece);
-    if (change == 0 || piece.image.Width() + change > MaxRLEImageSide) {
+    if (change == 0 || piece.image.Width() + change > MaxRLEImageSide)
         return nullptr;
-    }
     CRLEImage image = piece.image.DilateVertically(change);
     image.DilateRight(change);
     return Initialized(CreateChangedLine(piece, GetPieceParams(piece), std::move(image), change));

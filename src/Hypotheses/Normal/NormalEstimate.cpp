@@ -21,9 +21,8 @@ struct CThinPrintSigns {
         for (int i = 0; i < word.LetterCount(); i = word.NextGroup(i)) {
             const CImageRecognizer& cell = *word.letters[i].cell;
             const GridId top = cell.Summary().topGrapheme;
-            if (!cell.Has(CellFlag::HasImage) || SideBySideGrids().Has(top) || MultiPartGrids().Has(top)) {
+            if (!cell.Has(CellFlag::HasImage) || SideBySideGrids().Has(top) || MultiPartGrids().Has(top))
                 continue;
-            }
             ++letters;
             broken += cell.Has(CellFlag::HasInnerGap) + cell.Image().hasEmptyRow;
             if (StickLikeGrids().Has(top) || "t ( ) |1 \\ / f"_grids.Has(top)) {
@@ -40,29 +39,23 @@ bool IsWorthThickening(const CNormalHypothesis& reading)
 {
     const CLeftContext& context = reading.LeftContext();
     if (!UseSuperThin.Get() || context.position.textType.Has(TextType::Bold)
-        || reading.FirstFragment().Piece().isTrivial) {
+        || reading.FirstFragment().Piece().isTrivial)
         return false;
-    }
     CThinPrintSigns signs;
-    for (const CContextFragment* word : reading.Words()) {
+    for (const CContextFragment* word : reading.Words())
         signs.Add(word->Best());
-    }
     const int fullLetters = signs.letters - signs.stems;
     const auto [wins, losses] = context.superThin;
     const bool keepsLosing = losses >= 2 * wins + 2;
-    if (!reading.Estimate().Has(Suspicious)) {
+    if (!reading.Estimate().Has(Suspicious))
         return !keepsLosing && fullLetters < 3 && signs.broken >= std::max(fullLetters, 1);
-    }
     if (std::ranges::any_of(reading.Fragments(), &CLineFragment::LooksThin)
-        && reading.Estimate().superscriptLetters == 0) {
+        && reading.Estimate().superscriptLetters == 0)
         return signs.broken > 0 || signs.stems >= signs.letters / 2;
-    }
-    if (keepsLosing) {
+    if (keepsLosing)
         return signs.broken >= std::max(3 * fullLetters / 4, 1);
-    }
-    if ((wins > 3 && 2 * wins >= 3 * losses) || reading.FirstFragment().Line().Params().scale > 1) {
+    if ((wins > 3 && 2 * wins >= 3 * losses) || reading.FirstFragment().Line().Params().scale > 1)
         return signs.broken >= std::max(fullLetters / 4, 1);
-    }
     return 2 * signs.broken > fullLetters || signs.broken >= std::max(3 * fullLetters / 8, 2);
 }
 

@@ -24,14 +24,12 @@ int FindThresholdAmong(std::span<CImageSplitter* const> cuts)
         const int gapIndex = cut->Cut().GapIndex();
         const bool isInner = cut->Previous() != nullptr && !cut->IsFinal() && gapIndex > 0
                              && gapIndex + 1 < std::ssize(cut->Line().Gaps());
-        if (cut->space.isSure) {
+        if (cut->space.isSure)
             continue;
-        }
-        if (cut->space.isPossible) {
+        if (cut->space.isPossible)
             candidateWidths.push_back(cut->PreparedGapWidth());
-        } else if (isInner && cut->GetCutKind() == CutKind::Clean) {
+        else if (isInner && cut->GetCutKind() == CutKind::Clean)
             widestLetterGap = std::max(widestLetterGap, cut->PreparedGapWidth());
-        }
     }
     return FindSpaceThreshold(candidateWidths, widestLetterGap);
 }
@@ -87,22 +85,19 @@ void CNormalHypothesis::ReadPieces()
         const bool mayGoOn = piece.joins.joinsNext || IsRightToLeft();
         const CLineEndTest end = mayGoOn ? fragment.FindLineEndHyphen() : CLineEndTest();
         const bool mayBeHyphenated = end.mayBeHyphen && analyzer_.IsDictionaryEnabled();
-        if (mayBeHyphenated && coveredCount == OfferedCount() && piece.joins.joinsNext && !piece.joins.isEndOfBlock) {
+        if (mayBeHyphenated && coveredCount == OfferedCount() && piece.joins.joinsNext && !piece.joins.isEndOfBlock)
             leftContext.isPieceComplete = !end.EndsInHalfWord();
-        }
         AppendFragment(fragment);
-        if (!mayBeHyphenated || cuts_.size() >= MaxCuts) {
+        if (!mayBeHyphenated || cuts_.size() >= MaxCuts)
             break;
-        }
     }
 }
 
 void CNormalHypothesis::AppendFragment(CLineFragment& fragment)
 {
     leftContext.position = fragment.Position();
-    if (fragment.IsEmpty()) {
+    if (fragment.IsEmpty())
         return;
-    }
     auto place = cuts_.end();
     if (!cuts_.empty()) {
         CLineFragment& previous = *fragments_[fragments_.size() - 2];
@@ -113,12 +108,10 @@ void CNormalHypothesis::AppendFragment(CLineFragment& fragment)
             previous.LinkToNextFragment(*fragment.FirstCut());
         }
     }
-    for (CImageSplitter& cut : fragment.Cuts()) {
+    for (CImageSplitter& cut : fragment.Cuts())
         place = cuts_.insert(place, &cut) + 1;
-    }
-    for (std::size_t i = 0; i < cuts_.size(); ++i) {
+    for (std::size_t i = 0; i < cuts_.size(); ++i)
         cuts_[i]->number = static_cast<int>(i);
-    }
     RefineSpaceThresholds(fragment);
 }
 
@@ -127,9 +120,8 @@ void CNormalHypothesis::RefineSpaceThresholds(CLineFragment& fragment) const
 {
     const TextTypes type = fragment.GetTextType();
     const bool isGothic = type.Has(TextType::Gothic);
-    if (fragment.Path().empty() || type.Has(TextType::FixedPitch) || (type.HasAny(SpecialTextTypes) && !isGothic)) {
+    if (fragment.Path().empty() || type.Has(TextType::FixedPitch) || (type.HasAny(SpecialTextTypes) && !isGothic))
         return;
-    }
     std::vector<int> gapWidths;
     int cellsWidth = 0;
     for (const CImageRecognizer* cell : fragment.Path()) {
@@ -141,9 +133,8 @@ void CNormalHypothesis::RefineSpaceThresholds(CLineFragment& fragment) const
                                  cellsWidth);
     const bool isFound = finder.Compute();
     const bool isLowerFound = isFound || (finder.IsValid() && fragment.Line().Params().strokeOffset != 0);
-    if (!isLowerFound && !(finder.IsValid() && isGothic)) {
+    if (!isLowerFound && !(finder.IsValid() && isGothic))
         return;
-    }
     const CSpaceThresholds found = finder.Thresholds();
     fragment.RecomputeSpaces(std::min(fragment.UpperSpaceThreshold(), isFound ? found.upper : INT_MAX),
                              std::min(fragment.LowerSpaceThreshold(), isLowerFound ? found.lower : INT_MAX),
@@ -188,9 +179,8 @@ void CNormalHypothesis::AdvanceLeftContext()
         coveredCount = static_cast<int>(found - fragments_.begin()) + 1;
     }
     leftContext.position = endFragment.Position();
-    for (const CContextFragment* word : words_) {
+    for (const CContextFragment* word : words_)
         leftContext.AddWord(*word);
-    }
     leftContext.isLastWordComplete = (isPieceComplete && !isJoinRefused)
                                      || last.Best().model->Is(ModelClass::PunctString)
                                      || !LastFragment().FindLineEndHyphen().EndsInHalfWord();
@@ -209,9 +199,8 @@ void CNormalHypothesis::CountFragment(const CStepOutcome& outcome)
     }
     leftContext.isLastWinnerSlanted = isSlanted;
     leftContext.stepsSinceSlant = isSlanted ? 0 : leftContext.stepsSinceSlant + 1;
-    if (isSlanted) {
+    if (isSlanted)
         leftContext.knownSlant = PieceSlant();
-    }
     leftContext.isGothic = leftContext.position.textType.Has(TextType::Gothic);
     leftContext.gothicRun = leftContext.isGothic ? leftContext.gothicRun + 1 : 0;
 }

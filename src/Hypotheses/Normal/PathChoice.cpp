@@ -26,9 +26,8 @@ CPath FollowBestWords(const CWordSplitter& start)
     CPath path;
     for (CContextFragment* word = start.BestWord(); word != nullptr; word = EndOf(*word).BestWord()) {
         path.push_back(word);
-        if (EndsPath(EndOf(*word))) {
+        if (EndsPath(EndOf(*word)))
             break;
-        }
     }
     return path;
 }
@@ -40,7 +39,8 @@ bool IsCertainWordEnd(const CWordSplitter& vertex)
     const CLineFragment& fragment = cut.Fragment();
     const bool isWide =
         cut.GetGapWidth() > cut.Line().SpaceThresholds().upper || cut.gapToNext > fragment.UpperSpaceThreshold();
-    return EndsPath(vertex) || vertex.StartsUnspacedWord() || (cut.space.isSure && (isWide || !fragment.GetTextType().Has(TextType::Italic)));
+    return EndsPath(vertex) || vertex.StartsUnspacedWord()
+           || (cut.space.isSure && (isWide || !fragment.GetTextType().Has(TextType::Italic)));
 }
 
 // Empty when some word between two certain spaces has no reading.
@@ -49,15 +49,13 @@ CPath FollowSpaces(const CWordSplitter& start)
     CPath path;
     for (const CWordSplitter* vertex = &start; path.empty() || !EndsPath(*vertex); vertex = &EndOf(*path.back())) {
         CContextFragment* shortest = nullptr;
-        for (CContextFragment& word : vertex->Words()) {
-            if (!word.variants.empty() && EndOf(word).Best() && (IsCertainWordEnd(EndOf(word)) || word.flags.Has(WordFlag::Forced))
-                && (shortest == nullptr || word.endCut < shortest->endCut)) {
+        for (CContextFragment& word : vertex->Words())
+            if (!word.variants.empty() && EndOf(word).Best()
+                && (IsCertainWordEnd(EndOf(word)) || word.flags.Has(WordFlag::Forced))
+                && (shortest == nullptr || word.endCut < shortest->endCut))
                 shortest = &word;
-            }
-        }
-        if (shortest == nullptr) {
+        if (shortest == nullptr)
             return {};
-        }
         path.push_back(shortest);
     }
     return path;
@@ -68,28 +66,24 @@ void GlueIfClose(CContextFragment& word, const CContextFragment& next)
 {
     const CLetter& last = word.Best().letters.back();
     const CLetter& first = next.Best().letters.front();
-    if (!last.cell->Has(CellFlag::HasImage) || !first.cell->Has(CellFlag::HasImage) || last.cell->dropCapital) {
+    if (!last.cell->Has(CellFlag::HasImage) || !first.cell->Has(CellFlag::HasImage) || last.cell->dropCapital)
         return;
-    }
     const CImageSplitter& cut = word.End().Cut();
     const int gap = first.cell->Image().rect.left - last.cell->Image().rect.right
                     + cut.Fragment().GetAllowance(*last.cell, last.grapheme, *first.cell, first.grapheme);
-    if (gap < cut.GetGapWidth() && gap <= cut.Fragment().LowerSpaceThreshold()) {
+    if (gap < cut.GetGapWidth() && gap <= cut.Fragment().LowerSpaceThreshold())
         word.SetSpaceAfter(false);
-    }
 }
 
 CPath FindPath(const CWordSplitter& start)
 {
     if (!start.CheckBestPath()) {
-        if (CPath path = FollowSpaces(start); !path.empty()) {
+        if (CPath path = FollowSpaces(start); !path.empty())
             return path;
-        }
     }
     const CPath path = FollowBestWords(start);
-    for (std::size_t i = 1; i < path.size(); ++i) {
+    for (std::size_t i = 1; i < path.size(); ++i)
         GlueIfClose(*path[i - 1], *path[i]);
-    }
     return path;
 }
 
@@ -97,9 +91,8 @@ bool IsDoubtfulSpace(const CContextFragment& word, const CContextFragment& next)
 {
     const CImageSplitter& cut = word.End().Cut();
     const int gap = cut.GetGapWidth();
-    if (word.End().isSpace || (!cut.HasAbsorbed() && gap >= cut.Fragment().UpperSpaceThreshold())) {
+    if (word.End().isSpace || (!cut.HasAbsorbed() && gap >= cut.Fragment().UpperSpaceThreshold()))
         return false;
-    }
     return cut.HasAbsorbed() || gap < cut.Fragment().LowerSpaceThreshold() || !word.flags.Has(WordFlag::Joinable)
            || !next.flags.Has(WordFlag::Joinable) || std::max(word.Best().LetterCount(), next.Best().LetterCount()) < 5;
 }
@@ -118,25 +111,21 @@ void NoteSpacesInside(const CContextFragment& word)
     for (const CWordSplitter& vertex : CVertexRange<CWordSplitter>(word.Start().Next(), &word.End())) {
         CImageSplitter& cut = vertex.Cut();
         const auto endsAtCut = [&](const CLetter& letter) { return letter.cell->Target() == &cut; };
-        if (!vertex.isForcedStart && std::ranges::any_of(word.Best().letters, endsAtCut) && IsNearlySpace(vertex)) {
+        if (!vertex.isForcedStart && std::ranges::any_of(word.Best().letters, endsAtCut) && IsNearlySpace(vertex))
             cut.Fragment().AddForcedCut(cut);
-        }
     }
 }
 
 void KeepOnly(CGLD& graph, const CPath& path)
 {
     for (CWordSplitter& vertex : graph.VerticesAs<CWordSplitter>()) {
-        for (CContextFragment& word : vertex.Words()) {
+        for (CContextFragment& word : vertex.Words())
             word.Reject();
-        }
-        if (vertex.cutIndex < path.front()->startCut || vertex.cutIndex > path.back()->endCut) {
+        if (vertex.cutIndex < path.front()->startCut || vertex.cutIndex > path.back()->endCut)
             vertex.MarkDead();
-        }
     }
-    for (CContextFragment* word : path) {
+    for (CContextFragment* word : path)
         word->Reopen();
-    }
     path.back()->End().ClearArcs();
     path.back()->End().SetFinal();
     graph.Prune();
@@ -151,18 +140,16 @@ void CNormalHypothesis::ChoosePath()
     // left to the next step.
     if (!words_.empty() && words_.back()->End().isForcedStart) {
         hasFailedJoin_ = analyzer_.IsDictionaryEnabled();
-        if (IsRightToLeft()) {
+        if (IsRightToLeft())
             words_ = FindPath(EndOf(*words_.back()));
-        }
     }
     if (words_.empty()) {
         Clear();
         return;
     }
     for (std::size_t i = 0; i < words_.size(); ++i) {
-        if (i + 1 < words_.size() && IsDoubtfulSpace(*words_[i], *words_[i + 1])) {
+        if (i + 1 < words_.size() && IsDoubtfulSpace(*words_[i], *words_[i + 1]))
             words_[i]->flags.Set(WordFlag::NarrowGapAfter);
-        }
         NoteSpacesInside(*words_[i]);
     }
     KeepOnly(*this, words_);

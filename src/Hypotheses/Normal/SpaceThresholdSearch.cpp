@@ -24,13 +24,11 @@ double Variance(std::span<const int> values)
 int FindSpaceThreshold(std::span<const int> candidateWidths, int widestLetterGap)
 {
     std::vector<int> widths(candidateWidths.begin(), candidateWidths.end());
-    for (int& width : widths) {
+    for (int& width : widths)
         width = std::max(width, 0);
-    }
     std::ranges::sort(widths);
-    if (widths.empty() || widths.back() == 0 || widths.front() - widestLetterGap > widths.back() - widths.front()) {
+    if (widths.empty() || widths.back() == 0 || widths.front() - widestLetterGap > widths.back() - widths.front())
         return 0;
-    }
 
     // From the widest down, each hole in the widths is a possible split: `upper` is the first width above it.
     const int count = static_cast<int>(widths.size());
@@ -42,12 +40,10 @@ int FindSpaceThreshold(std::span<const int> candidateWidths, int widestLetterGap
     int upper = count - 1;
     for (; upper > 0; --upper) {
         const int hole = widths[upper] - widths[upper - 1] - 1;
-        if (hole <= 0) {
+        if (hole <= 0)
             continue;
-        }
-        if (widths[upper] <= widestLetterGap) {
+        if (widths[upper] <= widestLetterGap)
             break;
-        }
         const double variance = Variance(std::span(widths).first(upper)) + Variance(std::span(widths).subspan(upper));
         if (variance < bestVariance) {
             bestVariance = variance;

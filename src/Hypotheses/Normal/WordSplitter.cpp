@@ -41,12 +41,10 @@ bool MayBeFollowedBy(const CContextFragment& word, const CContextFragment& next)
 
 bool IsBetter(const CContinuation& candidate, const CContinuation& best)
 {
-    if (candidate.isAllJoinable != best.isAllJoinable) {
+    if (candidate.isAllJoinable != best.isAllJoinable)
         return candidate.isAllJoinable;
-    }
-    if (candidate.mixesItalicAndUpright && candidate.slantConflicts != best.slantConflicts) {
+    if (candidate.mixesItalicAndUpright && candidate.slantConflicts != best.slantConflicts)
         return candidate.slantConflicts < best.slantConflicts;
-    }
     const auto rank = [](const CContinuation& way) {
         return std::tuple(way.joinableLetters, IsJoinable(*way.word), way.word->endCut);
     };
@@ -79,11 +77,9 @@ void CWordSplitter::BuildArcs()
         best_ = CContinuation{ .isAllJoinable = true };
         return;
     }
-    for (int end = static_cast<int>(hypothesis_.Cuts().size()) - 1; end > cutIndex; --end) {
-        if (const WordEnd kind = ClassifyWordEnd(end); kind != WordEnd::None) {
+    for (int end = static_cast<int>(hypothesis_.Cuts().size()) - 1; end > cutIndex; --end)
+        if (const WordEnd kind = ClassifyWordEnd(end); kind != WordEnd::None)
             AddWord(end, kind);
-        }
-    }
 }
 
 CWordSplitter::WordEnd CWordSplitter::ClassifyWordEnd(int endCut) const
@@ -91,42 +87,34 @@ CWordSplitter::WordEnd CWordSplitter::ClassifyWordEnd(int endCut) const
     const CImageSplitter& cut = *hypothesis_.Cuts()[endCut];
     const bool isLast = &cut == hypothesis_.Cuts().back();
     const CSegmentedWord* unspaced = hypothesis_.FindWordStart(cutIndex);
-    if ((isLast && (unspaced == nullptr || cutIndex == 0)) || IsFirstOfPiece(cut)) {
+    if ((isLast && (unspaced == nullptr || cutIndex == 0)) || IsFirstOfPiece(cut))
         return WordEnd::Space;
-    }
-    if (hypothesis_.Analyzer().HasOption(ContextOption::NoWordBreaks) || (cut.Next() == nullptr && !isLast)) {
+    if (hypothesis_.Analyzer().HasOption(ContextOption::NoWordBreaks) || (cut.Next() == nullptr && !isLast))
         return WordEnd::None;
-    }
     // In scripts without spaces, a word ends where the dictionary says, or where the next one that it knows begins.
     const CImageSplitter* nextStart = hypothesis_.FindNextWordStart(Cut());
     const int limit = unspaced != nullptr ? unspaced->endCut : nextStart != nullptr ? nextStart->number : INT_MAX;
-    if (endCut > limit || (endCut < limit && (unspaced != nullptr || !IsWordBreak(cut)))) {
+    if (endCut > limit || (endCut < limit && (unspaced != nullptr || !IsWordBreak(cut))))
         return WordEnd::None;
-    }
-    if (!IsWordBreak(cut) && !isLast) {
+    if (!IsWordBreak(cut) && !isLast)
         return WordEnd::Unspaced;
-    }
     return cut.space.isHeld ? WordEnd::HeldSpace : WordEnd::Space;
 }
 
 void CWordSplitter::AddWord(int endCut, WordEnd kind)
 {
     CGLDVertex* end = Next();
-    while (end != nullptr && Of(*end).cutIndex < endCut) {
+    while (end != nullptr && Of(*end).cutIndex < endCut)
         end = end->Next();
-    }
-    if (end == nullptr || Of(*end).cutIndex != endCut) {
+    if (end == nullptr || Of(*end).cutIndex != endCut)
         end = &Graph()->Insert(std::make_unique<CWordSplitter>(hypothesis_, endCut, kind == WordEnd::Unspaced), end);
-    }
     auto word = std::make_unique<CContextFragment>(hypothesis_.InitialLeftContext(), hypothesis_.LeftContext(),
                                                    hypothesis_.Reference(), cutIndex, endCut);
-    if (kind != WordEnd::Space) {
+    if (kind != WordEnd::Space)
         word->SetSpaceAfter(false);
-    }
     CContextFragment& added = AddArc(std::move(word), *end);
-    if (const CSegmentedWord* unspaced = hypothesis_.FindWordStart(cutIndex); unspaced && unspaced->endCut == endCut) {
+    if (const CSegmentedWord* unspaced = hypothesis_.FindWordStart(cutIndex); unspaced && unspaced->endCut == endCut)
         added.MarkForced(unspaced->reading);
-    }
 }
 
 int CWordSplitter::DevelopArcs()
@@ -156,9 +144,8 @@ bool CWordSplitter::AcceptArc(CGLDArc& arc)
 {
     auto& word = static_cast<CContextFragment&>(arc);
     CWordSplitter& end = Of(word.End());
-    if (!ShouldBuildWord(end)) {
+    if (!ShouldBuildWord(end))
         return false;
-    }
     word.Build();
     ++builtWords_;
     ++hypothesis_.builtWordCount_;
@@ -168,28 +155,22 @@ bool CWordSplitter::AcceptArc(CGLDArc& arc)
 
 bool CWordSplitter::ShouldBuildWord(const CWordSplitter& end) const
 {
-    if (!best_ || IsSplitPoint(end.cutIndex)) {
+    if (!best_ || IsSplitPoint(end.cutIndex))
         return true;
-    }
     // The pieces as a whole are always tried, and so is the first by itself when they do not make a word.
     const bool endsText = end.Cut().IsFinal();
     const bool isSegmented = hypothesis_.FindNextWordStart(Cut()) != nullptr;
-    if (cutIndex == 0 && (best_->isAllJoinable ? endsText && !isSegmented : endsText || end.isForcedStart)) {
+    if (cutIndex == 0 && (best_->isAllJoinable ? endsText && !isSegmented : endsText || end.isForcedStart))
         return true;
-    }
-    if (hypothesis_.IsRightToLeft() && ((isForcedStart && endsText) || end.isForcedStart)) {
+    if (hypothesis_.IsRightToLeft() && ((isForcedStart && endsText) || end.isForcedStart))
         return true;
-    }
     constexpr int MaxWordsFromVertex = 5;
-    if (builtWords_ >= MaxWordsFromVertex) {
+    if (builtWords_ >= MaxWordsFromVertex)
         return false;
-    }
-    if (LeadsByPunctuationTo(end)) {
+    if (LeadsByPunctuationTo(end))
         return true;
-    }
-    if (best_->isAllJoinable || hasLongJoin_ || SpansWideSpace(end)) {
+    if (best_->isAllJoinable || hasLongJoin_ || SpansWideSpace(end))
         return false;
-    }
     const bool swallowsKnownWords = IsBestForced() && end.cutIndex - cutIndex > MaxCutsOverForcedWord;
     return (end.best_ && end.best_->isAllJoinable && !swallowsKnownWords) || FitsBudget(end);
 }
@@ -199,18 +180,15 @@ bool CWordSplitter::FitsBudget(const CWordSplitter& end) const
 {
     const std::optional<CContinuation>& whole = Of(*Graph()->FirstVertex()).best_;
     const int builtInAll = hypothesis_.builtWordCount_;
-    if (whole && builtInAll > std::max(2, whole->letters)) {
+    if (whole && builtInAll > std::max(2, whole->letters))
         return false;
-    }
     if (builtWords_ < 3) {
         const bool isPromising = (end.joinRun_ > 0 || end.IsFinal()) && !(leadsToJoinRun_ && joinRun_ > 0);
-        if (isPromising || (joinRun_ == 0 && BestWord()->endCut > end.cutIndex)) {
+        if (isPromising || (joinRun_ == 0 && BestWord()->endCut > end.cutIndex))
             return true;
-        }
     }
-    if (joinRun_ >= ConvincingLength || (end.best_ && best_->letters - end.best_->letters > MaxRivalWordLetters)) {
+    if (joinRun_ >= ConvincingLength || (end.best_ && best_->letters - end.best_->letters > MaxRivalWordLetters))
         return false;
-    }
     return !whole || (builtInAll < std::max(whole->letters / 2, 3) && builtWords_ < (cutIndex == 0 ? 2 : 1));
 }
 
@@ -218,9 +196,8 @@ bool CWordSplitter::LeadsByPunctuationTo(const CWordSplitter& end) const
 {
     const CContextFragment* word = BestWord();
     while (word != nullptr && word->endCut <= end.cutIndex && word->Best().model->Is(ModelClass::PunctString)) {
-        if (word->endCut == end.cutIndex) {
+        if (word->endCut == end.cutIndex)
             return end.BestWord() != nullptr;
-        }
         word = Of(word->End()).BestWord();
     }
     return false;
@@ -230,9 +207,8 @@ bool CWordSplitter::SpansWideSpace(const CWordSplitter& end) const
 {
     for (CGLDVertex* vertex = Next(); vertex != &end; vertex = vertex->Next()) {
         const CImageSplitter& cut = Of(*vertex).Cut();
-        if (Of(*vertex).isSpace && cut.gapToNext > cut.Fragment().UpperSpaceThreshold()) {
+        if (Of(*vertex).isSpace && cut.gapToNext > cut.Fragment().UpperSpaceThreshold())
             return true;
-        }
     }
     return false;
 }
@@ -241,25 +217,21 @@ void CWordSplitter::OnArcDeveloped(CGLDArc& arc)
 {
     auto& word = static_cast<CContextFragment&>(arc);
     const CWordSplitter& end = Of(word.End());
-    if (word.variants.empty() || !end.best_) {
+    if (word.variants.empty() || !end.best_)
         return;
-    }
     // Only a dictionary can tell a hyphenated word from two words with a hyphen.
-    if (!word.Best().IsDictionaryWord() && !end.isForcedStart && &Cut().Fragment() != &end.Cut().Fragment()) {
+    if (!word.Best().IsDictionaryWord() && !end.isForcedStart && &Cut().Fragment() != &end.Cut().Fragment())
         return;
-    }
     leadsToJoinRun_ |= end.joinRun_ > 0;
     if (IsJoinable(word)) {
         joinRun_ = std::max(joinRun_, word.Best().WordLength() + end.joinRun_);
         hasLongJoin_ |= end.isSpace && word.Best().WordLength() >= 2;
     }
     const bool needsSpace = !word.flags.Has(WordFlag::Forced) && !end.isGlued && !end.StartsUnspacedWord();
-    if (needsSpace && end.BestWord() != nullptr && !MayBeFollowedBy(word, *end.BestWord())) {
+    if (needsSpace && end.BestWord() != nullptr && !MayBeFollowedBy(word, *end.BestWord()))
         return;
-    }
-    if (const CContinuation candidate = end.Prepend(word); !best_ || IsBetter(candidate, *best_)) {
+    if (const CContinuation candidate = end.Prepend(word); !best_ || IsBetter(candidate, *best_))
         best_ = candidate;
-    }
 }
 
 CContinuation CWordSplitter::Prepend(CContextFragment& word) const
@@ -274,9 +246,8 @@ CContinuation CWordSplitter::Prepend(CContextFragment& word) const
     way.isAllJoinable &= IsJoinable(word) && (way.word == nullptr || word.IsSafeToMerge(*way.word));
 
     const ItalicClass slant = word.GetItalicClass();
-    if (way.italicClass == ItalicClass::Mixed) {
+    if (way.italicClass == ItalicClass::Mixed)
         way.italicClass = slant;
-    }
     way.mixesItalicAndUpright |= slant != ItalicClass::Mixed && slant != way.italicClass;
     way.slantConflicts += std::min(word.Counters().uprightLetters, word.Counters().italicLetters);
     way.word = &word;
@@ -285,21 +256,18 @@ CContinuation CWordSplitter::Prepend(CContextFragment& word) const
 
 bool CWordSplitter::CheckBestPath() const
 {
-    if (BestWord() == nullptr) {
+    if (BestWord() == nullptr)
         return false;
-    }
     const int joinable = best_->joinableLetters;
     const CContextVariant& first = BestWord()->Best();
     if (best_->isAllJoinable || best_->mixesItalicAndUpright
         || (joinable >= ConvincingLength && (joinable > 3 * best_->joinableWords || 4 * joinable >= 3 * best_->letters))
-        || (first.model->IsFormatModel() && first.WordLength() >= 2 && 2 * first.WordLength() >= best_->letters)) {
+        || (first.model->IsFormatModel() && first.WordLength() >= 2 && 2 * first.WordLength() >= best_->letters))
         return true;
-    }
     // Where the direction of writing changes, there is surely a boundary between words.
     bool hasDirection[2] = {};
-    for (const CContextFragment* word = BestWord(); word != nullptr; word = Of(word->End()).BestWord()) {
+    for (const CContextFragment* word = BestWord(); word != nullptr; word = Of(word->End()).BestWord())
         hasDirection[word->Best().model->IsRightToLeft()] |= word->Best().LetterCount() >= 3;
-    }
     return hypothesis_.IsRightToLeft() && joinable >= 3 && hasDirection[0] && hasDirection[1];
 }
 

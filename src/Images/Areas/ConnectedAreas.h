@@ -46,10 +46,9 @@ CRLEImage KeepAreas(const CRLEImage& image, const CConnectedAreas& areas, Predic
     CRLERun* destination = result.MutableRuns();
     auto area = areas.areaOfRun.begin();
     for (const CRLERow& row : image.Rows()) {
-        for (const CRLERun run : row) {
+        for (const CRLERun run : row)
             if (keep(*area++))
                 *destination++ = run;
-        }
         *destination++ = RLETerminator;
     }
     return result;

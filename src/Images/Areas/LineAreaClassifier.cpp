@@ -149,10 +149,9 @@ private:
     int EstimateLowerMarkCut(int imageHeight) const
     {
         CDynamicHistogram scraps;
-        for (const CConnectedArea& area : areas_) {
+        for (const CConnectedArea& area : areas_)
             if (area.rect.bottom == imageHeight && 3 * area.rect.Height() < 2 * height_)
                 scraps.Add(area.rect.Height());
-        }
         if (scraps.IsEmpty())
             return imageHeight;
         const int scrapHeight = scraps.GetMean();
@@ -243,11 +242,9 @@ private:
         for (const int step : { -1, 1 }) {
             const auto count =
                 std::min<std::ptrdiff_t>(step < 0 ? index : std::ssize(areas_) - 1 - index, MaxNeighbours);
-            for (int distance = 1; distance <= count && !isOutOfReach(areas_[index + step * distance].rect);
-                 ++distance) {
+            for (int distance = 1; distance <= count && !isOutOfReach(areas_[index + step * distance].rect); ++distance)
                 if (isPartner(areas_[index + step * distance].rect))
                     return true;
-            }
         }
         return false;
     }
@@ -378,7 +375,8 @@ CLineAreaClassifier::CLineAreaClassifier(const CLineImageInfo& line, const CRLEI
 
 CRLEImage CLineAreaClassifier::CreateFilteredImage() const
 {
-    return KeepAreas(image_, areas_, [this](int area) { return !isRemoved_[area]; });
+    return KeepAreas(
+        image_, areas_, [this](int area) { return !isRemoved_[area]; });
 }
 
 } // namespace Kestrel

@@ -58,10 +58,9 @@ int ReadPacked(RecordBytes& record)
 
 void WritePacked(Bytes& record, std::uint32_t value)
 {
-    for (int shift = (MaxPackedBytes - 1) * PackedBitsPerByte; shift > 0; shift -= PackedBitsPerByte) {
+    for (int shift = (MaxPackedBytes - 1) * PackedBitsPerByte; shift > 0; shift -= PackedBitsPerByte)
         if (value >> shift != 0)
             record.push_back(static_cast<std::uint8_t>(value >> shift | MoreBytesFollow));
-    }
     record.push_back(static_cast<std::uint8_t>(value & ~MoreBytesFollow));
 }
 

@@ -100,10 +100,9 @@ std::uint8_t MeasureWindow(const CRLEImage& image, CGridSpan columnSpan, CGridSp
     const CGreyBorderBand columns(columnSpan, image.Width());
     const CGreyBorderBand rows(rowSpan, image.Height());
     std::array<int, MaxSide> profile{};
-    for (const CRLERow& row : image.Rows()) {
+    for (const CRLERow& row : image.Rows())
         for (const CRLERun run : row)
             profile[row.y] += columns.Weigh(run.start, run.end);
-    }
     const std::int64_t climbs = SumClimbs(profile, rows, std::max(Vsk::RoundDivide(columns.Total(), 6), 1));
     const int fullScale = std::max(9 * rows.Total() * columns.Total() / std::max(rows.End() - rows.First(), 1), 1);
     return static_cast<std::uint8_t>(std::min<std::int64_t>(Vsk::RoundDivide(MaxValue * climbs, fullScale), MaxValue));
@@ -127,10 +126,9 @@ std::array<std::uint8_t, 22> CalculateBorderProfileFeatures(const CRLEImage& ima
     const CRLEImage fitted = ShrinkToFit(image);
     std::array<std::uint8_t, 22> features;
     auto feature = features.begin();
-    for (const CRLEImage& view : { fitted, fitted.SharesRowsWith(image) ? transposed : fitted.Transpose() }) {
+    for (const CRLEImage& view : { fitted, fitted.SharesRowsWith(image) ? transposed : fitted.Transpose() })
         for (const auto& [columns, rows] : Windows)
             *feature++ = MeasureWindow(view, columns, rows);
-    }
     return features;
 }
 

@@ -299,10 +299,9 @@ std::optional<int> CMetricImage::FindBottomSplit(int lineBottom, std::optional<i
     const int end = endRow.value_or(image.Height() + 1 - std::max(2, lineHeight / 20));
     const std::vector<CRowProfile> rows = ProfilesOfRows(image, first, end);
     const int threshold = SharpChangeThreshold(*this);
-    for (int y = static_cast<int>(rows.size()) - 2; y >= 0; --y) {
+    for (int y = static_cast<int>(rows.size()) - 2; y >= 0; --y)
         if (COutlineChange(rows[y], rows[y + 1]).IsSharp(threshold))
             return first + y;
-    }
 
     const int baseLine = std::max(0, baseLineOffset);
     if (rows.empty() || baseLine < first || baseLine >= end)

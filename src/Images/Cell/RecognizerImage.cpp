@@ -64,10 +64,9 @@ const CRLEImage& CRecognizerImage::GetTransposedImage() const
 
 const CRLEImage& CRecognizerImage::GetStretchedImage(const CStretchKey& key) const
 {
-    for (const CStretchedEntry& entry : stretchedImages_) {
+    for (const CStretchedEntry& entry : stretchedImages_)
         if (entry.key == key)
             return entry.image;
-    }
     stretchedImages_.push_front({ key, BuildStretchedImage(metricImage_, key) });
     return stretchedImages_.front().image;
 }

@@ -125,10 +125,9 @@ private:
 
     CSlotBase* FindSlot(const void* tag) const
     {
-        for (const CSlotEntry& entry : slots_) {
+        for (const CSlotEntry& entry : slots_)
             if (entry.tag == tag)
                 return entry.slot.get();
-        }
         return nullptr;
     }
     void PrepareChange();

@@ -89,14 +89,16 @@ void ScaleWidthBy(CRLEImage& image, int width, Place place)
 
 void ScaleWidthKeepingRuns(CRLEImage& image, int width)
 {
-    ScaleWidthBy(image, width, [width](int start, int end, CRowWriter& writer) {
-        if (start < end || start <= writer.LastEnd())
-            writer.Add(start, end);
-        else if (end < width)
-            writer.Add(start, end + 1);
-        else if (start - 1 > writer.LastEnd())
-            writer.Add(start - 1, end);
-    });
+    ScaleWidthBy(
+        image, width,
+        [width](int start, int end, CRowWriter& writer) {
+            if (start < end || start <= writer.LastEnd())
+                writer.Add(start, end);
+            else if (end < width)
+                writer.Add(start, end + 1);
+            else if (start - 1 > writer.LastEnd())
+                writer.Add(start - 1, end);
+        });
 }
 
 // The two sides of `column` are scaled apart, so that it lands in the middle.

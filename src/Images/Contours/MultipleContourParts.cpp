@@ -37,7 +37,8 @@ void CMultipleContourParts::CheckSameImage(const CSingleContourPart& part) const
 
 bool CMultipleContourParts::HasWhole(const CContourReference& contour) const
 {
-    return std::ranges::any_of(contours_, [&](const auto& whole) { return whole.GetContour() == contour; });
+    return std::ranges::any_of(
+        contours_, [&](const auto& whole) { return whole.GetContour() == contour; });
 }
 
 void CMultipleContourParts::AddSinglePart(CSingleContourPart part)
@@ -209,7 +210,8 @@ CContourPixel CMultipleContourParts::FindBestAnswer(Question ask, Cost getCost) 
 template <class Question>
 CContourPixel CMultipleContourParts::FindClosestAnswer(CImagePoint point, Question ask) const
 {
-    return FindBestAnswer(ask, [point](CImagePoint answer) { return GetSquaredDistance(point, answer); });
+    return FindBestAnswer(
+        ask, [point](CImagePoint answer) { return GetSquaredDistance(point, answer); });
 }
 
 CContourPixel CMultipleContourParts::GetExtremePixelInRect(int angle, const CImageRect& rect) const
@@ -220,7 +222,8 @@ CContourPixel CMultipleContourParts::GetExtremePixelInRect(int angle, const CIma
 
 CContourPixel CMultipleContourParts::GetClosestPixel(CImagePoint point) const
 {
-    return FindClosestAnswer(point, [&](const auto& member) { return member.GetClosestPixel(point); });
+    return FindClosestAnswer(
+        point, [&](const auto& member) { return member.GetClosestPixel(point); });
 }
 
 CContourPixel CMultipleContourParts::GetClosestPixelInSector(CImagePoint point, int fromAngle, int toAngle) const
@@ -231,13 +234,14 @@ CContourPixel CMultipleContourParts::GetClosestPixelInSector(CImagePoint point, 
 
 CContourPixel CMultipleContourParts::GetClosestPixelInDirection(CImagePoint point, int angle) const
 {
-    return FindClosestAnswer(point,
-                             [&](const auto& member) { return member.GetClosestPixelInDirection(point, angle); });
+    return FindClosestAnswer(
+        point, [&](const auto& member) { return member.GetClosestPixelInDirection(point, angle); });
 }
 
 CContourPixel CMultipleContourParts::GetRayHit(CImagePoint point, int angle) const
 {
-    return FindClosestAnswer(point, [&](const auto& member) { return member.GetRayHit(point, angle); });
+    return FindClosestAnswer(
+        point, [&](const auto& member) { return member.GetRayHit(point, angle); });
 }
 
 CMultipleContourParts GetTopLevelContours(const CContourImage& image)

@@ -124,7 +124,8 @@ CContourPixel CPartOfOneContour::FindClosest(CImagePoint point, Predicate isElig
 
 CContourPixel CPartOfOneContour::GetClosestPixel(CImagePoint point) const
 {
-    return FindClosest(point, [](int) { return true; });
+    return FindClosest(
+        point, [](int) { return true; });
 }
 
 CContourPixel CPartOfOneContour::GetClosestPixelInSector(CImagePoint point, int fromAngle, int toAngle) const
@@ -140,10 +141,12 @@ CContourPixel CPartOfOneContour::GetClosestPixelInSector(CImagePoint point, int 
 
 CContourPixel CPartOfOneContour::GetClosestPixelInDirection(CImagePoint point, int angle) const
 {
-    return FindClosest(point, [&](int offset) {
-        const int direction = CContourPixel(*contour_, start_ + offset).GetDirection();
-        return direction != UndefinedAngle && std::abs(NormalizeAngle(direction - angle)) <= 45;
-    });
+    return FindClosest(
+        point,
+        [&](int offset) {
+            const int direction = CContourPixel(*contour_, start_ + offset).GetDirection();
+            return direction != UndefinedAngle && std::abs(NormalizeAngle(direction - angle)) <= 45;
+        });
 }
 
 CContourPixel CPartOfOneContour::GetRayHit(CImagePoint point, int angle) const

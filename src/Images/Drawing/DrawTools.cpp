@@ -48,10 +48,9 @@ void CDrawingView::DrawImage(CPoint position, const CRLEImage& image, uint32_t c
             const CPoint to = MapPoint({ position.x + run.end, y + 1 });
             // Black wins when the image shrinks.
             const CRect area = CRect(from.x, from.y, std::max(to.x, from.x + 1), std::max(to.y, from.y + 1)) & bounds_;
-            for (int line = area.top; line < area.bottom; ++line) {
+            for (int line = area.top; line < area.bottom; ++line)
                 for (uint32_t& pixel : picture_.MutableRow(line).subspan(area.left, area.Width()))
                     pixel &= color;
-            }
         }
         ++y;
     }

@@ -83,27 +83,31 @@ CGrayImage ConvolveGrayImage(const CGrayImage& image, std::span<const int> kerne
 
 void OpenGrayHalfRing(CGrayImage& image)
 {
-    OpenByRing(image, [](const CRing& ring) { return DarkestArc<4>(ring); });
+    OpenByRing(
+        image, [](const CRing& ring) { return DarkestArc<4>(ring); });
 }
 
 void OpenGrayFiveRing(CGrayImage& image)
 {
-    OpenByRing(image, [](const CRing& ring) { return DarkestArc<5>(ring); });
+    OpenByRing(
+        image, [](const CRing& ring) { return DarkestArc<5>(ring); });
 }
 
 void OpenGrayRank4(CGrayImage& image)
 {
-    OpenByRing(image, [](const CRing& ring) {
-        std::array<Darkness, 4> darkest{};
-        for (Darkness value : ring) {
-            for (Darkness& rank : darkest) {
-                const Darkness lighter = std::min(rank, value);
-                rank = std::max(rank, value);
-                value = lighter;
+    OpenByRing(
+        image,
+        [](const CRing& ring) {
+            std::array<Darkness, 4> darkest{};
+            for (Darkness value : ring) {
+                for (Darkness& rank : darkest) {
+                    const Darkness lighter = std::min(rank, value);
+                    rank = std::max(rank, value);
+                    value = lighter;
+                }
             }
-        }
-        return darkest.back();
-    });
+            return darkest.back();
+        });
 }
 
 void OpenGrayLines(CGrayImage& image)

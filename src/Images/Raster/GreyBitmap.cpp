@@ -64,10 +64,9 @@ CGreyBitmap CGreyBitmap::ResizeHeight(int height) const
 CGreyBitmap CGreyBitmap::Transpose() const
 {
     CGreyBitmap result(height_, width_, fullScale_);
-    for (int y = 0; y < height_; ++y) {
+    for (int y = 0; y < height_; ++y)
         for (int x = 0; x < width_; ++x)
             result.At(y, x) = At(x, y);
-    }
     return result;
 }
 

@@ -105,10 +105,9 @@ std::vector<std::uint8_t> PackRLEImageToBits(const CRLEImage& image, BlackBit bl
     const std::size_t rowBytes = (image.Width() + 8 * alignment - 1) / (8 * alignment) * alignment;
     std::vector<std::uint8_t> bytes(rowBytes * image.Height(), blackBit == BlackBit::One ? 0x00 : 0xFF);
     for (const CRLERow& row : image.Rows()) {
-        for (const CRLERun run : row) {
+        for (const CRLERun run : row)
             for (int x = run.start; x < run.end; ++x)
                 bytes[row.y * rowBytes + x / 8] ^= static_cast<std::uint8_t>(0x80 >> (x % 8));
-        }
     }
     return bytes;
 }
@@ -117,10 +116,9 @@ std::vector<std::uint8_t> RLEImageToByteRaster(const CRLEImage& image)
 {
     const std::size_t width = image.Width();
     std::vector<std::uint8_t> bytes(width * image.Height());
-    for (const CRLERow& row : image.Rows()) {
+    for (const CRLERow& row : image.Rows())
         for (const CRLERun run : row)
             std::fill_n(bytes.data() + row.y * width + run.start, run.Length(), 255);
-    }
     return bytes;
 }
 

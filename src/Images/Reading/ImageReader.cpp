@@ -98,10 +98,9 @@ std::optional<size_t> CImageReader::FindRowEnd(std::span<const uint8_t> chunk) c
 {
     if (mode_ == ImageMode::RunLength) {
         VSK_ASSERT(chunk.size() % sizeof(CRLERun) == 0);
-        for (size_t offset = 0; offset < chunk.size(); offset += sizeof(CRLERun)) {
+        for (size_t offset = 0; offset < chunk.size(); offset += sizeof(CRLERun))
             if (RunAt(chunk, offset).IsTerminator())
                 return offset + sizeof(CRLERun);
-        }
         return std::nullopt;
     }
     const size_t missing = width_ * (mode_ == ImageMode::Color ? BytesPerColor : 1) - unfinishedRow_.size();

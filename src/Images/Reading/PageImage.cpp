@@ -18,10 +18,9 @@ constexpr uint8_t ReservedChannel = static_cast<uint8_t>(ReservedBackgroundColor
 int FindPixel(const uint8_t* row, int x, int width, bool isBlack)
 {
     const uint8_t flip = isBlack ? 0 : 0xFF;
-    for (; x < width; x = (x / 8 + 1) * 8) {
+    for (; x < width; x = (x / 8 + 1) * 8)
         if (const auto rest = static_cast<uint8_t>((row[x / 8] ^ flip) << x % 8); rest != 0)
             return std::min(x + std::countl_zero(rest), width);
-    }
     return width;
 }
 

@@ -173,10 +173,9 @@ bool CGapFinder::TraceChannels()
             const int end = run.start;
             while (first != channels.end() && first->whiteEnd <= start)
                 ++first;
-            for (auto channel = first; channel != channels.end() && channel->whiteStart < end; ++channel) {
+            for (auto channel = first; channel != channels.end() && channel->whiteStart < end; ++channel)
                 if (std::max(channel->gap.start, start) - std::min(channel->gap.end, end) <= allowedOverlap_)
                     continued.push_back(channel->Continue(start, end, zone));
-            }
             if (continued.size() > channelLimit)
                 return false;
         }

@@ -48,11 +48,11 @@ const CRLERun* FindFirstGapEndingFrom(const CRLERun* gap, int column)
 
 bool TouchesDiagonally(std::span<const CCrossing> rows)
 {
-    return std::adjacent_find(rows.begin(), rows.end(),
-                              [](const CCrossing& upper, const CCrossing& lower) {
-                                  return GapEnd(upper.run) == GapStart(lower.run)
-                                         || GapEnd(lower.run) == GapStart(upper.run);
-                              })
+    return std::adjacent_find(
+               rows.begin(), rows.end(),
+               [](const CCrossing& upper, const CCrossing& lower) {
+                   return GapEnd(upper.run) == GapStart(lower.run) || GapEnd(lower.run) == GapStart(upper.run);
+               })
            != rows.end();
 }
 
@@ -63,10 +63,9 @@ std::vector<int> CalculateProfile(Iterator row, Iterator end, int width)
     std::vector<int> profile(width + 1);
     for (; row != end; ++row) {
         const int rowsLeft = static_cast<int>(end - row);
-        for (const CRLERun* run = row->run; !run->IsTerminator(); ++run) {
+        for (const CRLERun* run = row->run; !run->IsTerminator(); ++run)
             for (int x = run->start; x < run->end; ++x)
                 profile[x] = std::max(profile[x], rowsLeft);
-        }
     }
     return profile;
 }

@@ -143,10 +143,9 @@ CRect CRLEImage::GetBlackBounds() const
 std::uint32_t CRLEImage::CalculateHash() const
 {
     std::uint32_t hash = 0;
-    for (const CRLERow& row : Rows()) {
+    for (const CRLERow& row : Rows())
         for (const CRLERun run : row)
             hash = std::rotl(std::rotl(hash ^ run.start, 5) ^ run.end, 5);
-    }
     return hash;
 }
 

@@ -26,10 +26,9 @@ const CRLERun* SkipRLERows(const CRLERun* rows, int rowCount)
 {
     // A cell ends at most one row, so whole blocks can be counted without a branch for every cell.
     constexpr int Block = 32;
-    for (; rowCount >= Block; rows += Block) {
+    for (; rowCount >= Block; rows += Block)
         for (int i = 0; i < Block; ++i)
             rowCount -= rows[i].IsTerminator();
-    }
     for (; rowCount > 0; ++rows)
         rowCount -= rows->IsTerminator();
     return rows;
@@ -85,14 +84,15 @@ CRLERun* MirrorRLERows(const CRLERun* source, CRLERun* destination, int width, i
 
 CRLERun* DoubleRLERows(const CRLERun* source, CRLERun* destination, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount,
-                         [](CRLERun run, CRowWriter& writer) { writer.Add(2 * run.start, 2 * run.end); });
+    return TransformRuns(
+        source, destination, rowCount, [](CRLERun run, CRowWriter& writer) { writer.Add(2 * run.start, 2 * run.end); });
 }
 
 CRLERun* MapAndMergeRLERows(const CRLERun* source, CRLERun* destination, std::span<const int> table, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount,
-                         [table](CRLERun run, CRowWriter& writer) { writer.Add(table[run.start], table[run.end]); });
+    return TransformRuns(
+        source, destination, rowCount,
+        [table](CRLERun run, CRowWriter& writer) { writer.Add(table[run.start], table[run.end]); });
 }
 
 CRLERun* IntersectRLERows(const CRLERun* first, const CRLERun* second, CRLERun* destination)
@@ -166,51 +166,57 @@ CRLERun* IntersectAdjacentRLERows(const CRLERun* source, CRLERun* destination, i
 
 CRLERun* DilateRLERowsRight(const CRLERun* source, CRLERun* destination, int dx, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount,
-                         [dx](CRLERun run, CRowWriter& writer) { writer.Add(run.start, run.end + dx); });
+    return TransformRuns(
+        source, destination, rowCount, [dx](CRLERun run, CRowWriter& writer) { writer.Add(run.start, run.end + dx); });
 }
 
 CRLERun* ErodeRLERowsRight(const CRLERun* source, CRLERun* destination, int dx, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount,
-                         [dx](CRLERun run, CRowWriter& writer) { writer.Add(run.start, run.end - dx); });
+    return TransformRuns(
+        source, destination, rowCount, [dx](CRLERun run, CRowWriter& writer) { writer.Add(run.start, run.end - dx); });
 }
 
 CRLERun* ThinRLERowsRight(const CRLERun* source, CRLERun* destination, int dx, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount, [dx](CRLERun run, CRowWriter& writer) {
-        writer.Add(run.start, std::max(run.end - dx, run.start + 1));
-    });
+    return TransformRuns(
+        source, destination, rowCount,
+        [dx](CRLERun run, CRowWriter& writer) { writer.Add(run.start, std::max(run.end - dx, run.start + 1)); });
 }
 
 CRLERun* DilateRLERows(const CRLERun* source, CRLERun* destination, int distance, int width, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount, [distance, width](CRLERun run, CRowWriter& writer) {
-        writer.Add(std::max(run.start - distance, 0), std::min(run.end + distance, width));
-    });
+    return TransformRuns(
+        source, destination, rowCount,
+        [distance, width](CRLERun run, CRowWriter& writer) {
+            writer.Add(std::max(run.start - distance, 0), std::min(run.end + distance, width));
+        });
 }
 
 CRLERun* ErodeRLERows(const CRLERun* source, CRLERun* destination, int distance, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount, [distance](CRLERun run, CRowWriter& writer) {
-        writer.Add(run.start + distance, run.end - distance);
-    });
+    return TransformRuns(
+        source, destination, rowCount,
+        [distance](CRLERun run, CRowWriter& writer) { writer.Add(run.start + distance, run.end - distance); });
 }
 
 CRLERun* CloseRLERowGaps(const CRLERun* source, CRLERun* destination, int maxGap, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount, [maxGap](CRLERun run, CRowWriter& writer) {
-        const bool closesGap = writer.LastEnd() >= 0 && run.start - writer.LastEnd() <= maxGap;
-        writer.Add(closesGap ? writer.LastEnd() : run.start, run.end);
-    });
+    return TransformRuns(
+        source, destination, rowCount,
+        [maxGap](CRLERun run, CRowWriter& writer) {
+            const bool closesGap = writer.LastEnd() >= 0 && run.start - writer.LastEnd() <= maxGap;
+            writer.Add(closesGap ? writer.LastEnd() : run.start, run.end);
+        });
 }
 
 CRLERun* RemoveShortRLERuns(const CRLERun* source, CRLERun* destination, int maxLength, int rowCount)
 {
-    return TransformRuns(source, destination, rowCount, [maxLength](CRLERun run, CRowWriter& writer) {
-        if (run.Length() > maxLength)
-            writer.Add(run.start, run.end);
-    });
+    return TransformRuns(
+        source, destination, rowCount,
+        [maxLength](CRLERun run, CRowWriter& writer) {
+            if (run.Length() > maxLength)
+                writer.Add(run.start, run.end);
+        });
 }
 
 CRunCount CountRLERunsInColumns(const CRLERun* rows, int rowCount, int left, int right)

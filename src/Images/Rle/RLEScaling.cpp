@@ -71,12 +71,11 @@ CRLERun* HalveRows(const CRLERun* upper, const CRLERun* lower, CRLERun* destinat
         const bool bothStart = upper->start == lower->start;
         int upperEnd = start;
         int lowerEnd = start;
-        while (std::min(upper->start, lower->start) <= std::max(upperEnd, lowerEnd)) {
+        while (std::min(upper->start, lower->start) <= std::max(upperEnd, lowerEnd))
             if (upper->start <= lower->start)
                 upperEnd = (upper++)->end;
             else
                 lowerEnd = (lower++)->end;
-        }
         const bool bothEnd = upperEnd == lowerEnd;
         writer.Add((start + (bothStart ? 0 : 1)) / 2, (std::max(upperEnd, lowerEnd) + (bothEnd ? 1 : 0)) / 2);
     }

@@ -16,10 +16,9 @@ int FindSmoothedPeak(const CHistogram& lengths, int from, int end)
                + lengths.At(x + 2);
     };
     int peak = from;
-    for (int length = from + 1; length < end; ++length) {
+    for (int length = from + 1; length < end; ++length)
         if (smoothed(length) > smoothed(peak))
             peak = length;
-    }
     return peak;
 }
 
@@ -50,10 +49,9 @@ CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int letterH
     const int limit = (2 * letterHeight + 1) / 3;
     CHistogram lengths(0, std::max(limit - 1, 0));
     for (const CRLERow& row : image.Rows()) {
-        for (const CRLERun run : row) {
+        for (const CRLERun run : row)
             if (run.Length() < limit)
                 ++lengths[run.Length()];
-        }
     }
     const int count = lengths.Total();
     const bool hasEnoughRuns = count >= letterHeight;

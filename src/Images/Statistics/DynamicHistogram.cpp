@@ -24,10 +24,9 @@ CDynamicHistogram CDynamicHistogram::RowProfile(const CRLEImage& image)
     CDynamicHistogram profile;
     if (image.IsNull())
         return profile;
-    for (const CRLERow& row : image.Rows()) {
+    for (const CRLERow& row : image.Rows())
         if (!row.empty())
             profile.Add(row.y, row.BlackLength());
-    }
     profile.Add(image.Height(), 0);
     return profile;
 }
@@ -50,17 +49,20 @@ void CDynamicHistogram::Add(int value, int count)
 
 std::int64_t CDynamicHistogram::GetCount(int from, int to) const
 {
-    return WeightedSum(*this, from, to, [](std::int64_t) { return 1; });
+    return WeightedSum(
+        *this, from, to, [](std::int64_t) { return 1; });
 }
 
 std::int64_t CDynamicHistogram::GetMoment(int from, int to, int base) const
 {
-    return WeightedSum(*this, from, to, [base](std::int64_t value) { return value - base; });
+    return WeightedSum(
+        *this, from, to, [base](std::int64_t value) { return value - base; });
 }
 
 std::int64_t CDynamicHistogram::GetSecondMoment(int from, int to, int base) const
 {
-    return WeightedSum(*this, from, to, [base](std::int64_t value) { return (value - base) * (value - base); });
+    return WeightedSum(
+        *this, from, to, [base](std::int64_t value) { return (value - base) * (value - base); });
 }
 
 int CDynamicHistogram::GetMean() const

@@ -28,10 +28,9 @@ template <class IsBetter>
 int FindExtreme(const CHistogram& histogram, int from, int to, IsBetter isBetter)
 {
     int best = std::max(from, histogram.Minimum());
-    for (int position = best + 1; position <= std::min(to, histogram.Maximum()); ++position) {
+    for (int position = best + 1; position <= std::min(to, histogram.Maximum()); ++position)
         if (isBetter(histogram[position], histogram[best]))
             best = position;
-    }
     return best;
 }
 
@@ -64,17 +63,20 @@ double CHistogram::MeanInRange(int from, int to) const
 
 int CHistogram::FindMinInRange(int from, int to) const
 {
-    return FindExtreme(*this, from, to, [](int count, int best) { return count < best; });
+    return FindExtreme(
+        *this, from, to, [](int count, int best) { return count < best; });
 }
 
 int CHistogram::FindMaxInRange(int from, int to) const
 {
-    return FindExtreme(*this, from, to, [](int count, int best) { return count > best; });
+    return FindExtreme(
+        *this, from, to, [](int count, int best) { return count > best; });
 }
 
 int CHistogram::FindLastMaxInRange(int from, int to) const
 {
-    return FindExtreme(*this, from, to, [](int count, int best) { return count >= best; });
+    return FindExtreme(
+        *this, from, to, [](int count, int best) { return count >= best; });
 }
 
 int CHistogram::FindNextValley(int from, int to) const
@@ -92,43 +94,51 @@ int CHistogram::FindNextPeak(int from, int to) const
 int CHistogram::FindPrevValley(int from, int to) const
 {
     from = std::max(from, minimum_);
-    const int descent = FindDownwards(std::min(to, maximum_), from, [this](int x) { return At(x - 1) < At(x); });
+    const int descent = FindDownwards(
+        std::min(to, maximum_), from, [this](int x) { return At(x - 1) < At(x); });
     return FindDownwards(descent, from, [this](int x) { return At(x - 1) > At(x); });
 }
 
 int CHistogram::FindFirstDifferent(int from, int to, int value) const
 {
-    return FindUpwards(from, to + 1, [&](int x) { return At(x) != value; });
+    return FindUpwards(
+        from, to + 1, [&](int x) { return At(x) != value; });
 }
 
 int CHistogram::FindFirstAbove(int from, int to, int value) const
 {
-    return FindUpwards(from, to + 1, [&](int x) { return At(x) > value; });
+    return FindUpwards(
+        from, to + 1, [&](int x) { return At(x) > value; });
 }
 
 int CHistogram::FindFirstBelow(int from, int to, int value) const
 {
-    return FindUpwards(from, to + 1, [&](int x) { return At(x) < value; });
+    return FindUpwards(
+        from, to + 1, [&](int x) { return At(x) < value; });
 }
 
 int CHistogram::FindLastDifferent(int from, int to, int value) const
 {
-    return FindDownwards(from, to - 1, [&](int x) { return At(x) != value; });
+    return FindDownwards(
+        from, to - 1, [&](int x) { return At(x) != value; });
 }
 
 int CHistogram::FindLastAbove(int from, int to, int value) const
 {
-    return FindDownwards(from, to - 1, [&](int x) { return At(x) > value; });
+    return FindDownwards(
+        from, to - 1, [&](int x) { return At(x) > value; });
 }
 
 int CHistogram::FindFirstRiseAbove(int from, int to, int step) const
 {
-    return FindUpwards(from, to, [&](int x) { return At(x + 1) - At(x) > step; });
+    return FindUpwards(
+        from, to, [&](int x) { return At(x + 1) - At(x) > step; });
 }
 
 int CHistogram::FindFirstRiseBelow(int from, int to, int step) const
 {
-    return FindUpwards(from, to, [&](int x) { return At(x + 1) - At(x) < step; });
+    return FindUpwards(
+        from, to, [&](int x) { return At(x + 1) - At(x) < step; });
 }
 
 int CHistogram::FindValleyAfterPeak() const

@@ -36,9 +36,12 @@ int DirectionOf(std::span<const CCurvePoint> curve)
 
 int InterpolatePiecewiseLinear(int x, std::span<const CCurvePoint> curve)
 {
-    return Evaluate(x, curve, [x](CCurvePoint a, CCurvePoint b) {
-        return a.y + static_cast<int>((std::int64_t(b.y) - a.y) * (std::int64_t(x) - a.x) / (std::int64_t(b.x) - a.x));
-    });
+    return Evaluate(
+        x, curve,
+        [x](CCurvePoint a, CCurvePoint b) {
+            return a.y
+                   + static_cast<int>((std::int64_t(b.y) - a.y) * (std::int64_t(x) - a.x) / (std::int64_t(b.x) - a.x));
+        });
 }
 
 double InterpolatePiecewiseLinear(double x, std::span<const CRealCurvePoint> curve)

@@ -150,10 +150,9 @@ void GuessThresholds(Cells cells)
 
 void LeaveNoiseButKeepInk(CStripCell& cell)
 {
-    if (cell.LeaveNoise() && !cell.statistics.HasPixelsFrom(cell.normal)) {
+    if (cell.LeaveNoise() && !cell.statistics.HasPixelsFrom(cell.normal))
         while (cell.normal > SureInkLevel && cell.statistics.pixels[cell.normal] == 0)
             --cell.normal;
-    }
 }
 
 // A strip was found to hold something, so it must not come out all white.
@@ -180,11 +179,9 @@ void LowerTowardsDarkestPixels(CStripCell& cell)
 
 void SmoothByMedian(Cells cells)
 {
-    for (std::size_t i = 1; i + 1 < cells.size(); ++i) {
-        for (const auto threshold : { &CCellThresholds::normal, &CCellThresholds::light, &CCellThresholds::dark }) {
+    for (std::size_t i = 1; i + 1 < cells.size(); ++i)
+        for (const auto threshold : { &CCellThresholds::normal, &CCellThresholds::light, &CCellThresholds::dark })
             cells[i].*threshold = Median(cells[i - 1].*threshold, cells[i].*threshold, cells[i + 1].*threshold);
-        }
-    }
 }
 
 void ChooseNormalThresholds(Cells cells)

@@ -67,10 +67,9 @@ void Spread(std::span<CStripCell> cells, LabelField own, LabelField spread, Deci
         for (CCluster& cluster : cells[i].clusters)
             cluster.*spread = decide(cluster, AskNeighbours(cluster, neighbours, own), sought);
         LabelAllThatIsLighterThanBackground(cells[i], own);
-        for (const CStripCell* neighbour : neighbours) {
+        for (const CStripCell* neighbour : neighbours)
             if (neighbour && sought == Label::Ink)
                 TakeInkFromPlainNeighbour(cells[i], *neighbour, own);
-        }
     };
     for (const Label sought : { Label::Background, Label::Ink }) {
         for (std::size_t i = cells.size(); i-- > 0;)
@@ -84,26 +83,28 @@ void Spread(std::span<CStripCell> cells, LabelField own, LabelField spread, Deci
 
 void SpreadLabelsByLevel(std::span<CStripCell> cells)
 {
-    Spread(cells, &CCluster::byLevel, &CCluster::byLevelSpread,
-           [](const CCluster& cluster, const CHearsay& hearsay, Label sought) {
-               if (cluster.byLevelSpread != Label::None)
-                   return cluster.byLevelSpread;
-               if (sought == Label::Ink)
-                   return hearsay.IsOnlyInk() ? Label::Ink : cluster.byLevel;
-               return hearsay.isBackground && 2 * cluster.area > hearsay.largestArea ? Label::Background : Label::None;
-           });
+    Spread(
+        cells, &CCluster::byLevel, &CCluster::byLevelSpread,
+        [](const CCluster& cluster, const CHearsay& hearsay, Label sought) {
+            if (cluster.byLevelSpread != Label::None)
+                return cluster.byLevelSpread;
+            if (sought == Label::Ink)
+                return hearsay.IsOnlyInk() ? Label::Ink : cluster.byLevel;
+            return hearsay.isBackground && 2 * cluster.area > hearsay.largestArea ? Label::Background : Label::None;
+        });
 }
 
 void SpreadLabelsByThreshold(std::span<CStripCell> cells)
 {
-    Spread(cells, &CCluster::byThreshold, &CCluster::byThresholdSpread,
-           [](const CCluster& cluster, const CHearsay& hearsay, Label sought) {
-               if (cluster.byThreshold != Label::None)
-                   return cluster.byThreshold;
-               if (cluster.byThresholdSpread != Label::None)
-                   return cluster.byThresholdSpread;
-               return (sought == Label::Ink ? hearsay.IsOnlyInk() : hearsay.isBackground) ? sought : Label::None;
-           });
+    Spread(
+        cells, &CCluster::byThreshold, &CCluster::byThresholdSpread,
+        [](const CCluster& cluster, const CHearsay& hearsay, Label sought) {
+            if (cluster.byThreshold != Label::None)
+                return cluster.byThreshold;
+            if (cluster.byThresholdSpread != Label::None)
+                return cluster.byThresholdSpread;
+            return (sought == Label::Ink ? hearsay.IsOnlyInk() : hearsay.isBackground) ? sought : Label::None;
+        });
 }
 
 } // namespace Kestrel

@@ -20,10 +20,9 @@ std::vector<int> FindMinima(const CHistogram& counts, ClusterSearch search)
             minima.push_back(counts.FindNextValley(minima.back(), DarkestLevel));
         return minima;
     }
-    for (int level = 1; level < DarkestLevel; ++level) {
+    for (int level = 1; level < DarkestLevel; ++level)
         if (counts[level] <= std::min(counts[level - 1], counts[level + 1]))
             minima.push_back(level);
-    }
     minima.push_back(DarkestLevel);
     return minima;
 }
@@ -73,10 +72,9 @@ std::vector<CCluster> FindClusters(const CHistogram& flatPairs, std::int64_t are
 
     std::vector<CCluster> clusters;
     const std::vector<int> minima = FindMinima(flatPairs, search);
-    for (std::size_t i = 1; i < minima.size(); ++i) {
+    for (std::size_t i = 1; i < minima.size(); ++i)
         if (minima[i] > minima[i - 1] + 1)
             clusters.push_back(MakeCluster(flatPairs, minima[i - 1], minima[i], search));
-    }
     for (auto i = std::ssize(clusters) - 1; i > 0; --i) {
         if (AreOneHump(flatPairs, clusters[i - 1], clusters[i])) {
             clusters[i - 1] = MakeCluster(flatPairs, clusters[i - 1].low, clusters[i].high, search);

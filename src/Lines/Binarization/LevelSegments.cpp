@@ -12,8 +12,8 @@ using Link = CLevelSegment* CLevelSegment::*;
 // Segments that it overlaps are united with it; the union is the lightest of those, grown.
 void InsertSegment(Segments& segments, CLevelSegment added)
 {
-    const auto first =
-        std::ranges::find_if(segments, [&](const CLevelSegment& segment) { return segment.end > added.begin; });
+    const auto first = std::ranges::find_if(
+        segments, [&](const CLevelSegment& segment) { return segment.end > added.begin; });
     const auto last =
         std::find_if(first, segments.end(), [&](const CLevelSegment& segment) { return segment.begin >= added.end; });
     if (first == last) {
@@ -27,7 +27,9 @@ void InsertSegment(Segments& segments, CLevelSegment added)
 
 bool WouldJoinSegments(const Segments& segments, const CLevelRange& range)
 {
-    return std::ranges::count_if(segments, [&](const CLevelSegment& segment) { return segment.Overlaps(range); }) >= 2;
+    return std::ranges::count_if(
+               segments, [&](const CLevelSegment& segment) { return segment.Overlaps(range); })
+           >= 2;
 }
 
 // Every copy is narrower than its model, so spreading comes to an end.
@@ -66,20 +68,18 @@ CLevelSegment* FindPartner(const CLevelSegment& segment, Segments& candidates)
         return std::abs(other.begin + other.end - segment.begin - segment.end);
     };
     CLevelSegment* partner = nullptr;
-    for (CLevelSegment& other : candidates) {
+    for (CLevelSegment& other : candidates)
         if (isKin(other)
             || (other.Overlaps(segment) && (!partner || (!isKin(*partner) && distance(other) <= distance(*partner)))))
             partner = &other;
-    }
     return partner;
 }
 
 void CutOneWayLinks(Segments& segments, Link there, Link back)
 {
-    for (CLevelSegment& segment : segments) {
+    for (CLevelSegment& segment : segments)
         if (CLevelSegment* const partner = segment.*there; partner && partner->*back != &segment)
             partner->*back = segment.*there = nullptr;
-    }
 }
 
 void LinkSegments(Segments& left, Segments& right)
@@ -97,10 +97,9 @@ void LinkSegments(Segments& left, Segments& right)
 
 void LabelChain(CLevelSegment& member, Label label)
 {
-    for (const Link direction : { &CLevelSegment::previous, &CLevelSegment::next }) {
+    for (const Link direction : { &CLevelSegment::previous, &CLevelSegment::next })
         for (CLevelSegment* segment = &member; segment; segment = segment->*direction)
             segment->label = label;
-    }
 }
 
 Label VoteOnChain(const CLevelSegment& head)
@@ -161,16 +160,14 @@ CLevelRange RangeOf(const CCluster& cluster)
 
 void BuildSegmentChains(std::span<CStripCell> cells)
 {
-    for (CStripCell& cell : cells) {
+    for (CStripCell& cell : cells)
         for (const CCluster& cluster : cell.clusters)
             InsertSegment(cell.segments, { RangeOf(cluster), &cluster });
-    }
     SpreadSegments(cells);
     for (CStripCell& cell : cells) {
-        for (const CLevelRange& noise : cell.noisyRanges) {
+        for (const CLevelRange& noise : cell.noisyRanges)
             if (const CLevelRange range{ noise.begin - 1, noise.end }; !WouldJoinSegments(cell.segments, range))
                 InsertSegment(cell.segments, { range });
-        }
     }
     SpreadSegments(cells);
     for (std::size_t i = 1; i < cells.size(); ++i)
@@ -180,10 +177,9 @@ void BuildSegmentChains(std::span<CStripCell> cells)
 void ClassifyChains(std::span<CStripCell> cells)
 {
     for (CStripCell& cell : cells) {
-        for (CLevelSegment& segment : cell.segments) {
+        for (CLevelSegment& segment : cell.segments)
             if (!segment.previous)
                 LabelChain(segment, VoteOnChain(segment));
-        }
     }
 }
 
@@ -191,10 +187,9 @@ void TakeVerdictsFromChains(std::span<CStripCell> cells)
 {
     for (CStripCell& cell : cells) {
         for (const CLevelSegment& segment : cell.segments) {
-            for (CCluster& cluster : cell.clusters) {
+            for (CCluster& cluster : cell.clusters)
                 if (segment.label != Label::None && segment.Overlaps(RangeOf(cluster)))
                     cluster.verdict = segment.label;
-            }
         }
     }
 }

@@ -69,10 +69,9 @@ public:
 
     static std::optional<int> FindLocalMaximum(const CHistogram& table, int from, int direction)
     {
-        for (int level = from; level > 0 && level < table.Maximum(); level += direction) {
+        for (int level = from; level > 0 && level < table.Maximum(); level += direction)
             if (table[level] > table[level - 1] && table[level] >= table[level + 1])
                 return level;
-        }
         return {};
     }
 
@@ -120,10 +119,9 @@ int FindContrastOfInk(const CLevelStatistics& statistics, int mostEdges)
 
 int FindFirstCalmLevel(const CHistogram& fragmentation, int from)
 {
-    for (int level = std::max(from, 1); level < DarkestLevel; ++level) {
+    for (int level = std::max(from, 1); level < DarkestLevel; ++level)
         if (fragmentation[level] < fragmentation[level - 1] && fragmentation[level] <= fragmentation[level + 1])
             return level;
-    }
     return DarkestLevel;
 }
 

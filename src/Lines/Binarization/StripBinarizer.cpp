@@ -87,12 +87,11 @@ void BinarizeStrip(const CGrayImage& image, CStrip strip, BinarizationMode mode,
     for (int cell = 0; cell < grid.Count(); ++cell)
         cells.emplace_back(image, grid.Measured(cell).start, grid.Measured(cell).end, grid.Whole(cell).Width());
 
-    if (mode == BinarizationMode::Full) {
+    if (mode == BinarizationMode::Full)
         ChooseCellThresholds(cells);
-    } else {
+    else
         for (CStripCell& cell : cells)
             static_cast<CCellThresholds&>(cell) = ChooseSimpleThresholds(cell.statistics);
-    }
 
     if (UsePredefinedThreshold.Get()) {
         FillRow(strip, PredefinedThreshold, rows.normal);

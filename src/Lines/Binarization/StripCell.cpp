@@ -64,8 +64,8 @@ void CStripCell::FindNoisyRanges()
 
 const CLevelRange* CStripCell::FindNoisyRange(int level) const
 {
-    return FindOrNull(noisyRanges.begin(), noisyRanges.end(),
-                      [level](const CLevelRange& range) { return range.Contains(level); });
+    return FindOrNull(
+        noisyRanges.begin(), noisyRanges.end(), [level](const CLevelRange& range) { return range.Contains(level); });
 }
 
 bool CStripCell::IsNoisy(const CCluster& cluster) const
@@ -76,21 +76,24 @@ bool CStripCell::IsNoisy(const CCluster& cluster) const
 
 const CCluster* CStripCell::FindDarkestBackground(LabelField label) const
 {
-    return FindOrNull(clusters.rbegin(), clusters.rend(),
-                      [label](const CCluster& cluster) { return cluster.*label == Label::Background; });
+    return FindOrNull(
+        clusters.rbegin(), clusters.rend(),
+        [label](const CCluster& cluster) { return cluster.*label == Label::Background; });
 }
 
 const CCluster* CStripCell::FindLightestInk(LabelField label) const
 {
-    return FindOrNull(clusters.begin(), clusters.end(),
-                      [label](const CCluster& cluster) { return cluster.*label == Label::Ink; });
+    return FindOrNull(
+        clusters.begin(), clusters.end(), [label](const CCluster& cluster) { return cluster.*label == Label::Ink; });
 }
 
 const CCluster* CStripCell::FindClusterAround(int threshold) const
 {
-    return FindOrNull(clusters.begin(), clusters.end(), [threshold](const CCluster& cluster) {
-        return cluster.outerLow <= threshold && threshold <= cluster.outerHigh + 1;
-    });
+    return FindOrNull(
+        clusters.begin(), clusters.end(),
+        [threshold](const CCluster& cluster) {
+            return cluster.outerLow <= threshold && threshold <= cluster.outerHigh + 1;
+        });
 }
 
 void CStripCell::LabelByLevel()
@@ -115,12 +118,11 @@ void CStripCell::LabelByThreshold(LabelField label)
 {
     if (!HasThreshold())
         return;
-    for (CCluster& cluster : clusters) {
+    for (CCluster& cluster : clusters)
         if (normal <= cluster.low)
             cluster.*label = Label::Ink;
         else if (normal > cluster.high)
             cluster.*label = Label::Background;
-    }
 }
 
 std::optional<int> CStripCell::FindContrastThreshold(LabelField label) const

@@ -17,7 +17,8 @@ bool AreAlike(const CCluster& a, const CCluster& b)
 template <class List>
 auto FindAlike(List& clusters, const CCluster& cluster)
 {
-    return std::ranges::find_if(clusters, [&](const CCluster& other) { return AreAlike(cluster, other); });
+    return std::ranges::find_if(
+        clusters, [&](const CCluster& other) { return AreAlike(cluster, other); });
 }
 
 bool HasAlike(const Clusters& clusters, const CCluster& cluster)
@@ -58,8 +59,8 @@ public:
     void Align(CStripCell& cell) const
     {
         const std::span<const CCluster> all = cell.clusters;
-        const auto white =
-            all.first(std::ranges::count_if(all, [&](const CCluster& cluster) { return cluster.high < cell.normal; }));
+        const auto white = all.first(std::ranges::count_if(
+            all, [&](const CCluster& cluster) { return cluster.high < cell.normal; }));
         const auto black =
             all.last(std::ranges::count_if(all, [&](const CCluster& cluster) { return cluster.low > cell.normal; }));
         const bool whiteAgrees = !white.empty() && HasAlike(backgrounds_, white.back());
@@ -148,10 +149,12 @@ private:
 
     static bool IsFilledBy(const CLevelSegment& segment, const Clusters& clusters)
     {
-        return std::ranges::any_of(clusters, [&](const CCluster& cluster) {
-            return 5 * (std::min(segment.end, cluster.high) - std::max(segment.begin, cluster.low))
-                   > 3 * segment.Width();
-        });
+        return std::ranges::any_of(
+            clusters,
+            [&](const CCluster& cluster) {
+                return 5 * (std::min(segment.end, cluster.high) - std::max(segment.begin, cluster.low))
+                       > 3 * segment.Width();
+            });
     }
 
     Clusters backgrounds_;
@@ -164,14 +167,12 @@ private:
 void AlignWithStripConsensus(std::span<CStripCell> cells)
 {
     CConsensus consensus;
-    for (const CStripCell& cell : cells) {
+    for (const CStripCell& cell : cells)
         if (IsPlain(cell))
             consensus.Hear(cell);
-    }
-    for (CStripCell& cell : cells) {
+    for (CStripCell& cell : cells)
         if (cell.light != cell.dark)
             consensus.Align(cell);
-    }
 }
 
 } // namespace Kestrel

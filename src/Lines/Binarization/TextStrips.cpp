@@ -23,10 +23,9 @@ int FindMinContrast(const CColumnLevels& levels)
 CStrip FindUsedColumns(const CGrayImage& image)
 {
     const auto isUsed = [&](int x) {
-        for (int y = 0; y < image.Height(); ++y) {
+        for (int y = 0; y < image.Height(); ++y)
             if (image.At(x, y) > ReservedBackgroundGray)
                 return true;
-        }
         return false;
     };
     CStrip used{ 0, image.Width() };

@@ -59,10 +59,9 @@ CHistogram CalculateMeanContrasts(const CLevelStatistics& statistics, const CEdg
     int last = contrasts.FindLastAbove(LevelCount, 0, 0);
     while (last >= 1 && contrasts[last] >= contrasts[last - 1])
         --last;
-    for (int level = 0; level <= LevelCount; ++level) {
+    for (int level = 0; level <= LevelCount; ++level)
         if (first >= last || level < first || level > last)
             contrasts[level] = 0;
-    }
     SmoothLevelTable(contrasts);
     return contrasts;
 }

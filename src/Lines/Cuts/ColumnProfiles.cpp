@@ -37,9 +37,8 @@ void FlattenPeaks(std::span<int> profile, int scale)
 {
     for (; scale >= 1; scale /= 2) {
         FlattenPeaks(profile, scale / 2);
-        if (2 * scale > std::ssize(profile)) {
+        if (2 * scale > std::ssize(profile))
             return;
-        }
         FlattenOnce(profile, scale);
     }
 }

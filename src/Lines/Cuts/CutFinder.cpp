@@ -25,9 +25,8 @@ CCutFinder::CCutFinder(const CRLEImage& image, int xHeight, int baseLine, Vsk::r
 {
     VSK_ASSERT(refinementRadius_ >= 1);
     const int peakWidth = static_cast<int>(std::bit_ceil(xHeight / 32u + 1));
-    for (std::vector<int>* profile : { &smooth_.ink, &smooth_.upper, &smooth_.lower, &smooth_.strokes }) {
+    for (std::vector<int>* profile : { &smooth_.ink, &smooth_.upper, &smooth_.lower, &smooth_.strokes })
         FlattenPeaks(std::span(*profile).first(smooth_.width), peakWidth);
-    }
 }
 
 void CCutFinder::FindCuts()
@@ -50,30 +49,25 @@ std::vector<CCutFinder::CValley> CCutFinder::FindValleys() const
     // Along a ragged rule thousands of valleys have the same surroundings, which are walked only once.
     std::vector<CValley> lastOfDepth(std::min(xHeight_, smooth_.height) + 1);
     for (int x = 1; x <= width; ++x) {
-        while (x < width && ink[x] <= ink[x - 1]) {
+        while (x < width && ink[x] <= ink[x - 1])
             ++x;
-        }
         if (const int depth = ink[x - 1]; depth <= xHeight_) {
             CValley& valley = lastOfDepth[depth];
             valley.depth = depth;
             valley.end = x;
-            for (valley.start = x - 1; valley.start > 0 && ink[valley.start - 1] == depth;) {
+            for (valley.start = x - 1; valley.start > 0 && ink[valley.start - 1] == depth;)
                 --valley.start;
-            }
             if (valley.right < x) {
                 const int wall = std::max(Percent(MinValleyWall), depth + Percent(ValleyWallRise));
-                for (valley.left = valley.start; valley.left > 0 && ink[valley.left - 1] <= wall;) {
+                for (valley.left = valley.start; valley.left > 0 && ink[valley.left - 1] <= wall;)
                     --valley.left;
-                }
-                for (valley.right = x; valley.right < width && ink[valley.right] <= wall;) {
+                for (valley.right = x; valley.right < width && ink[valley.right] <= wall;)
                     ++valley.right;
-                }
             }
             valleys.push_back(valley);
         }
-        while (x < width && ink[x] >= ink[x - 1]) {
+        while (x < width && ink[x] >= ink[x - 1])
             ++x;
-        }
     }
     return valleys;
 }
@@ -88,18 +82,16 @@ void CCutFinder::EmitValleyCuts(const std::vector<CValley>& valleys)
             mainValleys.push_back(valley);
             continue;
         }
-        if (valley.depth < mainValleys.back().depth) {
+        if (valley.depth < mainValleys.back().depth)
             std::swap(valley, mainValleys.back());
-        }
         sideValleys.push_back(valley);
     }
     std::ranges::sort(sideValleys, {}, &CValley::start);
 
     auto side = sideValleys.begin();
     const auto emitSideCutsUpTo = [&](int x) {
-        for (; side != sideValleys.end() && side->start <= x; ++side, ++groupCounter_) {
+        for (; side != sideValleys.end() && side->start <= x; ++side, ++groupCounter_)
             AddCut((side->start + side->end) / 2, CandidateCutKind::Valley);
-        }
     };
     for (const CValley& valley : mainValleys) {
         emitSideCutsUpTo(valley.left);
@@ -114,17 +106,14 @@ void CCutFinder::EmitMainValleyCuts(CValley valley)
     AddCut((valley.start + valley.end) / 2, CandidateCutKind::Valley);
     for (int x = valley.left + 1; x < valley.right - 2; ++x) {
         const bool isDiagonalContact = links_[x] == 0 && links_[x - 1] > 0 && links_[x + 1] > 0;
-        if (isDiagonalContact && smooth_.ink[x] > 0 && smooth_.ink[x + 1] > 0) {
+        if (isDiagonalContact && smooth_.ink[x] > 0 && smooth_.ink[x + 1] > 0)
             AddCut(x + 1, CandidateCutKind::Valley);
-        }
     }
     const bool isJoiningStroke = isArabic_ && NarrowArabicValley(valley);
-    if (valley.depth > 0 || valley.start - valley.left > NearDistance()) {
+    if (valley.depth > 0 || valley.start - valley.left > NearDistance())
         AddCut(valley.left + 1, CandidateCutKind::ValleySide);
-    }
-    if (valley.depth > 0 || valley.right - valley.end > NearDistance()) {
+    if (valley.depth > 0 || valley.right - valley.end > NearDistance())
         AddCut(valley.right - 1, CandidateCutKind::ValleySide);
-    }
     if (valley.depth > 0) {
         AddCut((valley.left + valley.right) / 2,
                isJoiningStroke ? CandidateCutKind::ArabicStroke : CandidateCutKind::ValleySide);
@@ -136,21 +125,17 @@ bool CCutFinder::NarrowArabicValley(CValley& valley) const
 {
     const std::vector<int>& upper = smooth_.upper;
     const auto [low, high] = std::ranges::minmax(std::span(upper).subspan(valley.start, valley.end - valley.start));
-    if (high - low >= xHeight_ / 6) {
+    if (high - low >= xHeight_ / 6)
         return false;
-    }
     const int level = (low + high) / 2;
     int left = valley.start;
-    while (left >= valley.left && std::abs(upper[left] - level) < xHeight_ / 5) {
+    while (left >= valley.left && std::abs(upper[left] - level) < xHeight_ / 5)
         --left;
-    }
     int right = valley.end;
-    while (right < valley.right && std::abs(upper[right] - level) < xHeight_ / 5) {
+    while (right < valley.right && std::abs(upper[right] - level) < xHeight_ / 5)
         ++right;
-    }
-    if (valley.right - right + std::abs(valley.left - left) >= std::max(xHeight_, valley.right - valley.left) / 3) {
+    if (valley.right - right + std::abs(valley.left - left) >= std::max(xHeight_, valley.right - valley.left) / 3)
         return false;
-    }
     valley.left = std::max(left, valley.left);
     valley.right = right;
     return true;
@@ -163,9 +148,8 @@ void CCutFinder::EmitPitCuts(const std::vector<int>& outline, int minLevel)
         if (outline[x] < outline[x - 1]) {
             floorStart = x;
         } else if (outline[x] > outline[x - 1] && floorStart > 0) {
-            if (outline[x - 1] >= minLevel) {
+            if (outline[x - 1] >= minLevel)
                 AddCut((floorStart + x - 1) / 2, CandidateCutKind::OutlinePit);
-            }
             ++groupCounter_;
             floorStart = 0;
         }
@@ -175,18 +159,15 @@ void CCutFinder::EmitPitCuts(const std::vector<int>& outline, int minLevel)
 void CCutFinder::AddCut(int x, CandidateCutKind kind)
 {
     VSK_ASSERT(x >= 0 && x <= smooth_.width);
-    if (x == 0 || x >= smooth_.width - 1 || smooth_.strokes[x] == 0) {
+    if (x == 0 || x >= smooth_.width - 1 || smooth_.strokes[x] == 0)
         return;
-    }
-    if (kind != CandidateCutKind::OutlinePit && smooth_.ink[x] > (xHeight_ + 1) / 2 && !IsPit(x)) {
+    if (kind != CandidateCutKind::OutlinePit && smooth_.ink[x] > (xHeight_ + 1) / 2 && !IsPit(x))
         return;
-    }
     // Three strokes that span the x-height are the middle of a letter such as "e".
     const int span = std::min(smooth_.upper[x - 1], smooth_.upper[x]) + std::min(smooth_.lower[x - 1], smooth_.lower[x])
                      - smooth_.height;
-    if (smooth_.strokes[x] > 2 && std::abs(span - xHeight_) <= xHeight_ / 5) {
+    if (smooth_.strokes[x] > 2 && std::abs(span - xHeight_) <= xHeight_ / 5)
         return;
-    }
     x = RefineCut(x);
     cuts_.push_back({ x, smooth_.strokes[x] <= 2 || smooth_.ink[x] <= 5, groupCounter_, kind });
 }
@@ -210,9 +191,8 @@ int CCutFinder::RefineCut(int x) const
         return std::pair(links_[column - 1] > 0 ? links_[column - 1] : std::min(0, sharedRows), std::abs(column - x));
     };
     int best = std::max(1, x - refinementRadius_ + 1);
-    for (int column = best + 1; column <= std::min(smooth_.width - 1, x + refinementRadius_); ++column) {
+    for (int column = best + 1; column <= std::min(smooth_.width - 1, x + refinementRadius_); ++column)
         best = cost(column) < cost(best) ? column : best;
-    }
     return best;
 }
 
@@ -225,49 +205,41 @@ void CCutFinder::MergeCuts()
             continue;
         }
         CCandidateCut& last = cuts_[kept - 1];
-        if (cut.kind == CandidateCutKind::ValleySide) {
+        if (cut.kind == CandidateCutKind::ValleySide)
             continue;
-        }
-        if (last.kind != CandidateCutKind::ValleySide && cut.x - last.x >= std::max(3, xHeight_ / 8)) {
+        if (last.kind != CandidateCutKind::ValleySide && cut.x - last.x >= std::max(3, xHeight_ / 8))
             cuts_[kept++] = cut;
-        } else if (last.kind == CandidateCutKind::ValleySide || last.kind == CandidateCutKind::OutlinePit) {
+        else if (last.kind == CandidateCutKind::ValleySide || last.kind == CandidateCutKind::OutlinePit)
             last = cut;
-        }
     }
     cuts_.resize(kept);
 }
 
 void CCutFinder::SmoothGroups()
 {
-    for (std::size_t index = 1; index + 1 < cuts_.size(); ++index) {
-        if (cuts_[index - 1].group == cuts_[index + 1].group) {
+    for (std::size_t index = 1; index + 1 < cuts_.size(); ++index)
+        if (cuts_[index - 1].group == cuts_[index + 1].group)
             cuts_[index].group = cuts_[index - 1].group;
-        }
-    }
 }
 
 void CCutFinder::AddGridCut(int x, CandidateCutKind kind)
 {
     VSK_ASSERT(x >= 0 && x <= smooth_.width);
     const auto next = std::ranges::lower_bound(cuts_, x - 1, {}, &CCandidateCut::x);
-    if (next == cuts_.end() || next->x > x + 1) {
+    if (next == cuts_.end() || next->x > x + 1)
         cuts_.insert(next, { x, true, groupCounter_++, kind });
-    }
 }
 
 int CCutFinder::FindNearestCut(int x, bool skipGridCuts) const
 {
-    if (cuts_.empty()) {
+    if (cuts_.empty())
         return -1;
-    }
     auto next = std::ranges::lower_bound(cuts_, x, {}, &CCandidateCut::x);
-    while (skipGridCuts && next != cuts_.end() && next->kind == CandidateCutKind::Grid) {
+    while (skipGridCuts && next != cuts_.end() && next->kind == CandidateCutKind::Grid)
         ++next;
-    }
     const int index = static_cast<int>(next - cuts_.begin());
-    if (next == cuts_.end()) {
+    if (next == cuts_.end())
         return x >= cuts_.front().x ? index - 1 : 0;
-    }
     return index > 0 && next->x - x > x - next[-1].x ? index - 1 : index;
 }
 

@@ -221,17 +221,14 @@ public:
     CCutHeuristics()
     {
         CGridSet accentedI;
-        for (const GridId grid : GetGridAccentTable().GetRelatives("i"_grid)) {
-            if (GetGridAccentTable()[grid].kind != AccentKind::None) {
+        for (const GridId grid : GetGridAccentTable().GetRelatives("i"_grid))
+            if (GetGridAccentTable()[grid].kind != AccentKind::None)
                 accentedI.Add(grid);
-            }
-        }
         classes_.AddClassMembers("i"_grid, accentedI - "| 1 l I l1 [ ] !"_grids);
         classes_.AddClassMembers("blt"_grid, GeometricSymbolGrids() - "blt"_grids);
 
-        for (const CCutHeuristic& rule : Rules) {
+        for (const CCutHeuristic& rule : Rules)
             rules_.push_back({ { Resolve(rule.left), Resolve(rule.right) }, &rule });
-        }
         std::ranges::stable_sort(rules_, {}, &CEntry::pair);
     }
 
@@ -260,11 +257,9 @@ private:
     int Lookup(CPair pair, CutLocation leftEnd, CutLocation rightStart) const
     {
         const auto matches = [](CutLocation rule, CutLocation cut) { return rule == AnyInk || rule == cut; };
-        for (const CEntry& entry : Vsk::FindEqual(rules_, pair, &CEntry::pair)) {
-            if (matches(entry.rule->leftEnd, leftEnd) && matches(entry.rule->rightStart, rightStart)) {
+        for (const CEntry& entry : Vsk::FindEqual(rules_, pair, &CEntry::pair))
+            if (matches(entry.rule->leftEnd, leftEnd) && matches(entry.rule->rightStart, rightStart))
                 return entry.rule->penalty;
-            }
-        }
         return 0;
     }
 
@@ -283,9 +278,8 @@ int GetCutPenalty(GridId left, GridId right, CutLocation leftEnd, CutLocation ri
     }
     // Only Arabic letters join their neighbours by design.
     if ((CrossesInk(leftEnd) || CrossesInk(rightStart)) && CurrentParams().languages.arabic
-        && ArabicLetterNoAlefGrids().Has(left) != ArabicLetterNoAlefGrids().Has(right)) {
+        && ArabicLetterNoAlefGrids().Has(left) != ArabicLetterNoAlefGrids().Has(right))
         penalty += MixedArabicPenalty;
-    }
     return penalty;
 }
 

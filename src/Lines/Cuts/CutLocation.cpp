@@ -27,23 +27,19 @@ CCrossedRows CountCrossedRows(const CRLEBound& cut)
 
 CutLocation ClassifyCutLocation(const CRLEBound& cut, int top, int bottom, int baseLine)
 {
-    if (!cut.TouchesBlack()) {
+    if (!cut.TouchesBlack())
         return CutLocation::Clean;
-    }
     const auto [count, first, end] = CountCrossedRows(cut);
-    if (count == 0) {
+    if (count == 0)
         return CutLocation::Diagonal;
-    }
     const int height = bottom - top;
     const int whiteRows = end - first - count;
-    if (first - top <= height / 8 && bottom - end <= height / 8) {
+    if (first - top <= height / 8 && bottom - end <= height / 8)
         return whiteRows > height / 4 ? CutLocation::FullBroken : CutLocation::Full;
-    }
     if (count <= 3 * height / 5 && whiteRows <= 0) {
         const int middle = (first + end) / 2;
-        if (3 * middle >= top + 2 * baseLine) {
+        if (3 * middle >= top + 2 * baseLine)
             return CutLocation::Low;
-        }
         return 3 * middle <= 2 * top + baseLine ? CutLocation::High : CutLocation::Middle;
     }
     return whiteRows <= std::max(height / 4, count) ? CutLocation::Long : CutLocation::LongBroken;

@@ -33,21 +33,18 @@ bool AreDetachedSpecks(const CLineImageFilter& line, double strokeThickness, int
     for (int index = 0; index < std::ssize(analysis.Areas()); ++index) {
         const CRect& object = analysis.Areas()[index].rect;
         if (object.right >= first && object.left <= last && !analysis.IsRemoved(index)) {
-            if (SizeOf(object) >= speckSize) {
+            if (SizeOf(object) >= speckSize)
                 return false;
-            }
             specks.push_back(object);
         }
     }
-    if (specks.empty()) {
+    if (specks.empty())
         return false;
-    }
     const bool isLowRow =
         specks.back().top >= line.LineInfo().meanLine
         && std::ranges::adjacent_find(specks, [](auto& a, auto& b) { return !AreLevel(a, b); }) == specks.end();
-    if (isLowRow && specks.size() >= 3) {
+    if (isLowRow && specks.size() >= 3)
         return false;
-    }
 
     const int left = std::ranges::min(specks, {}, &CRect::left).left;
     const int right = std::ranges::max(specks, {}, &CRect::right).right;

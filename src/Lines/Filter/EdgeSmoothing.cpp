@@ -24,11 +24,9 @@ public:
             const CRLERun* above = row.y > 0 ? rows[row.y - 1] : EmptyRLERow;
             const CRLERun* below = row.y + 1 < image.Height() ? rows[row.y + 1] : EmptyRLERow;
             for (const CRLERun run : row) {
-                for (const CRLERun** neighbour : { &above, &below }) {
-                    while ((*neighbour)->UnsignedEnd() < run.start) {
+                for (const CRLERun** neighbour : { &above, &below })
+                    while ((*neighbour)->UnsignedEnd() < run.start)
                         ++*neighbour;
-                    }
-                }
                 if (const std::optional<CRLERun> smooth = SmoothRun(run, above, below)) {
                     result.AddRun(smooth->start, smooth->end);
                     ++keptRuns_;
@@ -54,14 +52,11 @@ private:
             run.start = start;
             ++changes_;
         }
-        if (run.Length() < 4 || above->IsTerminator() || below->IsTerminator()) {
+        if (run.Length() < 4 || above->IsTerminator() || below->IsTerminator())
             return run;
-        }
-        for (const CRLERun** neighbour : { &above, &below }) {
-            while ((*neighbour)[1].UnsignedEnd() < run.end) {
+        for (const CRLERun** neighbour : { &above, &below })
+            while ((*neighbour)[1].UnsignedEnd() < run.end)
                 ++*neighbour;
-            }
-        }
         const auto [earlierEnd, end] = std::minmax(above->end, below->end);
         if (end < run.end && run.end - end <= MaxBump && end - earlierEnd < 2
             && std::min(above[1].start, below[1].start) > run.end) {
@@ -80,9 +75,8 @@ private:
 
 CRLEImage SmoothEdges(const CRLEImage& image, int xHeight)
 {
-    if (xHeight <= MaxUnsmoothedXHeight) {
+    if (xHeight <= MaxUnsmoothedXHeight)
         return image;
-    }
     const CConnectedAreas areas = ExtractConnectedAreas(image);
     const auto isLarge = [&](int area) {
         return areas.areas[area].longestRun >= 4 && areas.areas[area].pixels >= 4 * xHeight;
@@ -91,9 +85,8 @@ CRLEImage SmoothEdges(const CRLEImage& image, int xHeight)
 
     CRunSmoother smoother(xHeight > MaxXHeightWithHairlines);
     const CRLEImage smooth = smoother.Smooth(KeepAreas(image, areas, isLarge));
-    if (!smoother.WasJagged()) {
+    if (!smoother.WasJagged())
         return image;
-    }
     const CRLEImage result = UniteRLEImages(smooth, KeepAreas(image, areas, isMedium));
     return result.GetRunCount() > 0 ? result : image;
 }

@@ -153,7 +153,8 @@ CMeasures MeasurePrint(const CPrintSample& print, CRunLengths runs)
     const std::vector<CConnectedArea> areas = ExtractConnectedAreas(print.image).areas;
     std::vector<CConnectedArea> holes = ExtractConnectedAreas(print.image.Invert(), Connectivity::Four).areas;
     const CRect inner = print.image.Rect().Inflated(-1, -1);
-    std::erase_if(holes, [&](const CConnectedArea& white) { return !inner.Contains(white.rect); });
+    std::erase_if(
+        holes, [&](const CConnectedArea& white) { return !inner.Contains(white.rect); });
 
     const auto isFlat = [h](const CConnectedArea& area) {
         return 4 * area.rect.Height() < 3 * area.rect.Width() && area.pixels > 3 * h && area.rect.Height() < 2 * h;

@@ -27,18 +27,15 @@ CLineImageFilter::CLineImageFilter(CRLEImage image, CLineImageInfo info, int res
 {
     VSK_ASSERT(image_.Height() == info_.bottom - info_.top);
     MakeRelative();
-    if (HasBlack(image_)) {
+    if (HasBlack(image_))
         image_ = WithoutTexture(resolution, options);
-    }
-    if (options.mayBeFalseGray) {
+    if (options.mayBeFalseGray)
         CleanFalseGray(resolution);
-    }
     image_ = RemoveVerticalSeparators(image_, info_);
     image_ = RemoveIntrusions(image_, info_);
     image_ = analysis_.emplace(info_, image_, resolution).CreateFilteredImage();
-    if (options.hasGray) {
+    if (options.hasGray)
         image_ = SmoothEdges(image_, info_.XHeight());
-    }
 }
 
 CRLEImage CLineImageFilter::WithoutTexture(int resolution, const CLineFilterOptions& options) const
@@ -50,17 +47,14 @@ CRLEImage CLineImageFilter::WithoutTexture(int resolution, const CLineFilterOpti
 
     std::vector<CLineObject> regions = FindTextureRegions(source, resolution);
     // What the host has marked describes its own bilevel image.
-    if (!options.hasGray) {
+    if (!options.hasGray)
         regions.insert(regions.end(), info_.objects.begin(), info_.objects.end());
-    }
-    if (regions.empty()) {
+    if (regions.empty())
         return image_;
-    }
     const CRect body(0, info_.meanLine, source.Width(), info_.baseLine);
     const CRLEImage cleaned = RestoreSparseTexture(RemoveTexture(source, regions, resolution), regions, body);
-    if (cleaned.GetTotalBlackPixelCount() >= Vsk::CeilDivide(source.GetTotalBlackPixelCount(), 10)) {
+    if (cleaned.GetTotalBlackPixelCount() >= Vsk::CeilDivide(source.GetTotalBlackPixelCount(), 10))
         return cleaned;
-    }
     return isShattered ? image_ : other;
 }
 

@@ -8,9 +8,8 @@ namespace {
 
 bool FloodIfPorous(CLineParams& params, CRLEImage& image, bool isDotMatrix)
 {
-    if (ClassifyPorosity(image, params.xHeight, params.scale, isDotMatrix) != Porosity::Porous) {
+    if (ClassifyPorosity(image, params.xHeight, params.scale, isDotMatrix) != Porosity::Porous)
         return false;
-    }
     const CFloodedImage flooded = Flood(image, params.scale);
     image = flooded.image;
     params.baseLine += flooded.amount;
@@ -23,16 +22,13 @@ bool FloodIfPorous(CLineParams& params, CRLEImage& image, bool isDotMatrix)
 
 void PrepareLineImage(CLineParams& params, CRLEImage& image)
 {
-    if (params.flags.Has(LineFlag::MayBeMatrix) && FloodIfPorous(params, image, false)) {
+    if (params.flags.Has(LineFlag::MayBeMatrix) && FloodIfPorous(params, image, false))
         return;
-    }
-    if (params.textType.Has(TextType::Printer) && !FloodIfPorous(params, image, true)) {
+    if (params.textType.Has(TextType::Printer) && !FloodIfPorous(params, image, true))
         params.flags.Set(LineFlag::MayBeMatrix);
-    }
     // A CMC-7 character is seven separate bars.
-    if (const int barGap = params.xHeight / 15; params.textType.Has(TextType::Cmc7) && barGap > 0) {
+    if (const int barGap = params.xHeight / 15; params.textType.Has(TextType::Cmc7) && barGap > 0)
         image.DilateRight(2 * barGap);
-    }
 }
 
 } // namespace Kestrel

@@ -15,9 +15,8 @@ constexpr int RasterOnlyPenalty = 5;
 bool IsLigature(GridId grapheme)
 {
     const CTranslationTable& table = GetGlobalTranslationTable();
-    if (table.GetTextLength(grapheme) < 2) {
+    if (table.GetTextLength(grapheme) < 2)
         return false;
-    }
     const char16_t first = table.GetTranslations(grapheme).front().text.front();
     return first < u'\u0E00' || first > u'\u0E7F';
 }
@@ -46,9 +45,8 @@ bool WinsTie(const CImageRecognizer& cell, const CImageRecognizer& rival)
 
 std::vector<CImageRecognizer*> FindBestPath(const CLineFragment& fragment)
 {
-    if (fragment.IsEmpty()) {
+    if (fragment.IsEmpty())
         return {};
-    }
     struct CWayToEnd {
         CImageRecognizer* cell = nullptr;
         int cost = 0;
@@ -60,15 +58,13 @@ std::vector<CImageRecognizer*> FindBestPath(const CLineFragment& fragment)
         for (CImageRecognizer& cell : cut->Cells()) {
             const int fault = (CellQuality::Perfect - GetPathQuality(cell, usableGraphemes)) * cell.WidthFactor();
             const int cost = ways[cell.EndCut().number].cost + Vsk::RoundDivideAwayFromZero(fault, cell.UnitWidth);
-            if (best.cell == nullptr || cost < best.cost || (cost == best.cost && WinsTie(cell, *best.cell))) {
+            if (best.cell == nullptr || cost < best.cost || (cost == best.cost && WinsTie(cell, *best.cell)))
                 best = { &cell, cost };
-            }
         }
     }
     std::vector<CImageRecognizer*> path;
-    for (CImageRecognizer* cell = ways[0].cell; cell != nullptr; cell = ways[cell->EndCut().number].cell) {
+    for (CImageRecognizer* cell = ways[0].cell; cell != nullptr; cell = ways[cell->EndCut().number].cell)
         path.push_back(cell);
-    }
     return path;
 }
 

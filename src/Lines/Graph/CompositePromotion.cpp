@@ -34,14 +34,12 @@ GridId GetComponentKey(const CImageRecognizer& cell)
 
 bool MayBeComposite(const CImageRecognizer& cell)
 {
-    if (cell.TopQuality() < CellQuality::Poor || !cell.IsFirstVariantOrdinary()) {
+    if (cell.TopQuality() < CellQuality::Poor || !cell.IsFirstVariantOrdinary())
         return false;
-    }
     using enum VariantFlag;
     const VariantFlags sources{ Cache, Omnifont, Raster, Contour, SmallPunctuation, Substituted, Merged, Accented };
-    if (cell.TopQuality() < CellQuality::Fair && (cell.result[0].flags & sources) == Contour) {
+    if (cell.TopQuality() < CellQuality::Fair && (cell.result[0].flags & sources) == Contour)
         return false;
-    }
     return IsUserGrid(cell.TopGrapheme()) || !CCompositeTable::Get().RowsOf(cell.TopGrapheme()).empty();
 }
 
@@ -60,18 +58,16 @@ std::optional<Placements> FindPlacement(const CImageRecognizer& whole, const CIm
 {
     Placements placement{ Above, Below, Left, Right };
     if (IsUserGrid(whole.TopGrapheme())) {
-        if (part.TopGrapheme() == whole.TopGrapheme()) {
+        if (part.TopGrapheme() == whole.TopGrapheme())
             return {};
-        }
     } else if (const auto* row = CCompositeTable::Get().Find(whole.TopGrapheme(), GetComponentKey(part))) {
         placement = row->placement;
     } else {
         return {};
     }
     if ((placement.Has(OnlyItalic) && !whole.GetTextType().Has(TextType::Italic))
-        || (placement.Has(OnlyStrong) && !IsStrong(whole.result[0]))) {
+        || (placement.Has(OnlyStrong) && !IsStrong(whole.result[0])))
         return {};
-    }
     return whole.result[0].Has(VariantFlag::Merged) ? placement.Without({ Left, Right }) : placement;
 }
 
@@ -88,18 +84,16 @@ int CountBlankRows(const CMetricImage& image, int first, int step)
 {
     const std::vector<int> rowPixels = image.CountRowPixels();
     int count = 0;
-    for (int y = first; y >= 0 && y < image.Height() && rowPixels[y] == 0; y += step) {
+    for (int y = first; y >= 0 && y < image.Height() && rowPixels[y] == 0; y += step)
         ++count;
-    }
     return count;
 }
 
 // Both cells lie between the same cuts, so the extra part is above or below.
 bool FitsVertically(const CMetricImage& whole, const CMetricImage& part, Placements placement)
 {
-    if (whole.rect.top >= part.rect.bottom || whole.rect.bottom <= part.rect.top) {
+    if (whole.rect.top >= part.rect.bottom || whole.rect.bottom <= part.rect.top)
         return false;
-    }
     const auto isNear = [&](int blankRows, int fraction) {
         return placement.Has(AnyDistance)
                || (placement.Has(Touching) ? blankRows == 0 : fraction * blankRows < part.lineHeight);
@@ -119,34 +113,28 @@ bool FitsVertically(const CMetricImage& whole, const CMetricImage& part, Placeme
 bool CheckMarkPlacement(const CRect& mark, const CRect& component, int baseRow, const CLine& line, Placements placement)
 {
     const int h = line.XHeight();
-    if (mark.Width() > h || mark.Height() > 2 * h / 3
-        || 2 * std::max(mark.Width(), mark.Height()) < line.StrokeWidth()) {
+    if (mark.Width() > h || mark.Height() > 2 * h / 3 || 2 * std::max(mark.Width(), mark.Height()) < line.StrokeWidth())
         return false;
-    }
-    if (placement.Has(Above) && baseRow - mark.bottom >= h / 2) {
+    if (placement.Has(Above) && baseRow - mark.bottom >= h / 2)
         return placement.Has(AnyDistance) || 2 * (std::min(baseRow - 4 * h / 5, component.top) - mark.bottom) < h;
-    }
-    if (!placement.Has(Below) || baseRow - mark.top >= h / 2) {
+    if (!placement.Has(Below) || baseRow - mark.top >= h / 2)
         return false;
-    }
     return placement.Has(AnyDistance) || 4 * (mark.top - std::max(baseRow, component.bottom)) < h;
 }
 
 bool IsMarkBetween(const CImageSplitter& from, const CImageSplitter& to, const CMetricImage& whole,
                    const CMetricImage& part, Placements placement)
 {
-    if (from.Cut().Compare(to.Cut()) != BoundOrder::Before) {
+    if (from.Cut().Compare(to.Cut()) != BoundOrder::Before)
         return false;
-    }
     const auto fits = [&](const CRect& mark) {
         return CheckMarkPlacement(mark, part.rect, whole.BaseLine(), from.Line(), placement);
     };
     bool hasCell = false;
     for (const CImageRecognizer& cell : from.Cells()) {
         if (cell.Target() == &to) {
-            if (fits(cell.Image().rect)) {
+            if (fits(cell.Image().rect))
                 return true;
-            }
             hasCell = true;
         }
     }
@@ -156,20 +144,17 @@ bool IsMarkBetween(const CImageSplitter& from, const CImageSplitter& to, const C
 
 bool IsComponent(const CImageRecognizer& whole, const CImageRecognizer& part)
 {
-    if (&whole == &part || (whole.state.isInherited && part.state.isInherited)) {
+    if (&whole == &part || (whole.state.isInherited && part.state.isInherited))
         return false;
-    }
     const std::optional<Placements> placement = FindPlacement(whole, part);
-    if (!placement || MayBeIntrusion(whole, part)) {
+    if (!placement || MayBeIntrusion(whole, part))
         return false;
-    }
     const CImageSplitter& wholeStart = whole.ImageStartCut();
     const CImageSplitter& partStart = part.ImageStartCut();
     const bool isSameStart = &wholeStart == &partStart;
     const bool isSameEnd = whole.Target() == part.Target();
-    if (isSameStart && isSameEnd) {
+    if (isSameStart && isSameEnd)
         return FitsVertically(whole.Image(), part.Image(), *placement);
-    }
     const auto fitsSide = [&](Placement side, const CImageSplitter& inner, const CImageSplitter& from,
                               const CImageSplitter& to) {
         return placement->Has(side) && (!placement->Has(Touching) || inner.CrossesInk())
@@ -186,9 +171,8 @@ bool IsAccentInDoubt(const CImageRecognizer& whole, const CImageRecognizer& part
     static const CGraphemeClasses classes{ "U u1", "U: u1:", "U| u1|", "g_s2 g_s3" };
     const GridId letter = classes.GetClass(whole.TopGrapheme());
     if (whole.Target() != part.Target() || whole.ImageStartCut().GetCutKind() != CutKind::ThroughInk
-        || GetGridAccentTable().GetBase(letter) != classes.GetClass(part.TopGrapheme())) {
+        || GetGridAccentTable().GetBase(letter) != classes.GetClass(part.TopGrapheme()))
         return false;
-    }
     const CRecVariant* variant = whole.result.FindGrapheme(letter);
     return variant == nullptr || variant->quality <= whole.TopQuality() - 5 || !variant->Has(VariantFlag::Accented);
 }
@@ -200,33 +184,28 @@ void Promote(CImageRecognizer& whole, std::vector<CImageRecognizer*>& components
     std::bitset<CCompactRecResult::Capacity> raised;
     for (const CImageSplitter& cut : CVertexRange<CImageSplitter>(whole.Source(), whole.Target())) {
         for (CImageRecognizer& part : cut.Cells()) {
-            if (!IsComponent(whole, part)) {
+            if (!IsComponent(whole, part))
                 continue;
-            }
             if (IsUserGrid(whole.TopGrapheme())) {
                 part.result.AddToQuality(-std::max(0, part.TopQuality() + UserComponentLag - quality));
                 continue;
             }
-            if (std::ranges::find(components, &part) == components.end()) {
+            if (std::ranges::find(components, &part) == components.end())
                 components.push_back(&part);
-            }
-            if (IsAccentInDoubt(whole, part)) {
+            if (IsAccentInDoubt(whole, part))
                 continue;
-            }
             best = std::max(best, part.TopQuality());
             for (int i = 0; i < whole.result.GetCount(); ++i) {
                 const CRecVariant& variant = whole.result[i];
                 if (!variant.flags.HasAny(ScriptPositionFlags)
-                    && CCompositeTable::Get().Find(variant.grid, GetComponentKey(part)) != nullptr) {
+                    && CCompositeTable::Get().Find(variant.grid, GetComponentKey(part)) != nullptr)
                     raised.set(i);
-                }
             }
         }
     }
     if (best > quality) {
-        for (int i = 0; i < whole.result.GetCount(); ++i) {
+        for (int i = 0; i < whole.result.GetCount(); ++i)
             whole.result[i].quality += raised[i] ? best - quality : 0;
-        }
         Vsk::SortByRule(whole.result, [](const CRecVariant& a, const CRecVariant& b) { return a.quality > b.quality; });
     }
 }
@@ -244,22 +223,18 @@ bool IsMeaningfulPrefix(GridId small, GridId next)
 void PromoteComposites(CImageSplitter& cut)
 {
     std::vector<CImageRecognizer*> components;
-    for (CImageRecognizer& cell : cut.Cells()) {
-        if (MayBeComposite(cell)) {
+    for (CImageRecognizer& cell : cut.Cells())
+        if (MayBeComposite(cell))
             Promote(cell, components);
-        }
-    }
-    for (CImageRecognizer* component : components) {
+    for (CImageRecognizer* component : components)
         component->result.AddToQuality(-ComponentPenalty);
-    }
 }
 
 void AdjustTransferredArcs(CImageSplitter& cut)
 {
     for (CImageRecognizer& cell : cut.Cells()) {
-        if (!cell.state.isTransferred) {
+        if (!cell.state.isTransferred)
             continue;
-        }
         if (cell.EndCut().IsFinal() && cell.result.HasGraphemeFrom(". , : ;"_grids)) {
             cell.result.AddToQuality(-SkipBeforeFinalMarkPenalty);
             continue;
@@ -272,9 +247,8 @@ void AdjustTransferredArcs(CImageSplitter& cut)
                 penalty = IsMeaningfulPrefix(small.TopGrapheme(), cell.TopGrapheme()) ? PrefixSkipPenalty : penalty;
             }
         }
-        if (smallQuality > UnreadableQuality) {
+        if (smallQuality > UnreadableQuality)
             cell.result.AddToQuality(smallQuality - penalty - CellQuality::Perfect);
-        }
     }
 }
 

@@ -130,11 +130,9 @@ const CCompositeTable& CCompositeTable::Get()
 CCompositeTable::CCompositeTable()
 {
     for (const CNamedRows& named : FixedRows) {
-        for (const GridId composite : MakeGridArray(named.composites)) {
-            for (const GridId component : MakeGridArray(named.components)) {
+        for (const GridId composite : MakeGridArray(named.composites))
+            for (const GridId component : MakeGridArray(named.components))
                 rows_.push_back({ composite, component, named.placement });
-            }
-        }
     }
     AddAccentedLetters();
     std::ranges::stable_sort(rows_, {}, [](const CRow& row) { return std::pair(row.composite, row.component); });
@@ -145,9 +143,8 @@ void CCompositeTable::AddAccentedLetters()
     const CGridAccentTable& accents = GetGridAccentTable();
     for (const GridId letter : accents.Graphemes()) {
         const AccentKind kind = accents[letter].kind;
-        if (letter >= FirstUserGrid || !IsSeparableAccent(kind)) {
+        if (letter >= FirstUserGrid || !IsSeparableAccent(kind))
             continue;
-        }
         const GridId base = accents.GetBase(letter);
         const bool isBar = Bars().Has(base);
         const bool mayBeWider =
@@ -165,11 +162,9 @@ std::span<const CCompositeTable::CRow> CCompositeTable::RowsOf(GridId composite)
 
 const CCompositeTable::CRow* CCompositeTable::Find(GridId composite, GridId component) const
 {
-    for (const CRow& row : RowsOf(composite)) {
-        if (row.component == component || (Bars().Has(row.component) && Bars().Has(component))) {
+    for (const CRow& row : RowsOf(composite))
+        if (row.component == component || (Bars().Has(row.component) && Bars().Has(component)))
             return &row;
-        }
-    }
     return nullptr;
 }
 

@@ -77,9 +77,8 @@ void CGLDVertex::Expand()
         return;
     }
     try {
-        if (DevelopArcs() == 0) {
+        if (DevelopArcs() == 0)
             ForceWayOut();
-        }
     } catch (const CGLDRollbackException& rollback) {
         if (!OnRollback(*rollback.origin)) {
             VSK_ASSERT(previous_ != nullptr);
@@ -106,11 +105,9 @@ void CGLDVertex::ForceWayOut()
 int CGLDVertex::DevelopArcs()
 {
     int accepted = 0;
-    for (CGLDArc& arc : ArcsAs()) {
-        if (arc.IsOpen() && DevelopArc(arc)) {
+    for (CGLDArc& arc : ArcsAs())
+        if (arc.IsOpen() && DevelopArc(arc))
             ++accepted;
-        }
-    }
     return accepted;
 }
 
@@ -148,11 +145,9 @@ void CGLDVertex::MergeFrom(const CGLDVertex& other)
         ClearArcs();
         isFinal_ = true;
     } else if (!isFinal_) {
-        for (const CGLDArc& arc : other.ArcsAs()) {
-            if (!HasEquivalentArc(arc, *arc.target_)) {
+        for (const CGLDArc& arc : other.ArcsAs())
+            if (!HasEquivalentArc(arc, *arc.target_))
                 Adopt(arc.Clone(), *arc.target_);
-            }
-        }
     }
     isDead_ = isDead_ && other.isDead_;
 }
@@ -160,11 +155,9 @@ void CGLDVertex::MergeFrom(const CGLDVertex& other)
 // An insertion sort: the lists are short, equal arcs keep their order, and IsWorseThan need not be a strict order.
 void CGLDVertex::SortArcs()
 {
-    for (std::size_t next = 1; next < arcs_.size(); ++next) {
-        for (std::size_t i = next; i > 0 && arcs_[i - 1]->IsWorseThan(*arcs_[i]); --i) {
+    for (std::size_t next = 1; next < arcs_.size(); ++next)
+        for (std::size_t i = next; i > 0 && arcs_[i - 1]->IsWorseThan(*arcs_[i]); --i)
             std::swap(arcs_[i - 1], arcs_[i]);
-        }
-    }
 }
 
 CGLD::~CGLD()
@@ -199,26 +192,23 @@ void CGLD::Erase(CGLDVertex& vertex)
 
 void CGLD::Clear()
 {
-    while (last_ != nullptr) {
+    while (last_ != nullptr)
         Erase(*last_);
-    }
     isFinished_ = false;
 }
 
 void CGLD::MarkReachable()
 {
-    for (CGLDVertex& vertex : VerticesAs()) {
+    for (CGLDVertex& vertex : VerticesAs())
         vertex.isReached_ = false;
-    }
     bool isFirst = true;
     for (CGLDVertex& vertex : VerticesAs()) {
         if (vertex.isDead_) {
             vertex.isReached_ = false;
         } else if (std::exchange(isFirst, false) || vertex.isReached_) {
             vertex.isReached_ = true;
-            for (const CGLDArc& arc : vertex.ArcsAs()) {
+            for (const CGLDArc& arc : vertex.ArcsAs())
                 arc.Target()->isReached_ |= arc.IsOpen();
-            }
         }
     }
 }
@@ -227,16 +217,17 @@ void CGLD::Prune()
 {
     // From the end backwards, so that a vertex that loses its last arc is a dead end for the arcs into it.
     for (CGLDVertex* vertex = last_; vertex != nullptr; vertex = vertex->previous_) {
-        std::erase_if(vertex->arcs_, [](const std::unique_ptr<CGLDArc>& arc) {
-            return !arc->IsOpen() || arc->Target()->IsDead() || IsDeadEnd(*arc->Target());
-        });
+        std::erase_if(
+            vertex->arcs_,
+            [](const std::unique_ptr<CGLDArc>& arc) {
+                return !arc->IsOpen() || arc->Target()->IsDead() || IsDeadEnd(*arc->Target());
+            });
     }
     MarkReachable();
     for (CGLDVertex* next = first_; next != nullptr;) {
         CGLDVertex& vertex = *std::exchange(next, next->next_);
-        if (!vertex.isReached_ || IsDeadEnd(vertex)) {
+        if (!vertex.isReached_ || IsDeadEnd(vertex))
             Erase(vertex);
-        }
     }
 }
 
@@ -244,9 +235,8 @@ CGLDVertex& CGLD::FindLastReachable()
 {
     MarkReachable();
     CGLDVertex* vertex = last_;
-    while (vertex != nullptr && !vertex->isReached_) {
+    while (vertex != nullptr && !vertex->isReached_)
         vertex = vertex->previous_;
-    }
     VSK_ASSERT(vertex != nullptr);
     return *vertex;
 }

@@ -69,11 +69,9 @@ public:
     template <class TPredicate>
     TArc* Find(TPredicate predicate) const
     {
-        for (TArc& arc : *this) {
-            if (predicate(arc)) {
+        for (TArc& arc : *this)
+            if (predicate(arc))
                 return &arc;
-            }
-        }
         return nullptr;
     }
 

@@ -9,15 +9,13 @@ constexpr int SmallPieceWeight = 1800;
 
 bool IsSliver(const CMetricImage& cell, const CLineBoundsIterator& start, const CLineBoundsIterator& end)
 {
-    if (cell.Width() > 1 && cell.Height() > 1) {
+    if (cell.Width() > 1 && cell.Height() > 1)
         return false;
-    }
     const CLine& line = start.Line();
     const bool isE13B = line.Params().textType.Has(TextType::E13B);
     const int boldStroke = isE13B ? std::max(2, Vsk::RoundDivide(line.XHeight(), 18)) : 4;
-    if (line.StrokeWidth() >= boldStroke) {
+    if (line.StrokeWidth() >= boldStroke)
         return true;
-    }
     const bool isAtMargin = start.GapIndex() == 0 || end.GapIndex() + 1 == std::ssize(line.Gaps());
     return cell.Width() == 1 && isAtMargin && !start.CrossesInk() && !end.CrossesInk()
            && start.Width() >= line.XHeight() / 3;
@@ -26,9 +24,8 @@ bool IsSliver(const CMetricImage& cell, const CLineBoundsIterator& start, const 
 bool IsVerticalRule(const CMetricImage& cell, const CLineParams& line)
 {
     const int h = line.xHeight;
-    if (cell.Width() <= h / 3 && cell.rect.top <= line.bodyTop && cell.rect.bottom >= line.bodyBottom) {
+    if (cell.Width() <= h / 3 && cell.rect.top <= line.bodyTop && cell.rect.bottom >= line.bodyBottom)
         return true;
-    }
     return line.textType.HasAny({ TextType::TableCell, TextType::RuledText }) && cell.Width() <= h / 10
            && cell.Height() >= 7 * h / 4;
 }
@@ -37,9 +34,8 @@ bool BelongsToOtherLine(const CMetricImage& cell, const CLineParams& line)
 {
     const int h = line.xHeight;
     const int descent = cell.Height() - cell.baseLineOffset;
-    if (cell.rect.top <= line.bodyTop && descent <= -4 * h / 5) {
+    if (cell.rect.top <= line.bodyTop && descent <= -4 * h / 5)
         return true;
-    }
     return cell.rect.bottom >= line.bodyBottom && descent >= h / 2 && cell.baseLineOffset <= h / 5
            && cell.Width() < 3 * h;
 }
@@ -48,9 +44,8 @@ CMetricImage CutOutCell(const CLineBoundsIterator& start, const CLineBoundsItera
 {
     CImageCutOut cutOut = start.Bound().ExtractImageBetween(end.Bound(), true);
     if (cutOut.image.IsNull()) {
-        if (check == CellCheck::DropNoise) {
+        if (check == CellCheck::DropNoise)
             return {};
-        }
         CRLEImageBuilder pixel(1);
         pixel.AddRun(0, 1);
         pixel.EndRow();
@@ -69,25 +64,21 @@ CMetricImage ComputeGraphBounds(const CLineBoundsIterator& start, const CLineBou
 {
     const CLine& line = start.Line();
     CMetricImage cell = CutOutCell(start, end, baseRow, check);
-    if (cell.IsEmpty()) {
+    if (cell.IsEmpty())
         return cell;
-    }
     if (line.Params().flags.Has(LineFlag::VerticalCjk)) {
         const int width = cell.Width();
         cell.baseColumn = width >= line.XHeight() ? width : std::min((width + line.XHeight()) / 2, width + end.Width());
     }
-    if (check == CellCheck::None) {
+    if (check == CellCheck::None)
         return cell;
-    }
-    if (IsSliver(cell, start, end) || IsVerticalRule(cell, line.Params()) || BelongsToOtherLine(cell, line.Params())) {
+    if (IsSliver(cell, start, end) || IsVerticalRule(cell, line.Params()) || BelongsToOtherLine(cell, line.Params()))
         return {};
-    }
     const int ink = cell.image.GetTotalBlackPixelCount();
     if (ink <= 2 * line.BodyWeightLimit()) {
         const std::vector<int> rowPixels = cell.CountRowPixels();
-        if (ink <= line.BodyWeightLimit() && line.IsSpeck(cell.rect.top, rowPixels, baseRow)) {
+        if (ink <= line.BodyWeightLimit() && line.IsSpeck(cell.rect.top, rowPixels, baseRow))
             return {};
-        }
         cell.isSmallPiece = line.GetWeightedRowSum(cell.rect.top, rowPixels, baseRow) <= SmallPieceWeight;
     }
     return cell;

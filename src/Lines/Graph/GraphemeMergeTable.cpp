@@ -288,11 +288,9 @@ void CGraphemeMergeTable::AddPieces(CGridSet& graphemes) const
             }
         }
         graphemes |= pieces;
-        for (const GridId lookAlike : lookAlikes) {
-            if (pieces.Has(Representative(lookAlike))) {
+        for (const GridId lookAlike : lookAlikes)
+            if (pieces.Has(Representative(lookAlike)))
                 graphemes.Add(lookAlike);
-            }
-        }
     }
 }
 
@@ -300,9 +298,8 @@ void ExtendAlphabetForMerging(CGridSet& alphabet)
 {
     CGraphemeMergeTable::Get().AddPieces(alphabet);
     PenaltySubstitutions().AddSourcesTo(alphabet, SubstitutionCondition::Underline);
-    if (alphabet.Has("--"_grid)) {
+    if (alphabet.Has("--"_grid))
         alphabet.Add("-"_grid);
-    }
 }
 
 } // namespace Kestrel

@@ -63,9 +63,8 @@ void SetCertainty(CRecVariant& variant)
     variant.strictCertainty = 4;
     if (variant.quality >= CellQuality::Guess && variant.quality < CellQuality::Passable) {
         variant.strictCertainty = 1;
-        if (variant.flags.HasAny(ScriptPositionFlags)) {
+        if (variant.flags.HasAny(ScriptPositionFlags))
             variant.certainty = std::min<std::uint8_t>(variant.certainty, 2);
-        }
     }
 }
 
@@ -73,9 +72,8 @@ void SetCertainty(CRecVariant& variant)
 
 GridId GetBarReading(GridId letter)
 {
-    if (DoubleStemLetterGrids().Has(letter)) {
+    if (DoubleStemLetterGrids().Has(letter))
         return "||"_grid;
-    }
     return TripleStemLetterGrids().Has(letter) ? "|||"_grid : NoGrid;
 }
 
@@ -128,12 +126,10 @@ CImageSplitter& CImageRecognizer::ImageStartCut() const
 {
     for (CImageSplitter& cut : CVertexRange<CImageSplitter>(Source())) {
         const BoundOrder order = CompareWithCut(cut);
-        if (order == BoundOrder::Same) {
+        if (order == BoundOrder::Same)
             return cut;
-        }
-        if (order == BoundOrder::Before) {
+        if (order == BoundOrder::Before)
             break;
-        }
     }
     return StartCut();
 }
@@ -152,9 +148,8 @@ bool CImageRecognizer::IsFirstVariantOrdinary() const
 
 bool CImageRecognizer::HasReliableCacheVariant() const
 {
-    if (cacheVariant.grid == UnknownGrid) {
+    if (cacheVariant.grid == UnknownGrid)
         return false;
-    }
     return cacheVariant.quality >= CellQuality::Sure
            || (cacheVariant.quality >= CellQuality::Good && TopQuality() >= CellQuality::Sure
                && TopGrapheme() == cacheVariant.grid);
@@ -164,9 +159,8 @@ bool CImageRecognizer::HasReliableHyphen() const
 {
     const bool isGothic = Line().Params().textType.Has(TextType::Gothic);
     const int index = result.FindGraphemeIndex(isGothic ? "g_="_grid : "-"_grid);
-    if (index <= 0) {
+    if (index <= 0)
         return index == 0;
-    }
     const int quality = result[index].quality;
     const bool isFarBehind = TopQuality() > quality + MaxHyphenLag && !GeometricSymbolGrids().Has(TopGrapheme());
     return quality >= CellQuality::Fair && !isFarBehind && !". ,"_grids.Has(TopGrapheme());
@@ -181,14 +175,12 @@ CRect CImageRecognizer::GetBox() const
 {
     const CLineParams& line = Line().Params();
     CRect box = image_.rect;
-    if (dropCapital) {
+    if (dropCapital)
         return box.Shifted(line.left, line.top);
-    }
     box.left = (box.left / line.horizontalScale).Round();
     box.right = (box.right / line.horizontalScale).Round();
-    if (const Vsk::rational slant = Line().GetSlant(); slant != 0) {
+    if (const Vsk::rational slant = Line().GetSlant(); slant != 0)
         RestoreSlant(box, image_, slant);
-    }
     box = box.Shifted(line.left, line.top);
     box.left = std::max(box.left, 0);
     box.right = std::max(box.right + line.strokeOffset, box.left + 1);
@@ -207,9 +199,8 @@ CStrokeThickness CImageRecognizer::GetStrokeWidth() const
 {
     const CLineParams& line = Line().Params();
     CRLEImage image = image_.image;
-    if (line.horizontalScale != 1) {
+    if (line.horizontalScale != 1)
         image = image.Scale(std::max(1, (image.Width() / line.horizontalScale).Round()), image.Height());
-    }
     CStrokeThickness stroke = EstimateStrokeThickness(image);
     stroke.thickness += line.strokeOffset;
     int changedRuns = image.GetDataLength();
@@ -233,9 +224,8 @@ bool CImageRecognizer::AddScaledVariant(GridId grapheme, int quality, const CIma
     // The path multiplies the fault of a wide cell, but this one is already the sum of its pieces' faults.
     quality = CellQuality::Perfect - Vsk::CeilDivide((CellQuality::Perfect - quality) * UnitWidth, widthFactor_);
     const int best = TopQuality();
-    if (quality == best) {
+    if (quality == best)
         --quality;
-    }
     // What the whole was read as beats a reading that was put together, unless white parts the pieces.
     const GridId top = TopGrapheme();
     const bool yields = best >= CellQuality::Fair && quality > best && grapheme != top && grapheme != GetBarReading(top)
@@ -281,9 +271,8 @@ void CImageRecognizer::FinishRecognition()
         ResolveBars();
         flags.Set(OmnifontApproved, IsApprovedByOmnifont());
     }
-    for (CRecVariant& variant : result) {
+    for (CRecVariant& variant : result)
         SetCertainty(variant);
-    }
 }
 
 void CImageRecognizer::AppendUnknownVariant()
@@ -291,9 +280,8 @@ void CImageRecognizer::AppendUnknownVariant()
     const CCellEnvironment& environment = CellEnvironment();
     const bool isWellRead = TopQuality() >= CellQuality::Good && !GeometricSymbolGrids().Has(TopGrapheme());
     if ((isWellRead && environment.hasDictionaries && !environment.hasMachineGuidance)
-        || result.FindGrapheme(UnknownGrid) != nullptr) {
+        || result.FindGrapheme(UnknownGrid) != nullptr)
         return;
-    }
     const auto isCjk = [](const CRecVariant& variant) { return IsCjkNonPunctuationGrapheme(variant.grid); };
     int quality = UseSpecialConfidenceForUnknownsInCJK.Get() && std::ranges::any_of(result, isCjk) ? 1 : UnknownQuality;
     const int count = result.GetCount();
@@ -310,27 +298,22 @@ void CImageRecognizer::AppendUnknownVariant()
 void CImageRecognizer::ResolveBars()
 {
     const auto removeAfter = [this](int first, auto isUnwanted) {
-        for (int i = result.GetCount() - 1; i > first; --i) {
-            if (isUnwanted(result[i].grid)) {
+        for (int i = result.GetCount() - 1; i > first; --i)
+            if (isUnwanted(result[i].grid))
                 result.RemoveAt(i);
-            }
-        }
     };
     const auto isBars = [](GridId grapheme) { return StemRunGrids().Has(grapheme); };
-    for (CRecVariant& variant : result) {
+    for (CRecVariant& variant : result)
         variant.dominatedMark = 0;
-    }
     const int index = std::ranges::find_if(result, isBars, &CRecVariant::grid) - result.begin();
-    if (index == result.GetCount()) {
+    if (index == result.GetCount())
         return;
-    }
     removeAfter(index, isBars);
 
     const auto isLetter = [bars = result[index].grid](GridId grapheme) { return GetBarReading(grapheme) == bars; };
     for (CRecVariant& variant : result) {
-        if (!isLetter(variant.grid)) {
+        if (!isLetter(variant.grid))
             continue;
-        }
         if (variant.quality >= CellQuality::Sure && GetInnerGapCount() <= 0) {
             result.RemoveAt(index);
             return;
@@ -346,9 +329,8 @@ void CImageRecognizer::ResolveBars()
 bool CImageRecognizer::IsApprovedByOmnifont() const
 {
     if (result.empty() || (cacheVariant.grid != NoGrid && cacheVariant.grid != TopGrapheme())
-        || !result[0].flags.HasAll({ VariantFlag::Omnifont, VariantFlag::Raster })) {
+        || !result[0].flags.HasAll({ VariantFlag::Omnifont, VariantFlag::Raster }))
         return false;
-    }
     const bool isRivalAsClose = result.GetCount() > 1 && result[1].Has(VariantFlag::Raster)
                                 && result[1].raster.distance <= result[0].raster.distance;
     return !isRivalAsClose && IsTopVariantTypical();

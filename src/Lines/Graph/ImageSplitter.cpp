@@ -38,9 +38,8 @@ int CImageSplitter::GetGapWidth() const
 
 void CImageSplitter::BuildArcs()
 {
-    if (IsFinal()) {
+    if (IsFinal())
         return;
-    }
     const BoundOrder order = cut_.Bound().Compare(fragment_.EndBound());
     if (order == BoundOrder::Same) {
         SetFinal();
@@ -70,26 +69,23 @@ void CImageSplitter::Prepare()
 
 void CImageSplitter::Connect(CImageSplitter& target)
 {
-    if (IsFinal() || fragment_.IsMemoryExhausted()) {
+    if (IsFinal() || fragment_.IsMemoryExhausted())
         return;
-    }
     std::unique_ptr<CImageRecognizer> cell = CreateArc(target, CellCheck::DropNoise);
     if (cell == nullptr) {
         Absorb(target, AbsorbMode::Merge);
         return;
     }
-    if (cell->Image().isSmallPiece) {
+    if (cell->Image().isSmallPiece)
         Absorb(target, AbsorbMode::CopyArcs);
-    }
     AttachArc(std::move(cell), target);
 }
 
 void CImageSplitter::AttachArc(std::unique_ptr<CImageRecognizer> cell, CImageSplitter& target)
 {
     const CMetricImage& image = cell->Image();
-    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight)) > MaxCellAspect) {
+    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight)) > MaxCellAspect)
         return;
-    }
     cell->state.isAttached = true;
     CImageRecognizer& added = AddArc(std::move(cell), target);
     added.CompleteResult();
@@ -99,18 +95,15 @@ void CImageSplitter::AttachArc(std::unique_ptr<CImageRecognizer> cell, CImageSpl
 void CImageSplitter::OnArcAdded(CImageRecognizer& cell)
 {
     bestArcQuality_ = std::max(bestArcQuality_, cell.TopQuality());
-    if (!cell.IsOpen() || cell.state.isTransferred) {
+    if (!cell.IsOpen() || cell.state.isTransferred)
         return;
-    }
     if (cell.IsFirstVariantOrdinary() && IsImplausibleArc(cell)) {
         cell.Reject();
     } else if (IsTelling(cell, CellQuality::Fair)) {
-        if (windows.IsOpen() && cell.HasReliableCacheVariant()) {
+        if (windows.IsOpen() && cell.HasReliableCacheVariant())
             NarrowByConfirmedArc(cell);
-        }
-        if (windows.IsOpen()) {
+        if (windows.IsOpen())
             NarrowByArc(cell);
-        }
     }
 }
 
@@ -118,33 +111,29 @@ bool CImageSplitter::AcceptCell(CImageRecognizer& cell)
 {
     cell.Recognize();
     OnArcAdded(cell);
-    if (!PassesQualityTest(cell)) {
+    if (!PassesQualityTest(cell))
         return false;
-    }
     cell.EndCut().OnIncomingArc(cell);
     return true;
 }
 
 bool CImageSplitter::PassesQualityTest(const CImageRecognizer& cell) const
 {
-    if (!cell.IsOpen()) {
+    if (!cell.IsOpen())
         return false;
-    }
     const CutKind kind = cell.EndCut().GetCutKind();
     const FragmentFlags flags = fragment_.Flags();
     const bool isStrict = flags.Has(FragmentFlag::StrictCuts) && !flags.Has(FragmentFlag::Teaching);
-    if (isStrict && kind != CutKind::Sure && cell.TopQuality() < CellQuality::Poor) {
+    if (isStrict && kind != CutKind::Sure && cell.TopQuality() < CellQuality::Poor)
         return false;
-    }
     return kind != CutKind::ThroughInk
            || cell.TopQuality() >= bestPathQuality_ - (isStrict ? StrictInkCutLag : InkCutLag);
 }
 
 void CImageSplitter::OnIncomingArc(CImageRecognizer& cell)
 {
-    if (cell.TopQuality() <= bestIncomingQuality_) {
+    if (cell.TopQuality() <= bestIncomingQuality_)
         return;
-    }
     bestIncomingQuality_ = cell.TopQuality();
 
     const CLineParams& line = Line().Params();
@@ -167,41 +156,33 @@ void CImageSplitter::OnCellDeveloped(CImageRecognizer& cell)
     const int quality = target.IsFinal() ? cell.TopQuality() : std::min(cell.TopQuality(), target.bestArcQuality_);
     bestPathQuality_ = std::max(bestPathQuality_, quality);
 
-    if (!IsTelling(cell, CellQuality::Good) || cell.state.isTransferred || target.HasAbsorbed() || !windows.IsOpen()) {
+    if (!IsTelling(cell, CellQuality::Good) || cell.state.isTransferred || target.HasAbsorbed() || !windows.IsOpen())
         return;
-    }
     if (target.IsFinal()) {
         NarrowByFinalArc(cell);
         return;
     }
-    if (target.bestArcQuality_ >= CellQuality::Good) {
+    if (target.bestArcQuality_ >= CellQuality::Good)
         NarrowByDevelopedArc(cell);
-    }
-    for (const CImageRecognizer& next : target.Cells()) {
-        if (windows.IsOpen() && IsTelling(next, CellQuality::Good)) {
+    for (const CImageRecognizer& next : target.Cells())
+        if (windows.IsOpen() && IsTelling(next, CellQuality::Good))
             NarrowByArcPair(cell, next);
-        }
-    }
 }
 
 void CImageSplitter::Absorb(CImageSplitter& other, AbsorbMode mode)
 {
     const bool isMerge = mode != AbsorbMode::CopyArcs;
     other.Develop(DevelopmentState::ArcsBuilt);
-    if (fragment_.IsMemoryExhausted() || (!isMerge && other.IsFinal())) {
+    if (fragment_.IsMemoryExhausted() || (!isMerge && other.IsFinal()))
         return;
-    }
     const int ownArcs = ArcCount();
     MergeFrom(other);
     // One small piece may be skipped, but not two in a row.
-    for (int i = ownArcs; !isMerge && i < ArcCount(); ++i) {
-        if (std::exchange(Cells()[i].state.isTransferred, true)) {
+    for (int i = ownArcs; !isMerge && i < ArcCount(); ++i)
+        if (std::exchange(Cells()[i].state.isTransferred, true))
             Cells()[i].Reject();
-        }
-    }
-    if (LastBound().Compare(other.LastBound()) == BoundOrder::Before) {
+    if (LastBound().Compare(other.LastBound()) == BoundOrder::Before)
         absorbedBound_ = other.LastBound();
-    }
     bestArcQuality_ = std::max(bestArcQuality_, other.bestArcQuality_);
     bestPathQuality_ = std::max(bestPathQuality_, other.bestPathQuality_);
     bestIncomingQuality_ = std::max(bestIncomingQuality_, other.bestIncomingQuality_);
@@ -219,15 +200,13 @@ void CImageSplitter::AbsorbWindows(const CCutWindows& other, bool isMerge)
         windows.LowerHardHigh(cut_.Right());
         return;
     }
-    if (isMerge) {
+    if (isMerge)
         windows.RaiseHardLow(other.hardLow);
-    }
     windows.RaiseSoftLow(other.softLow);
     // The cells that were taken over reach further than this cut's own.
     windows.hardHigh = std::max(windows.hardHigh, other.hardHigh);
-    if (other.softHigh > windows.softHigh) {
+    if (other.softHigh > windows.softHigh)
         windows.softHigh = std::min(other.softHigh, windows.hardHigh);
-    }
 }
 
 } // namespace Kestrel

@@ -31,9 +31,8 @@ void CLineBoundsIterator::SeekTo(const CRLEBound& target)
 void CLineBoundsIterator::CatchUpWithGaps()
 {
     const std::vector<CGap>& gaps = line_->Gaps();
-    while (gapIndex_ + 1 < std::ssize(gaps) && !bound_.IsBefore(gaps[gapIndex_ + 1].start, gaps[gapIndex_ + 1].end)) {
+    while (gapIndex_ + 1 < std::ssize(gaps) && !bound_.IsBefore(gaps[gapIndex_ + 1].start, gaps[gapIndex_ + 1].end))
         ++gapIndex_;
-    }
 }
 
 } // namespace Kestrel

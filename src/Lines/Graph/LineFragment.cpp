@@ -44,9 +44,8 @@ void TestHyphen(const CImageRecognizer& cell, GridId hyphen, CLineEndTest& test)
 
 Vsk::rational GetLanguageWidthNorm(LanguageId language)
 {
-    if (HasOnlyWideLetters(language)) {
+    if (HasOnlyWideLetters(language))
         return { 4, 5 };
-    }
     const WritingSystem system = GetLanguageWritingSystem(language);
     const bool isNarrow = language != 0 && (system == WritingSystem::Latin || system == WritingSystem::Hebrew);
     return isNarrow ? Vsk::rational(2, 3) : Vsk::rational(3, 4);
@@ -81,26 +80,22 @@ void CLineFragment::EnterPiece()
         position_.baseX = -1;
     }
     position_.textType = line.textType;
-    if (flags_.Has(FragmentFlag::Fax)) {
+    if (flags_.Has(FragmentFlag::Fax))
         position_.textType.Set(TextType::Fax);
-    }
-    if (flags_.Has(FragmentFlag::Gothic)) {
+    if (flags_.Has(FragmentFlag::Gothic))
         position_.textType.Set(TextType::Gothic);
-    }
 }
 
 void CLineFragment::MeasureStrokes(const CFragmentOwner& owner)
 {
-    if (GetTextType().HasAny(SpecialTextTypes)) {
+    if (GetTextType().HasAny(SpecialTextTypes))
         return;
-    }
     const CStrokeVerdict verdict =
         DetectBoldPiece(info_, position_.baseRow, { owner.superThin.wins, owner.superThin.losses });
     strokeWidth_ = verdict.strokeWidth.value_or(strokeWidth_);
     looksThin_ = verdict.isSuperThin;
-    if (verdict.isBold) {
+    if (verdict.isBold)
         position_.textType.Set(TextType::Bold);
-    }
 }
 
 // The base line carried from the last letter counts the more the nearer that letter is, a new measurement the more
@@ -153,9 +148,8 @@ void CLineFragment::BuildGraph()
 void CLineFragment::NumberCuts()
 {
     int number = 0;
-    for (CImageSplitter& cut : Cuts()) {
+    for (CImageSplitter& cut : Cuts())
         cut.number = number++;
-    }
 }
 
 void CLineFragment::Finish()
@@ -163,26 +157,23 @@ void CLineFragment::Finish()
     if (isClosedEarly_) {
         // Only the way that got furthest counts, or the best path would gladly stop short.
         CGLDVertex& last = FindLastReachable();
-        for (CImageSplitter& cut : Cuts()) {
+        for (CImageSplitter& cut : Cuts())
             cut.ClearFinal();
-        }
         last.ClearArcs();
         last.SetFinal();
         isTruncated_ = static_cast<CImageSplitter&>(last).LastBound().Compare(EndBound()) != BoundOrder::Same;
     }
     Prune();
-    if (IsEmpty()) {
+    if (IsEmpty())
         return;
-    }
     position_.baseRow = LastCut()->BaseLine().row;
     position_.baseX = LastCut()->BaseLine().x;
     NumberCuts();
     for (CImageSplitter& cut : Cuts()) {
         PromoteComposites(cut);
         AdjustTransferredArcs(cut);
-        for (CImageRecognizer& cell : cut.Cells()) {
+        for (CImageRecognizer& cell : cut.Cells())
             cell.FinishRecognition();
-        }
     }
     path_ = FindBestPath(*this);
     MarkSpaces();
@@ -213,24 +204,19 @@ void CLineFragment::CloseExhaustedGraph()
 CLineEndTest CLineFragment::FindLineEndHyphen() const
 {
     CLineEndTest test;
-    if (IsEmpty() || info_.image.GetBlackBounds().Height() < Line().XHeight() / 3) {
+    if (IsEmpty() || info_.image.GetBlackBounds().Height() < Line().XHeight() / 3)
         return test;
-    }
     if (CellEnvironment().isRightToLeft) {
-        for (const CImageRecognizer& cell : FirstCut()->Cells()) {
-            if (info_.joins.joinsPrevious && !cell.EndCut().IsFinal()) {
+        for (const CImageRecognizer& cell : FirstCut()->Cells())
+            if (info_.joins.joinsPrevious && !cell.EndCut().IsFinal())
                 TestHyphen(cell, "h_-"_grid, test);
-            }
-        }
         return test;
     }
     const GridId hyphen = Line().Params().textType.Has(TextType::Gothic) ? "g_="_grid : "-"_grid;
     for (const CImageSplitter& cut : CVertexRange<CImageSplitter>(FirstVertex()->Next())) {
-        for (const CImageRecognizer& cell : cut.Cells()) {
-            if (IsAtLineEnd(cell.EndCut())) {
+        for (const CImageRecognizer& cell : cut.Cells())
+            if (IsAtLineEnd(cell.EndCut()))
                 TestHyphen(cell, hyphen, test);
-            }
-        }
     }
     return test;
 }
@@ -254,9 +240,8 @@ void CLineFragment::AddForcedCut(const CImageSplitter& cut)
 {
     const int column = Line().Params().left + cut.Cut().Left();
     const auto place = std::ranges::lower_bound(forcedCuts_, column);
-    if (place == forcedCuts_.end() || *place != column) {
+    if (place == forcedCuts_.end() || *place != column)
         forcedCuts_.insert(place, column);
-    }
 }
 
 std::optional<int> CLineFragment::FindForcedCutAfter(int column) const

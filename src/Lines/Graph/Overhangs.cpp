@@ -54,11 +54,9 @@ const COverhang& FindOverhang(const CLetterBesideGap& letter)
 {
     static const CGridMap<CLetterOverhangs> index = [] {
         CGridMap<CLetterOverhangs> map;
-        for (const CLetterOverhangs& row : Overhangs) {
-            for (const GridId grapheme : MakeGridArray(row.letters)) {
+        for (const CLetterOverhangs& row : Overhangs)
+            for (const GridId grapheme : MakeGridArray(row.letters))
                 map.GetOrCreate(grapheme) = row;
-            }
-        }
         return map;
     }();
     const CLetterOverhangs& row = index[letter.grapheme];

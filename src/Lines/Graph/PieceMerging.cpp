@@ -66,9 +66,8 @@ bool IsApplicable(const CGraphemeMergeEntry& rule, const CImageRecognizer& left,
     const auto isThisRule = [&](const CCompoundGrapheme& compound) {
         return compound.left == rule.first && compound.right == rule.second;
     };
-    if ((IsTrained(left) || IsTrained(right)) && std::ranges::none_of(FindCompoundGraphemes(rule.merged), isThisRule)) {
+    if ((IsTrained(left) || IsTrained(right)) && std::ranges::none_of(FindCompoundGraphemes(rule.merged), isThisRule))
         return false;
-    }
     const auto isCachedWhole = [&](const CImageRecognizer& cell) {
         return cell.Target() == right.Target() && cell.cacheVariant.grid == rule.merged
                && cell.cacheVariant.quality >= CellQuality::Poor;
@@ -105,69 +104,62 @@ private:
     template <class TVisitor>
     void ForEachPiece(CImageRecognizer& cell, TVisitor visit) const
     {
-        if (!cell.IsOpen() || cell.state.isReshaped) {
+        if (!cell.IsOpen() || cell.state.isReshaped)
             return;
-        }
         // A bullet stands for a blot that broke off a letter, and such a blot is small.
         const bool isTall = cell.Image().Height() > fragment_.Line().XHeight() / 2;
-        for (const CRecVariant& variant : cell.result) {
+        for (const CRecVariant& variant : cell.result)
             if (cell.TopQuality() - variant.quality <= MaxQualityLag
-                && !(isTall && GeometricSymbolGrids().Has(variant.grid))) {
+                && !(isTall && GeometricSymbolGrids().Has(variant.grid)))
                 visit(CPiece{ &cell, table_.Representative(variant.grid), variant.quality, variant.flags });
-            }
-        }
     }
 
     void CollectSecondPieces(const CImageSplitter& cut)
     {
-        if (cut.GetCutKind() == CutKind::Sure) {
+        if (cut.GetCutKind() == CutKind::Sure)
             return;
-        }
         for (CImageRecognizer& cell : cut.Cells()) {
-            ForEachPiece(cell, [&](const CPiece& piece) {
-                if (table_.IsSecondPiece(piece.representative)) {
-                    secondPieces_[cut.number].push_back(piece);
-                }
-            });
+            ForEachPiece(
+                cell,
+                [&](const CPiece& piece) {
+                    if (table_.IsSecondPiece(piece.representative))
+                        secondPieces_[cut.number].push_back(piece);
+                });
         }
     }
 
     void MergeFromCut(CImageSplitter& cut)
     {
         mergedCells_.clear();
-        for (CImageRecognizer& cell : cut.Cells()) {
+        for (CImageRecognizer& cell : cut.Cells())
             TryMergeRules(cell);
-        }
-        for (auto cell = mergedCells_.rbegin(); cell != mergedCells_.rend(); ++cell) {
-            if ((*cell)->IsOpen()) {
+        for (auto cell = mergedCells_.rbegin(); cell != mergedCells_.rend(); ++cell)
+            if ((*cell)->IsOpen())
                 (*cell)->ContinueRecognition();
-            }
-        }
         cut.SortArcs();
     }
 
     void TryMergeRules(CImageRecognizer& cell)
     {
-        ForEachPiece(cell, [&](const CPiece& piece) {
-            if (!piece.flags.Has(VariantFlag::Merged)) {
-                Extend(piece, 1);
-            }
-        });
+        ForEachPiece(
+            cell,
+            [&](const CPiece& piece) {
+                if (!piece.flags.Has(VariantFlag::Merged))
+                    Extend(piece, 1);
+            });
     }
 
     void Extend(const CPiece& left, int junctionCount)
     {
         const CImageSplitter& junction = left.cell->EndCut();
         if (!table_.IsFirstPiece(left.representative) || junctionCount > MaxJunctions || fragment_.IsMemoryExhausted()
-            || junction.GetGapWidth() > 2 * fragment_.Line().XHeight() / 3) {
+            || junction.GetGapWidth() > 2 * fragment_.Line().XHeight() / 3)
             return;
-        }
         for (const CPiece& right : secondPieces_[junction.number]) {
             for (const CGraphemeMergeEntry& rule : table_.FindPairEntries(left.representative, right.representative)) {
                 if (right.cell->state.isTransferred || !DescribeSituation(left, right).Allows(rule.conditions)
-                    || !IsApplicable(rule, *left.cell, *right.cell)) {
+                    || !IsApplicable(rule, *left.cell, *right.cell))
                     continue;
-                }
                 const int bonus = junction.CrossesInk() ? rule.inkBonus : rule.cleanBonus;
                 const int quality = std::max(0, left.quality + right.quality + bonus - CellQuality::Perfect);
                 CImageRecognizer& merged = AddMergedReading(*left.cell, *right.cell, rule.merged, quality);
@@ -181,15 +173,12 @@ private:
     {
         CImageRecognizer& cell = GetSpanningCell(left, right);
         cell.Reopen();
-        if (cell.AddScaledVariant(grapheme, quality, left.EndCut())) {
+        if (cell.AddScaledVariant(grapheme, quality, left.EndCut()))
             TryMergeRules(cell);
-        }
-        if (std::ranges::find(mergedCells_, &cell) == mergedCells_.end()) {
+        if (std::ranges::find(mergedCells_, &cell) == mergedCells_.end())
             mergedCells_.push_back(&cell);
-        }
-        if (!cell.StartCut().PassesQualityTest(cell)) {
+        if (!cell.StartCut().PassesQualityTest(cell))
             cell.Reject();
-        }
         return cell;
     }
 
@@ -197,13 +186,11 @@ private:
     {
         CImageSplitter& start = left.StartCut();
         CImageSplitter& end = right.EndCut();
-        if (CImageRecognizer* existing = FindCell(start, end, left.Image().rect | right.Image().rect)) {
+        if (CImageRecognizer* existing = FindCell(start, end, left.Image().rect | right.Image().rect))
             return *existing;
-        }
         std::unique_ptr<CImageRecognizer> spanning = start.CreateSpanningArc(left, right);
-        if (CImageRecognizer* existing = FindCell(start, end, spanning->Image().rect)) {
+        if (CImageRecognizer* existing = FindCell(start, end, spanning->Image().rect))
             return *existing;
-        }
         CImageRecognizer& added = start.AddArc(std::move(spanning), end);
         added.RecognizeWithUserPatterns();
         return added;

@@ -33,13 +33,11 @@ std::optional<int> FindSpaceToDrop(std::span<const CSpaceCandidate> candidates)
     const int count = static_cast<int>(candidates.size());
     for (int first = 0, end = 0; first < count; first = end + 1) {
         int narrowest = CSpaceCandidate::Sure;
-        for (end = first; end < count && candidates[end].width != CSpaceCandidate::None; ++end) {
+        for (end = first; end < count && candidates[end].width != CSpaceCandidate::None; ++end)
             narrowest = std::min(narrowest, candidates[end].width);
-        }
         const int oneLetterWords = end - first - 1 + (first == 0) + (end == count);
-        if (oneLetterWords >= 3 && narrowest != CSpaceCandidate::Sure) {
+        if (oneLetterWords >= 3 && narrowest != CSpaceCandidate::Sure)
             return narrowest;
-        }
     }
     return {};
 }
@@ -53,48 +51,39 @@ void CLineFragment::RecomputeSpaces(int upperThreshold, int lowerThreshold, std:
     lowerSpaceThreshold_ = lowerThreshold;
     for (CImageSplitter& cut : Cuts()) {
         cut.space = {};
-        if (markLimit > 0 && cut.GetGapWidth() > markLimit) {
+        if (markLimit > 0 && cut.GetGapWidth() > markLimit)
             cut.Mark();
-        }
     }
     MarkSpaces();
 }
 
 void CLineFragment::MarkSpaces()
 {
-    if (path_.empty()) {
+    if (path_.empty())
         return;
-    }
     const bool dividesAtSpaces = !Line().Params().flags.Has(LineFlag::SinglePiece);
-    if (dividesAtSpaces) {
+    if (dividesAtSpaces)
         MarkWideGaps();
-    }
-    for (const CImageRecognizer* cell : path_) {
+    for (const CImageRecognizer* cell : path_)
         MarkPunctuation(*cell);
-    }
-    if (dividesAtSpaces && Line().GetSlant() == 0) {
+    if (dividesAtSpaces && Line().GetSlant() == 0)
         MarkNarrowGaps();
-    }
     ThinSpaceRuns();
-    if (path_.front()->dropCapital) {
+    if (path_.front()->dropCapital)
         path_.front()->EndCut().space = { .isPossible = dividesAtSpaces };
-    }
 }
 
 void CLineFragment::MarkWideGaps()
 {
-    for (CImageSplitter* edge : { &path_.front()->StartCut(), &path_.back()->EndCut() }) {
-        if (!edge->CrossesInk()) {
+    for (CImageSplitter* edge : { &path_.front()->StartCut(), &path_.back()->EndCut() })
+        if (!edge->CrossesInk())
             edge->gapToNext = edge->GetGapWidth();
-        }
-    }
     for (std::size_t i = 1; i < path_.size(); ++i) {
         const CImageRecognizer& left = *path_[i - 1];
         const CImageRecognizer& right = *path_[i];
         CImageSplitter& cut = left.EndCut();
-        if (cut.CrossesInk()) {
+        if (cut.CrossesInk())
             continue;
-        }
         cut.gapToNext = GetBoxGap(left, right);
         const int gap = cut.gapToNext + GetAllowance(left, left.TopGrapheme(), right, right.TopGrapheme());
         const bool changesScript =
@@ -110,9 +99,8 @@ void CLineFragment::MarkPunctuation(const CImageRecognizer& cell)
     CImageSplitter& before = cell.StartCut();
     CImageSplitter& after = cell.EndCut();
     const bool isDash = cell.TopGrapheme() == "--"_grid;
-    if (after.IsFinal() || !DotCommaDashGrids().Has(cell.TopGrapheme()) || (!isDash && cell.HasInkCut())) {
+    if (after.IsFinal() || !DotCommaDashGrids().Has(cell.TopGrapheme()) || (!isDash && cell.HasInkCut()))
         return;
-    }
     const int h = cell.Image().lineHeight;
     const int gapBefore = before.Cut().Width();
     const int gapAfter = after.Cut().Width();
@@ -120,18 +108,15 @@ void CLineFragment::MarkPunctuation(const CImageRecognizer& cell)
                                && 4 * (after.Cut().Left() - before.Cut().Right()) >= h;
     const bool standsApart =
         5 * std::min(gapBefore, gapAfter) >= h || before.space.isPossible || after.space.isPossible;
-    if (!isDash && !fillsGridCell && !standsApart) {
+    if (!isDash && !fillsGridCell && !standsApart)
         return;
-    }
     after.space.isHeld |= fillsGridCell || !after.space.isPossible;
-    if (isDash || (after.space.isPossible && gapAfter >= h / 2 && gapAfter >= gapBefore * 5 / 2)) {
+    if (isDash || (after.space.isPossible && gapAfter >= h / 2 && gapAfter >= gapBefore * 5 / 2))
         after.space.isSure = true;
-    } else {
+    else
         after.space.isPossible = true;
-    }
-    if (!before.space.isSure && !before.space.isHeld) {
+    if (!before.space.isSure && !before.space.isHeld)
         before.space = {};
-    }
 }
 
 void CLineFragment::MarkNarrowGaps()
@@ -155,15 +140,13 @@ bool CLineFragment::StandsOutAsSpace(const CImageRecognizer& left, const CImageR
     const CImageSplitter& before = left.StartCut();
     const CImageSplitter& after = right.EndCut();
     const int passage = left.EndCut().Gap().narrowestPassage;
-    if (passage >= h || correctedGap < 2 * std::max({ 1, before.GetGapWidth(), after.GetGapWidth() })) {
+    if (passage >= h || correctedGap < 2 * std::max({ 1, before.GetGapWidth(), after.GetGapWidth() }))
         return false;
-    }
     const bool isVisible = correctedGap >= (h + 3) / 6;
     if (2 * passage >= Line().MeanSpaceWidth().value_or(-1)) {
         const int neighbour = std::max({ 1, GetPassage(before), GetPassage(after) });
-        if ((passage >= 3 * neighbour && isVisible) || (passage >= 2 * neighbour && correctedGap >= (h + 2) / 4)) {
+        if ((passage >= 3 * neighbour && isVisible) || (passage >= 2 * neighbour && correctedGap >= (h + 2) / 4))
             return true;
-        }
     }
     return passage > lowerSpaceThreshold_ && isVisible;
 }
@@ -205,10 +188,8 @@ int CLineFragment::GetAllowance(const CImageRecognizer& left, GridId leftGraphem
 bool CLineFragment::IsSpaceBetween(const CImageRecognizer& left, GridId leftGrapheme, const CImageRecognizer& right,
                                    GridId rightGrapheme) const
 {
-    if (DotCommaDashGrids().Has(leftGrapheme) || left.dropCapital || left.Image().IsEmpty()
-        || right.Image().IsEmpty()) {
+    if (DotCommaDashGrids().Has(leftGrapheme) || left.dropCapital || left.Image().IsEmpty() || right.Image().IsEmpty())
         return true;
-    }
     const int gap = GetBoxGap(left, right) + GetAllowance(left, leftGrapheme, right, rightGrapheme);
     return gap > lowerSpaceThreshold_ || StandsOutAsSpace(left, right, gap);
 }

@@ -39,11 +39,9 @@ struct CStandardSearch {
 
     CGridResult Everywhere()
     {
-        for (const CPitchRange& range : pitches) {
-            if (CGridResult grid = finder.Find(range, mode)) {
+        for (const CPitchRange& range : pitches)
+            if (CGridResult grid = finder.Find(range, mode))
                 return grid;
-            }
-        }
         return std::nullopt;
     }
 };
@@ -52,21 +50,18 @@ struct CStandardSearch {
 int MeasureBandHeight(const CRLEImage& image)
 {
     std::vector<int> runs;
-    for (const CRLERow& row : image.Rows()) {
+    for (const CRLERow& row : image.Rows())
         runs.push_back(static_cast<int>(row.size()));
-    }
     FlattenPeaks(runs, 1);
     const auto peak = std::ranges::max_element(runs);
     const int busy = 40 * *peak / 100;
     auto top = peak;
-    while (top != runs.begin() && top[-1] > std::max(0, std::min(busy, (*peak - 3) / 2))) {
+    while (top != runs.begin() && top[-1] > std::max(0, std::min(busy, (*peak - 3) / 2)))
         --top;
-    }
     const int faint = std::max(1, std::min(*peak / 4, (*peak - 3) / 2));
     auto bottom = std::find_if(peak + 1, runs.end(), [&](int count) { return count < faint; });
-    while (bottom[-1] < busy) {
+    while (bottom[-1] < busy)
         --bottom;
-    }
     return static_cast<int>(bottom - top);
 }
 
@@ -99,9 +94,8 @@ CGridResult CDraftPrinterLine::Search(std::optional<rational> hint, int minGapWi
                             params_.resolution,
                             CellCountMode::MoreOfGapsAndCells };
     CGridResult grid = search.AroundHint(hint);
-    if (grid || !IsDefaultSearchAllowed() || (grid = search.Everywhere())) {
+    if (grid || !IsDefaultSearchAllowed() || (grid = search.Everywhere()))
         return grid;
-    }
     // Where most letters touch, it is enough that nearly all the gaps there are lie on the grid.
     search.finder.SetMinScore(StrictScore);
     search.mode = CellCountMode::Gaps;
@@ -122,15 +116,13 @@ int COcrALine::GetMaxPitch() const
 
 CGridResult COcrALine::FindGrid(std::optional<rational> /*hint*/) const
 {
-    if (!IsDefaultSearchAllowed()) {
+    if (!IsDefaultSearchAllowed())
         return std::nullopt;
-    }
     CGapsPeriodFinder finder(gapFinder_, params_.resolution);
     for (const rational ratio : OcrAPitchesPerHeight) {
         const rational pitch = bandHeight_ * ratio;
-        if (CGridResult grid = finder.FindInPixels(WithinPercent(pitch, 7), CellCountMode::MoreOfGapsAndCells)) {
+        if (CGridResult grid = finder.FindInPixels(WithinPercent(pitch, 7), CellCountMode::MoreOfGapsAndCells))
             return grid;
-        }
     }
     return std::nullopt;
 }
@@ -140,16 +132,14 @@ CGridResult CMonospaceMarkupLine::FindGrid(std::optional<rational> hint) const
     constexpr int MinPitch = 4;
     CGapsPeriodFinder finder(gapFinder_, params_.resolution);
     CGridResult grid = hint ? finder.Find(CPitchRange::Around(*hint), CellCountMode::Cells) : std::nullopt;
-    if (grid) {
+    if (grid)
         return grid;
-    }
     grid = finder.FindInPixels({ MinPitch, GetMaxPitch() }, CellCountMode::FewerOfGapsAndCells);
     // In so wide a range every multiple of the pitch fits as well as the pitch itself.
     for (int divisor = grid ? (grid->pitch / XHeight()).Ceil() : 0; divisor >= 2; --divisor) {
         const rational pitch = grid->pitch / divisor;
-        if (CGridResult finer = finder.FindInPixels(WithinPercent(pitch, 2), CellCountMode::Cells)) {
+        if (CGridResult finer = finder.FindInPixels(WithinPercent(pitch, 2), CellCountMode::Cells))
             return finer;
-        }
     }
     return grid;
 }

@@ -17,9 +17,8 @@ bool CIndexLine::FindSpaces()
     for (int index = 1; index < LastGap(); ++index) {
         CGap& gap = gapFinder_.Gaps()[index];
         if (gap.kind == GapKind::Space && gap.Width() < 5 * pitch / 4
-            && (IsBesideBoxBorder(index, -1) || IsBesideBoxBorder(index, 1))) {
+            && (IsBesideBoxBorder(index, -1) || IsBesideBoxBorder(index, 1)))
             gap.SetKind(GapKind::Letter);
-        }
     }
     return true;
 }
@@ -31,9 +30,8 @@ std::optional<int> CIndexLine::EstimatePitch() const
     int left = Gaps().front().end;
     for (int index = 1; index <= LastGap(); ++index) {
         const CGap& gap = Gaps()[index];
-        if (index < LastGap() && IsCrack(gap)) {
+        if (index < LastGap() && IsCrack(gap))
             continue;
-        }
         if (const int width = gap.start - std::exchange(left, gap.end); width >= MinCell() && width <= MaxCell()) {
             sum += width;
             ++count;

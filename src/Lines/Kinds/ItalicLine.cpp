@@ -34,9 +34,8 @@ bool CItalicLine::FindSpaces()
         CSpaceThresholdFinder finder = CreateThresholdFinder();
         finder.Compute();
         const CSpaceThresholds own = finder.Thresholds();
-        if (own.upper > std::max(h / 4, thresholds.upper / 2)) {
+        if (own.upper > std::max(h / 4, thresholds.upper / 2))
             thresholds.upper = own.upper;
-        }
         thresholds.lower = std::min(thresholds.upper, std::max(thresholds.lower, own.lower));
     }
     SetSpaceThresholds(thresholds, MeanSpaceWidth());

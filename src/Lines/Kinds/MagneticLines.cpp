@@ -19,9 +19,8 @@ bool CMagneticLine::FindSpaces()
 {
     ClassifyGaps(XHeight(), XHeight() / 3);
     // The gap before a narrow digit stands out among its neighbours, and would be taken for a thin space.
-    for (CGap& gap : gapFinder_.Gaps()) {
+    for (CGap& gap : gapFinder_.Gaps())
         gap.allowsPossibleSpace = gap.Width() >= SpaceThresholds().lower;
-    }
     return true;
 }
 

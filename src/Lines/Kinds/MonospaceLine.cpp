@@ -39,18 +39,15 @@ public:
     {
         const int left = gaps_[firstGap].start;
         const int right = gaps_[lastGap].end;
-        if (lastGap + 1 == std::ssize(gaps_) || right - left >= line_.Pitch()) {
+        if (lastGap + 1 == std::ssize(gaps_) || right - left >= line_.Pitch())
             return true;
-        }
         const int slack = std::max(2, line_.XHeight() / 5);
         const std::vector<int>& boundaries = line_.Boundaries();
         auto cell = std::ranges::lower_bound(boundaries, left - slack);
-        if (right - left <= line_.Pitch() / 2 || cell == boundaries.end()) {
+        if (right - left <= line_.Pitch() / 2 || cell == boundaries.end())
             return false;
-        }
-        if (cell + 1 != boundaries.end() && cell[1] <= right + slack) {
+        if (cell + 1 != boundaries.end() && cell[1] <= right + slack)
             return true;
-        }
         cell -= cell != boundaries.begin() && *cell - left > line_.Pitch() / 2;
         return cell + 1 != boundaries.end() && IsBlankBefore(cell[0] + line_.CutMargin(), firstGap)
                && IsBlankAfter(lastGap, cell[1] - line_.CutMargin());
@@ -65,13 +62,11 @@ private:
     // From a gap that lies left of the column, if there is one.
     CLineBoundsIterator CutAt(int x, int gap) const
     {
-        while (gap > 0 && std::max(gaps_[gap].start, gaps_[gap].end) > x) {
+        while (gap > 0 && std::max(gaps_[gap].start, gaps_[gap].end) > x)
             --gap;
-        }
         CLineBoundsIterator cut = cuts_[gap];
-        if (x > cut.Right()) {
+        if (x > cut.Right())
             cut.SeekNext(x);
-        }
         return cut;
     }
 
@@ -105,9 +100,8 @@ bool CMonospaceLine::IsDefaultSearchAllowed() const
 
 bool CMonospaceLine::FindSpaces()
 {
-    if (!(params_.textType.Has(TextType::Markup) || MayBeMonospaced()) || !FindPitch()) {
+    if (!(params_.textType.Has(TextType::Markup) || MayBeMonospaced()) || !FindPitch())
         return false;
-    }
     SetSpaceThresholds({ .upper = pitch_, .lower = pitch_ / 2 }, std::nullopt);
     ClassifyGapsByGrid();
     ComputeMeanSpaceWidth();
@@ -119,9 +113,8 @@ bool CMonospaceLine::MayBeMonospaced() const
 {
     const int wide = 3 * std::min(XHeight(), GetMaxPitch()) / 5;
     int wideGaps = 0;
-    for (int index = 1; index < LastGap(); ++index) {
+    for (int index = 1; index < LastGap(); ++index)
         wideGaps += Gaps()[index].Width() > wide;
-    }
     return LastGap() >= 2 && 5 * wideGaps <= 4 * (LastGap() - 1) && XHeight() < 2 * GetMaxPitch();
 }
 
@@ -142,13 +135,11 @@ bool CMonospaceLine::FindPitch()
         History().failedLines += LooksLikeText();
         return false;
     }
-    if (gapFinder_.GetBlackLength() > 10 * XHeight()) {
+    if (gapFinder_.GetBlackLength() > 10 * XHeight())
         History().lastPitch = grid->pitch / params_.resolution;
-    }
     pitch_ = grid->pitch.Round();
-    for (int index = 0; grid->Boundary(index) <= Image().Width(); ++index) {
+    for (int index = 0; grid->Boundary(index) <= Image().Width(); ++index)
         boundaries_.push_back(grid->Boundary(index));
-    }
     return true;
 }
 
@@ -159,28 +150,22 @@ void CMonospaceLine::ClassifyGapsByGrid()
     std::vector<CGap>& gaps = gapFinder_.Gaps();
     const CEmptyCellFinder cells(*this);
     for (int first = 1, last = 1; first < LastGap(); first = ++last) {
-        while (last < LastGap() && cells.IsJoinedToNext(last)) {
+        while (last < LastGap() && cells.IsJoinedToNext(last))
             ++last;
-        }
-        if (cells.HoldEmptyCell(first, last)) {
+        if (cells.HoldEmptyCell(first, last))
             std::ranges::max_element(&gaps[first], &gaps[last] + 1, {}, &CGap::Width)->SetKind(GapKind::Space);
-        }
-        for (int gap = first; first < last && gap <= last; ++gap) {
-            if (cells.HoldEmptyCell(gap, gap)) {
+        for (int gap = first; first < last && gap <= last; ++gap)
+            if (cells.HoldEmptyCell(gap, gap))
                 gaps[gap].SetKind(GapKind::Space);
-            }
-        }
     }
 }
 
 void CMonospaceLine::RemoveCutsNearGaps()
 {
     for (const int boundary : boundaries_) {
-        for (const int x : { boundary, boundary - CutMargin(), boundary + CutMargin() }) {
-            if (x >= 0 && x <= Image().Width()) {
+        for (const int x : { boundary, boundary - CutMargin(), boundary + CutMargin() })
+            if (x >= 0 && x <= Image().Width())
                 cutFinder_->AddGridCut(x);
-            }
-        }
     }
     CRasterLine::RemoveCutsNearGaps();
 }

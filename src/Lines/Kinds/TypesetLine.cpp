@@ -19,9 +19,8 @@ bool CTypesetLine::FindSpaces()
     CSpaceThresholds thresholds = finder.Thresholds();
     // In a mere piece of dot-matrix print, the gaps between the dots would pass for the letter gaps.
     if (params_.textType.Has(TextType::Printer) && !params_.flags.Has(LineFlag::WholeLine)
-        && CurrentParams().params.textStyle == TextStyle::Matrix) {
+        && CurrentParams().params.textStyle == TextStyle::Matrix)
         thresholds.upper = std::max(thresholds.upper, XHeight() / 2);
-    }
     SetSpaceThresholds(thresholds, std::nullopt);
 
     ClassifyGaps(thresholds.upper, GetNarrowGapLimit(thresholds.upper));
@@ -39,9 +38,8 @@ CSpaceThresholdFinder CTypesetLine::CreateThresholdFinder() const
 
 void CTypesetLine::ApplyLetterSpacing(CSpaceThresholds thresholds)
 {
-    if (!params_.textType.Has(TextType::NoSpacingRules)) {
+    if (!params_.textType.Has(TextType::NoSpacingRules))
         CSpacingAnalyzer(gapFinder_, CutFinder().RawProfiles(), params_, thresholds).Run();
-    }
 }
 
 // A narrow space that hardly exceeds the letter gap next to it is a letter gap too.
@@ -56,9 +54,8 @@ void CTypesetLine::DemoteNarrowSpaces()
         CGap& gap = gapFinder_.Gaps()[index];
         const int width = gapFinder_.GetGapWidth(index);
         if (gap.kind == GapKind::Space && width <= narrowSpace
-            && 3 * std::max(letterGapWidth(index - 1), letterGapWidth(index + 1)) >= 2 * width) {
+            && 3 * std::max(letterGapWidth(index - 1), letterGapWidth(index + 1)) >= 2 * width)
             gap.SetKind(GapKind::Letter);
-        }
     }
 }
 
@@ -66,17 +63,15 @@ void CTypesetLine::DemoteNarrowSpaces()
 void CTypesetLine::PromoteIsolatedGaps()
 {
     int widest = 0;
-    for (int index = 1; index < LastGap(); ++index) {
+    for (int index = 1; index < LastGap(); ++index)
         widest = std::max(widest, Gaps()[index].Width());
-    }
     for (int index = 2; index + 1 < LastGap(); ++index) {
         CGap& gap = gapFinder_.Gaps()[index];
         const auto [narrower, wider] = std::minmax({ Gaps()[index - 1].Width(), Gaps()[index + 1].Width() });
         const int width = gap.Width();
         if (gap.kind != GapKind::Space && gap.allowsPossibleSpace && narrower > 1 && 20 * width >= 7 * XHeight()
-            && 7 * width >= 20 * wider && gap.narrowestPassage < XHeight() && 2 * widest < 3 * width) {
+            && 7 * width >= 20 * wider && gap.narrowestPassage < XHeight() && 2 * widest < 3 * width)
             gap.SetKind(GapKind::Space);
-        }
     }
 }
 

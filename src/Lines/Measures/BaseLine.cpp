@@ -35,9 +35,8 @@ public:
     {
         std::int64_t rest = TotalInk() * 2 / 100;
         int row = static_cast<int>(ink_.size());
-        while (row > 1 && (rest -= ink_[row - 1]) > 0) {
+        while (row > 1 && (rest -= ink_[row - 1]) > 0)
             --row;
-        }
         return { row, row };
     }
 
@@ -79,17 +78,14 @@ private:
 CBaseLines MeasureWholeImage(const CRLEImage& image, const CBaseLineGuess& guess, bool refine)
 {
     const CRowProfiles profiles(image, guess.xHeight);
-    if (profiles.MaxRuns() < 3) {
+    if (profiles.MaxRuns() < 3)
         return { guess.baseLine, guess.baseLine };
-    }
-    if (guess.textType.Has(TextType::Index)) {
+    if (guess.textType.Has(TextType::Index))
         return profiles.FindInkEnd();
-    }
     CBaseLines rows = profiles.FindStrokeEnds();
     if (std::abs(rows.first - rows.second) < guess.xHeight / 5
-        && std::abs(rows.first - guess.baseLine) > guess.xHeight / 3) {
+        && std::abs(rows.first - guess.baseLine) > guess.xHeight / 3)
         rows.second = guess.baseLine;
-    }
     return refine ? profiles.Refine(rows, guess.baseLine) : rows;
 }
 
@@ -112,15 +108,13 @@ public:
         const int lastGap = static_cast<int>(gaps_.size()) - 1;
         // The first letter is left out: it may be an initial.
         while (gap_ < lastGap && InkAfter(gap_++) < h / 4) {}
-        if (gap_ >= lastGap) {
+        if (gap_ >= lastGap)
             return std::nullopt;
-        }
         const int left = gaps_[gap_].end;
         int inkLength = 0;
         while (gap_ < lastGap && inkLength <= 4 * h && gaps_[gap_ + 1].start < rightLimit_
-               && gaps_[gap_ + 1].start - left <= 12 * h) {
+               && gaps_[gap_ + 1].start - left <= 12 * h)
             inkLength += InkAfter(gap_++);
-        }
         return inkLength > 4 * h ? Measure(left, gaps_[gap_].start) : std::nullopt;
     }
 
@@ -132,9 +126,8 @@ private:
         CRLEImage window = image_.Crop({ left, 0, right, image_.Height() });
         const int top = window.TrimMargins().top;
         const CRowProfiles profiles(window, guess_.xHeight);
-        if (20 * profiles.TotalInk() < window.Rect().Area() || profiles.MaxRuns() < 6) {
+        if (20 * profiles.TotalInk() < window.Rect().Area() || profiles.MaxRuns() < 6)
             return std::nullopt;
-        }
         const CBaseLines rows = guess_.textType.Has(TextType::Index)
                                     ? profiles.FindInkEnd()
                                     : profiles.Refine(profiles.FindStrokeEnds(), guess_.baseLine - top);
@@ -151,9 +144,8 @@ private:
 // Whether the next window shows that the first one's departure from the expected base line is no mere skew.
 bool IsRefuted(const CWindow& first, const std::optional<CWindow>& next, int expected)
 {
-    if (!next) {
+    if (!next)
         return true;
-    }
     const bool isSteep = 20 * std::abs(next->rows.first - first.rows.first) > next->middle - first.middle;
     return isSteep && 2 * std::abs(next->rows.first - expected) <= std::abs(first.rows.first - expected);
 }
@@ -168,15 +160,13 @@ CBaseLines MeasureBaseLines(const CRLEImage& image, const CGapFinder& gaps, cons
     if (const std::optional<CWindow> window = windows.Next()) {
         rows = window->rows;
         if (std::abs(rows.first - guess.baseLine) > 3 * guess.xHeight / 10
-            && IsRefuted(*window, windows.Next(), guess.baseLine)) {
+            && IsRefuted(*window, windows.Next(), guess.baseLine))
             rows.second = guess.baseLine;
-        }
     } else if (mayUseWholeImage && !rightLimit) {
         rows = MeasureWholeImage(image, guess, false);
     }
-    if (std::abs(rows.first - rows.second) < guess.xHeight / 5) {
+    if (std::abs(rows.first - rows.second) < guess.xHeight / 5)
         rows.second = rows.first;
-    }
     return rows;
 }
 

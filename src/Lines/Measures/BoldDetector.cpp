@@ -23,12 +23,10 @@ struct CThinRule {
 
 CThinRule ChooseThinRule(CThinPrintHistory history)
 {
-    if (history.losses >= 2 * history.wins + 2) {
+    if (history.losses >= 2 * history.wins + 2)
         return { { 3, 16 }, 10, { 1, 2 } };
-    }
-    if (history.wins > 3 && 2 * history.wins >= 3 * history.losses) {
+    if (history.wins > 3 && 2 * history.wins >= 3 * history.losses)
         return { { 5, 16 }, 6, { 3, 2 } };
-    }
     return { { 1, 4 }, 7, { 2, 3 } };
 }
 
@@ -37,9 +35,8 @@ rational MeasureDensity(const CRLEImage& image, int baseLine, int xHeight, int i
 {
     const int top = std::max(baseLine - xHeight / 2, 0);
     const int rows = std::min(image.Height() - top, xHeight / 2);
-    if (rows <= 0 || inkLength < 1) {
+    if (rows <= 0 || inkLength < 1)
         return 0;
-    }
     return { image.GetBlackPixelCount({ 0, top, image.Width(), top + rows }), std::max(xHeight / 2, inkLength) * rows };
 }
 

@@ -26,18 +26,16 @@ template <class Link>
 std::size_t CountLinked(std::span<const CLeaderRecord> records, Link areLinked)
 {
     std::size_t count = 1;
-    while (count < records.size() && areLinked(records[count - 1], records[count])) {
+    while (count < records.size() && areLinked(records[count - 1], records[count]))
         ++count;
-    }
     return count;
 }
 
 int SumGaps(std::span<const CLeaderRecord> run)
 {
     int white = run.back().rect.right - run.front().rect.left;
-    for (const CLeaderRecord& record : run) {
+    for (const CLeaderRecord& record : run)
         white -= record.rect.Width();
-    }
     return white;
 }
 
@@ -56,18 +54,14 @@ public:
     CRecords Run()
     {
         CRecords records = FindFlatStretches();
-        for (const std::vector<int>* outline : { &columns_.upper, &columns_.lower }) {
-            for (const CLeaderRecord& record : std::exchange(records, {})) {
+        for (const std::vector<int>* outline : { &columns_.upper, &columns_.lower })
+            for (const CLeaderRecord& record : std::exchange(records, {}))
                 SplitByOutline(record.rect.left, record.rect.right, *outline, records);
-            }
-        }
-        for (const CLeaderRecord& record : std::exchange(records, {})) {
-            if (record.rect.Width() < 3 * h_ / 2) {
+        for (const CLeaderRecord& record : std::exchange(records, {}))
+            if (record.rect.Width() < 3 * h_ / 2)
                 records.push_back(record);
-            } else {
+            else
                 SplitByInk(record.rect.left, record.rect.right, records);
-            }
-        }
         return GroupDashes(GroupDots(records));
     }
 
@@ -80,7 +74,8 @@ private:
     std::span<const int> Ink(int left, int right) const { return std::span(columns_.ink).subspan(left, right - left); }
     bool IsWhite(int left, int right) const
     {
-        return std::ranges::all_of(Ink(left, right), [](int ink) { return ink == 0; });
+        return std::ranges::all_of(
+            Ink(left, right), [](int ink) { return ink == 0; });
     }
     bool HasWhiteColumn(int left, int right) const { return std::ranges::count(Ink(left, right), 0) > 0; }
 
@@ -94,18 +89,16 @@ private:
     int FindMode(const std::vector<int>& profile, int left, int right)
     {
         std::ranges::fill(histogram_.Counters(), 0);
-        for (int x = left; x < right; ++x) {
+        for (int x = left; x < right; ++x)
             ++histogram_[profile[x]];
-        }
         return histogram_.FindLastMaxInRange(0, columns_.height);
     }
 
     bool IsFlat(int x) const
     {
         const int ink = columns_.ink[x];
-        if (ink == 0 || columns_.InkSpan(x) > std::max(2, 9 * h_ / 10)) {
+        if (ink == 0 || columns_.InkSpan(x) > std::max(2, 9 * h_ / 10))
             return false;
-        }
         const bool isHollow = columns_.InkSpan(x) - ink >= std::max(2, ink / 2);
         return !isHollow || x == 0 || columns_.ink[x - 1] == 0 || columns_.ink[x + 1] == 0;
     }
@@ -115,9 +108,8 @@ private:
         CRecords records;
         const auto isFlat = [&](int x) { return IsFlat(x); };
         ForEachStretch(0, columns_.width, isFlat, [&](int start, int end, bool flat) {
-            if (flat && !IsPartOfLetter(start, end)) {
+            if (flat && !IsPartOfLetter(start, end))
                 records.push_back(MakeRecord(start, end));
-            }
         });
         return records;
     }
@@ -130,9 +122,8 @@ private:
         const int high = usual + std::max(1, right - left < h_ / 3 ? (h_ + 2) / 4 : (h_ + 5) / 10);
         const auto deviation = [&](int x) { return (outline[x] > high) - (outline[x] < low); };
         ForEachStretch(left, right, deviation, [&](int start, int end, int side) {
-            if (!IsPartOfLetter(start, end)) {
+            if (!IsPartOfLetter(start, end))
                 side == 0 ? records.push_back(MakeRecord(start, end)) : SplitByOutline(start, end, outline, records);
-            }
         });
     }
 
@@ -141,9 +132,8 @@ private:
         const int thick = 2 * std::max(2, FindMode(columns_.ink, left, right));
         const auto isThick = [&](int x) { return columns_.ink[x] >= thick; };
         ForEachStretch(left, right, isThick, [&](int start, int end, bool splitFurther) {
-            if (!IsPartOfLetter(start, end)) {
+            if (!IsPartOfLetter(start, end))
                 splitFurther ? SplitByInk(start, end, records) : records.push_back(MakeRecord(start, end));
-            }
         });
     }
 
@@ -170,11 +160,10 @@ private:
                 CountLinked(records, [&](const auto& a, const auto& b) { return AreAlikeDots(a.rect, b.rect); }));
             const int left = run.front().rect.left;
             const int right = run.back().rect.right;
-            if (run.size() >= MinDots && 5 * SumGaps(run) >= right - left) {
+            if (run.size() >= MinDots && 5 * SumGaps(run) >= right - left)
                 result.push_back(MakeRecord(left, right, LeaderKind::Dots, run.size()));
-            } else {
+            else
                 result.insert(result.end(), run.begin(), run.end());
-            }
             records = records.subspan(run.size());
         }
         return result;
@@ -182,11 +171,9 @@ private:
 
     bool IsDash(const CLeaderRecord& record) const
     {
-        for (int x = record.rect.left; x < record.rect.right; ++x) {
-            if (columns_.InkSpan(x) > std::max(2, (h_ + 2) / 3)) {
+        for (int x = record.rect.left; x < record.rect.right; ++x)
+            if (columns_.InkSpan(x) > std::max(2, (h_ + 2) / 3))
                 return false;
-            }
-        }
         return record.kind == LeaderKind::Candidate;
     }
 
@@ -200,9 +187,8 @@ private:
     bool IsDashLeader(std::span<const CLeaderRecord> run) const
     {
         const CRect rect = MakeRecord(run.front().rect.left, run.back().rect.right).rect;
-        if (rect.Width() < (SumGaps(run) > h_ / 3 ? 5 * h_ / 2 : 7 * h_ / 4)) {
+        if (rect.Width() < (SumGaps(run) > h_ / 3 ? 5 * h_ / 2 : 7 * h_ / 4))
             return false;
-        }
         // Below the base line it may be an underline that shows between letters.
         const int left = rect.left - 2 * h_;
         const int right = rect.right + 2 * h_;
@@ -218,9 +204,8 @@ private:
         };
         const int top = columns_.height - mean(columns_.upper);
         const int bottom = mean(columns_.lower);
-        if (bottom < baseLine_ - 9 * h_ / 10) {
+        if (bottom < baseLine_ - 9 * h_ / 10)
             return LeaderKind::HighRule;
-        }
         return top <= baseLine_ - h_ / 4 && bottom < baseLine_ - h_ / 15 ? LeaderKind::Dashes : LeaderKind::Underscores;
     }
 
@@ -228,12 +213,10 @@ private:
     int MeasureRaggedEnd(int column, int step) const
     {
         for (int length = 0; length < h_ / 2; ++length, column += step) {
-            if (column < 0 || column >= columns_.width || columns_.ink[column] == 0) {
+            if (column < 0 || column >= columns_.width || columns_.ink[column] == 0)
                 return length;
-            }
-            if (columns_.InkSpan(column) > h_ / 3) {
+            if (columns_.InkSpan(column) > h_ / 3)
                 break;
-            }
         }
         return 0;
     }

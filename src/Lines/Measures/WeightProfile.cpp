@@ -9,9 +9,8 @@ CWeightProfile::CWeightProfile(int rowCount, const CLineParams& line, Vsk::ratio
     const int h = line.xHeight;
     // An allowance is the number of pixels that make up the heaviest speck.
     int bodyAllowance = std::max(1, (strokeWidth * strokeWidth).Round());
-    if (!line.textType.HasAny(SpecialTextTypes)) {
+    if (!line.textType.HasAny(SpecialTextTypes))
         bodyAllowance = std::max(1, std::min((2 * bodyAllowance + 1) / 3, (h / 5) * (h / 5)));
-    }
     const int baseAllowance = expectsFullStops ? (bodyAllowance + 1) / 2 : bodyAllowance;
     bodyWeightLimit_ = 3 * bodyAllowance;
 
@@ -28,9 +27,8 @@ int CWeightProfile::Weigh(int firstRow, std::span<const int> rowPixels) const
 {
     const int lastRow = static_cast<int>(weights_.size()) - 1;
     std::int64_t sum = 0;
-    for (int row = firstRow; const int pixels : rowPixels) {
+    for (int row = firstRow; const int pixels : rowPixels)
         sum += pixels * weights_[std::clamp(row++, 0, lastRow)];
-    }
     return static_cast<int>(std::min<std::int64_t>(sum, INT_MAX));
 }
 

@@ -8,22 +8,19 @@ CGapsPeriodFinder::CGapsPeriodFinder(const CGapFinder& gaps, Vsk::rational resol
     VSK_ASSERT(minWidth >= 0);
     const std::vector<CGap>& all = gaps.Gaps();
     for (const CGap& gap : all) {
-        if (gap.Width() < minWidth && &gap != &all.front() && &gap != &all.back()) {
+        if (gap.Width() < minWidth && &gap != &all.front() && &gap != &all.back())
             continue;
-        }
-        if (!gaps_.empty() && gap.start - gaps_.back().right < minWidth) {
+        if (!gaps_.empty() && gap.start - gaps_.back().right < minWidth)
             gaps_.back().right = gap.end;
-        } else {
+        else
             gaps_.push_back({ gap.start, gap.end });
-        }
     }
 }
 
 std::optional<CCharacterGrid> CGapsPeriodFinder::FindInPixels(CPitchRange range, CellCountMode mode)
 {
-    for (CGridGap& gap : gaps_) {
+    for (CGridGap& gap : gaps_)
         gap.isGroupEnd = gap.right - gap.left > range.min.Floor();
-    }
     search_.minPitch = range.min;
     search_.maxPitch = range.max;
     search_.cellCountMode = mode;

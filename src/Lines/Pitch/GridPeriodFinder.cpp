@@ -24,11 +24,9 @@ public:
     CGridPeriodFinder(std::span<const CGridGap> gaps, const CGridSearch& search)
         : gaps_(gaps), search_(search), lastGap_(static_cast<int>(gaps.size()) - 1)
     {
-        for (int index = 0; index <= lastGap_; ++index) {
-            if (index == 0 || index == lastGap_ || gaps[index].isGroupEnd) {
+        for (int index = 0; index <= lastGap_; ++index)
+            if (index == 0 || index == lastGap_ || gaps[index].isGroupEnd)
                 groupEnds_.push_back(index);
-            }
-        }
     }
 
     std::optional<CCharacterGrid> Find()
@@ -36,18 +34,15 @@ public:
         CCharacterGrid grid;
         std::optional<rational> pitch = ScanPitches([&] { return Score({ FitGroup(0, lastGap_) }); });
         const bool isInStep = pitch.has_value();
-        if (!isInStep) {
+        if (!isInStep)
             pitch = ScanPitches([&] { return Score(FitGroups()); });
-        }
-        if (!pitch) {
+        if (!pitch)
             return std::nullopt;
-        }
         grid.pitch = *pitch;
         LayGrid(*pitch);
         grid.linePhase = isInStep ? FitGroup(0, lastGap_).phase : std::nullopt;
-        if (!FillPhases(FitGroups(), grid)) {
+        if (!FillPhases(FitGroups(), grid))
             return std::nullopt;
-        }
         ListBoundaries(grid);
         return grid;
     }
@@ -102,9 +97,8 @@ private:
     std::vector<CGroupFit> FitGroups() const
     {
         std::vector<CGroupFit> fits;
-        for (std::size_t group = 1; group < groupEnds_.size(); ++group) {
+        for (std::size_t group = 1; group < groupEnds_.size(); ++group)
             fits.push_back(FitGroup(groupEnds_[group - 1], groupEnds_[group]));
-        }
         return fits;
     }
 
@@ -142,9 +136,8 @@ private:
     CGroupFit FitGroup(int first, int last) const
     {
         const int gapCount = last - first + 1;
-        if (gapCount < (gapCount == std::ssize(gaps_) ? 5 : 6)) {
+        if (gapCount < (gapCount == std::ssize(gaps_) ? 5 : 6))
             return {};
-        }
         const CCoverage coverage = MeasureCoverage(first, last);
         CGroupFit fit{ .hits = std::ranges::max(coverage.hits) };
         for (int phase = 0; phase <= cellWidth_; ++phase) {
@@ -185,13 +178,11 @@ private:
             const std::optional<int> neighbour = fit != fits.begin() ? fit[-1].phase : following;
             const bool prefersNeighbour = !grid.linePhase || (known - fit <= 2 && fits.size() > 5);
             const std::optional<int> phase = prefersNeighbour ? neighbour : grid.linePhase;
-            if (!phase) {
+            if (!phase)
                 return false;
-            }
             grid.groupPhases.insert(grid.groupPhases.end(), known - fit, *phase);
-            if (following) {
+            if (following)
                 grid.groupPhases.push_back(*following);
-            }
             fit = following ? known + 1 : known;
         }
         return true;
@@ -223,9 +214,8 @@ private:
 
 void NarrowByAutocorrelation(std::span<const CGridGap> gaps, CGridSearch& search)
 {
-    if (!search.tolerance || search.maxPitch - search.minPitch <= *search.tolerance) {
+    if (!search.tolerance || search.maxPitch - search.minPitch <= *search.tolerance)
         return;
-    }
     const auto [shortest, longest] = FindStrongestPeriod(gaps, { search.minPitch.Floor(), search.maxPitch.Ceil() });
     const rational middle(shortest + longest, 2);
     const rational reach = std::max(*search.tolerance, rational(longest - shortest)) / 2;
@@ -247,9 +237,8 @@ int CCharacterGrid::Boundary(int index) const
 int CCharacterGrid::FindBoundaryFrom(int x) const
 {
     int index = static_cast<int>(std::ranges::lower_bound(boundaries, x) - boundaries.begin());
-    while (Boundary(index) < x) {
+    while (Boundary(index) < x)
         ++index;
-    }
     return index;
 }
 
@@ -262,9 +251,8 @@ bool CCharacterGrid::Hits(int left, int right) const
 std::optional<CCharacterGrid> FindCharacterGrid(std::span<const CGridGap> gaps, CGridSearch search)
 {
     VSK_ASSERT(search.pitchStep > 0 && search.gapMargin >= 0);
-    if (gaps.size() < 2) {
+    if (gaps.size() < 2)
         return std::nullopt;
-    }
     NarrowByAutocorrelation(gaps, search);
     search.minPitch = std::max(search.minPitch, rational(1));
     return CGridPeriodFinder(gaps, search).Find();
@@ -277,17 +265,15 @@ CPeriodRange FindStrongestPeriod(std::span<const CGridGap> gaps, CPeriodRange ra
     range.longest = std::max(range.longest, 1);
     std::vector<int> overlap(range.longest + 1);
     const auto add = [&](int distance, int value) {
-        if (distance <= range.longest) {
+        if (distance <= range.longest)
             overlap[std::max(distance, 0)] += value;
-        }
     };
     const auto isInReach = [&](const CGridGap& first, const CGridGap& second) {
         return second.left - first.right <= range.longest && second.right - first.left >= range.shortest;
     };
     for (auto window = gaps.begin(), second = gaps.begin(); second != gaps.end(); ++second) {
-        while (window != second && !isInReach(*window, *second)) {
+        while (window != second && !isInReach(*window, *second))
             ++window;
-        }
         for (auto first = window; first != second && isInReach(*first, *second); ++first) {
             const auto [rise, fall] = std::minmax({ second->left - first->left, second->right - first->right });
             add(second->left - first->right, 1);
@@ -296,9 +282,8 @@ CPeriodRange FindStrongestPeriod(std::span<const CGridGap> gaps, CPeriodRange ra
             add(second->right - first->left + 1, 1);
         }
     }
-    for (int pass = 0; pass < 2; ++pass) {
+    for (int pass = 0; pass < 2; ++pass)
         std::partial_sum(overlap.begin(), overlap.end(), overlap.begin());
-    }
     CPeriodRange best = range;
     int peak = -1;
     for (int period = std::max(range.shortest, 0); period < range.longest; ++period) {

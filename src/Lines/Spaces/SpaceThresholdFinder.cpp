@@ -23,34 +23,28 @@ int GeometricMean(int a, int b)
 
 bool AreCountsOnMultiples(std::span<const int> counts, int step)
 {
-    for (int width = 1; width + 1 < std::ssize(counts); ++width) {
-        if (width % step != 0 && counts[width] != 0) {
+    for (int width = 1; width + 1 < std::ssize(counts); ++width)
+        if (width % step != 0 && counts[width] != 0)
             return false;
-        }
-    }
     return true;
 }
 
 // In an enlarged image all widths are multiples of its scale; the widths between them must not pass for empty.
 void UnfoldQuantizedCounts(std::span<int> counts)
 {
-    if (std::ranges::count_if(counts, [](int count) { return count > 0; }) < 5) {
+    if (std::ranges::count_if(counts, [](int count) { return count > 0; }) < 5)
         return;
-    }
     int step = 1;
-    while (step < 8 && AreCountsOnMultiples(counts, 2 * step)) {
+    while (step < 8 && AreCountsOnMultiples(counts, 2 * step))
         step *= 2;
-    }
-    for (int width = 0; width < std::ssize(counts); ++width) {
+    for (int width = 0; width < std::ssize(counts); ++width)
         counts[width] = counts[width - width % step];
-    }
 }
 
 void SlidingWindowSums(std::span<int> counts, int window)
 {
-    for (int width = 0; width + window + 1 < std::ssize(counts); ++width) {
+    for (int width = 0; width + window + 1 < std::ssize(counts); ++width)
         counts[width] = std::reduce(&counts[width], &counts[width + window]);
-    }
 }
 
 } // namespace
@@ -75,9 +69,8 @@ CSpaceThresholdFinder::CSpaceThresholdFinder(const CLineParams& line, const CGap
         const CGap& gap = gaps.Gaps()[index];
         const auto leader = std::ranges::lower_bound(leaders, gap.end, {}, [](auto& next) { return next.rect.right; });
         if (index < lastGap) {
-            if (leader != leaders.end() && leader->rect.left <= gap.start) {
+            if (leader != leaders.end() && leader->rect.left <= gap.start)
                 continue;
-            }
             AddGap(gaps.GetGapWidth(index) - widthOffset);
         }
         inkLength += std::max(0, gap.start - gaps.Gaps()[index - 1].end);
@@ -93,9 +86,8 @@ CSpaceThresholdFinder::CSpaceThresholdFinder(const CLine& line, TextTypes textTy
 {
     isLenient_ = line.Pieces().size() == 1 && line.Params().flags.Has(LineFlag::WholeLine);
     isSimpleSearch_ = innerGapCount_ < 12;
-    for (const int width : gapWidths) {
+    for (const int width : gapWidths)
         AddGap(width - line.Params().strokeOffset);
-    }
     textLength_ = cellsWidth / xHeight_;
     CleanHistogram();
 }
@@ -105,16 +97,13 @@ void CSpaceThresholdFinder::CleanHistogram()
     // Dot-matrix letters leave more tiny gaps than there are letters.
     if (textType_.Has(TextType::Printer)) {
         const int tinyEnd = std::min(xHeight_ / 10, MaxWidth() - 1) + 1;
-        if (Count(0, tinyEnd) > std::max({ 10, innerGapCount_ / 2, 3 * textLength_ / 2 })) {
+        if (Count(0, tinyEnd) > std::max({ 10, innerGapCount_ / 2, 3 * textLength_ / 2 }))
             std::fill_n(counts_.begin(), tinyEnd, 0);
-        }
     }
-    if (innerGapCount_ >= 10) {
+    if (innerGapCount_ >= 10)
         UnfoldQuantizedCounts(counts_);
-    }
-    if (xHeight_ > 40) {
+    if (xHeight_ > 40)
         SlidingWindowSums(counts_, xHeight_ / 20);
-    }
     total_ = Count(0, MaxWidth() + 1);
 }
 
@@ -143,9 +132,8 @@ std::vector<CSpaceThresholdFinder::CEmptyRun> CSpaceThresholdFinder::FindEmptyRu
     int first = 0; // 0 before the first gap
     for (int width = 0; width <= MaxWidth(); ++width) {
         if (counts_[width] != 0) {
-            if (first > 0 && first < width) {
+            if (first > 0 && first < width)
                 runs.push_back({ first, width });
-            }
             first = width + 1;
         }
     }
@@ -163,9 +151,8 @@ bool CSpaceThresholdFinder::Compute()
         isValid_ = lower_ != 0;
         return false;
     }
-    if (lower_ == 0 || lower_ > upper_) {
+    if (lower_ == 0 || lower_ > upper_)
         lower_ = upper_;
-    }
     isValid_ = true;
     return true;
 }
@@ -183,16 +170,13 @@ void CSpaceThresholdFinder::SearchIteratively()
             lower_ = previousLower != 0 ? previousLower : lower_;
             UseDefaultThresholds();
         }
-        if (lower_ != 0 && (leastLower == 0 || lower_ < leastLower)) {
+        if (lower_ != 0 && (leastLower == 0 || lower_ < leastLower))
             leastLower = lower_;
-        }
         const int words = Count(upper_ + 1, MaxWidth() + 1) + 1;
-        if (isFound || !isLenient_ || !IsLongText() || Count(0, upper_ + 1) / words < MaxLettersPerWord) {
+        if (isFound || !isLenient_ || !IsLongText() || Count(0, upper_ + 1) / words < MaxLettersPerWord)
             break;
-        }
-        for (int& count : counts_) {
+        for (int& count : counts_)
             count = std::max(0, count - 1);
-        }
         total_ = Count(0, MaxWidth() + 1);
     }
     lower_ = leastLower;
@@ -209,11 +193,10 @@ void CSpaceThresholdFinder::UseDefaultThresholds()
         }
     }
     if (isLenient_ && IsLongText()) {
-        if (lower_ == 0 || lower_ > upper_) {
+        if (lower_ == 0 || lower_ > upper_)
             lower_ = std::max(1, xHeight_ / 3);
-        } else if (lower_ > half) {
+        else if (lower_ > half)
             upper_ = lower_;
-        }
     } else if (!isLenient_ && innerGapCount_ <= 12) {
         lower_ = 0;
     }
@@ -229,9 +212,8 @@ bool CSpaceThresholdFinder::FindByEmptyRun()
         if (run.next - run.first >= xHeight_ / 3 && run.first <= widestLetterGap && run.next > 3 * xHeight_ / 5) {
             const int spaces = Count(run.next, MaxWidth() + 1);
             // One or two very wide gaps say nothing about the spaces.
-            if (run.next == MaxWidth() && spaces <= 2) {
+            if (run.next == MaxWidth() && spaces <= 2)
                 return false;
-            }
             if (20 * spaces >= total_) {
                 upper_ = threshold;
                 return true;
@@ -247,28 +229,24 @@ bool CSpaceThresholdFinder::FindByEmptyRun()
 
 bool CSpaceThresholdFinder::FindByBestSplit()
 {
-    if (innerGapCount_ < 5) {
+    if (innerGapCount_ < 5)
         return false;
-    }
     upper_ = lower_ = 0;
     std::optional<double> bestSpread;
     int firstOutdone = 0;
     for (const CEmptyRun run : FindEmptyRuns()) {
         const std::optional<double> spread = TestSplit(run);
-        if (!spread) {
+        if (!spread)
             continue;
-        }
         const int threshold = GeometricMean(run.first, run.next);
         if (const Separation separation = TestSeparation(run); separation != Separation::None) {
-            if (bestSpread && *spread > *bestSpread) {
+            if (bestSpread && *spread > *bestSpread)
                 break;
-            }
             firstOutdone = firstOutdone != 0 ? firstOutdone : upper_;
             upper_ = threshold;
             bestSpread = spread;
-            if (separation == Separation::Strict) {
+            if (separation == Separation::Strict)
                 break;
-            }
         }
         lower_ = lower_ != 0 ? lower_ : threshold;
     }
@@ -279,15 +257,13 @@ bool CSpaceThresholdFinder::FindByBestSplit()
 // How much the two groups spread, if the run could lie between the letter gaps and the spaces.
 std::optional<double> CSpaceThresholdFinder::TestSplit(CEmptyRun run) const
 {
-    if (run.next <= Vsk::RoundDivide(xHeight_, sizeClass_ + 6)) {
+    if (run.next <= Vsk::RoundDivide(xHeight_, sizeClass_ + 6))
         return std::nullopt;
-    }
     const CStatistics letters = Statistics(0, run.first);
     const CStatistics spaces = Statistics(run.next, MaxWidth() + 1);
     const bool hasEnoughLetters = 2 * letters.count >= total_ || (isLenient_ && run.next > (xHeight_ + 1) / 3);
-    if (!hasEnoughLetters || run.next < 2 * letters.mean || 30 * spaces.count < total_) {
+    if (!hasEnoughLetters || run.next < 2 * letters.mean || 30 * spaces.count < total_)
         return std::nullopt;
-    }
     return letters.variance + std::max(spaces.variance, 0.5);
 }
 
@@ -298,9 +274,8 @@ CSpaceThresholdFinder::Separation CSpaceThresholdFinder::TestSeparation(CEmptyRu
     const bool exceedsSpread = std::sqrt(letters.variance) < length;
     const bool exceedsMean = run.next >= 3 * letters.mean;
     const bool isClear = exceedsSpread && exceedsMean && run.next >= 2 * run.first - 2;
-    if (isClear && run.next > Vsk::RoundDivide(xHeight_, sizeClass_ + 3)) {
+    if (isClear && run.next > Vsk::RoundDivide(xHeight_, sizeClass_ + 3))
         return Separation::Strict;
-    }
     const bool isEnough = IsLongText() ? exceedsSpread || exceedsMean
                                        : isClear && widthOffset_ + run.next > (xHeight_ + 1) / 3
                                              && std::sqrt(Statistics(run.next, MaxWidth() + 1).variance) < length;

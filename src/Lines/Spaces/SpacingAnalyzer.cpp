@@ -19,16 +19,13 @@ void CSpacingAnalyzer::Run()
 {
     int first = 0;
     int last = static_cast<int>(gaps_.size()) - 1;
-    while (first < last && IsStrayMark(first, first + 1)) {
+    while (first < last && IsStrayMark(first, first + 1))
         ++first;
-    }
-    while (last > first && IsStrayMark(last - 1, last - 1)) {
+    while (last > first && IsStrayMark(last - 1, last - 1))
         --last;
-    }
     for (int gap = first; gap < last; ++gap) {
-        if (gaps_[gap].kind != GapKind::Space) {
+        if (gaps_[gap].kind != GapKind::Space)
             continue;
-        }
         if (const std::optional<CStretch> stretch = FindStretch(gap, last)) {
             ApplyLetterSpacing(gap, *stretch);
             gap = stretch->lastGap;
@@ -41,9 +38,8 @@ bool CSpacingAnalyzer::IsStrayMark(int gap, int gapTowardsText) const
 {
     const int left = gaps_[gap].end;
     const int right = gaps_[gap + 1].start;
-    if (finder_.GetGapWidth(gapTowardsText) <= 2 * line_.xHeight || right - left > 2 * line_.xHeight / 3) {
+    if (finder_.GetGapWidth(gapTowardsText) <= 2 * line_.xHeight || right - left > 2 * line_.xHeight / 3)
         return false;
-    }
     int upper = 0;
     int lower = 0;
     for (int x = left; x < right; ++x) {
@@ -64,13 +60,11 @@ std::optional<int> CSpacingAnalyzer::FindLetterEnd(int gap, int lastGap) const
     constexpr int MaxBreaksInLetter = 2;
     int breaks = 0;
     for (int next = gap + 1; next <= lastGap && breaks <= MaxBreaksInLetter; ++next) {
-        if (gaps_[next].start - gaps_[gap].end > 5 * line_.xHeight / 2) {
+        if (gaps_[next].start - gaps_[gap].end > 5 * line_.xHeight / 2)
             break;
-        }
         const bool followsSpeck = next > gap + 1 && gaps_[next].start - gaps_[next - 1].end < line_.xHeight / 15;
-        if (IsWide(next) || (followsSpeck && gaps_[next].end - gaps_[next - 1].start > letterGapLimit_)) {
+        if (IsWide(next) || (followsSpeck && gaps_[next].end - gaps_[next - 1].start > letterGapLimit_))
             return next;
-        }
         breaks += gaps_[next].Width() > 0;
     }
     return std::nullopt;
@@ -88,9 +82,8 @@ std::optional<CSpacingAnalyzer::CStretch> CSpacingAnalyzer::FindStretch(int firs
         ++letters;
         wideLetters += gaps_[*end].start - gaps_[gap].end > line_.xHeight / 2;
         innerGaps += *end - gap - 1;
-        if (gaps_[*end].kind == GapKind::Space && (wideLetters >= 3 || letters >= 4) && innerGaps <= letters / 2) {
+        if (gaps_[*end].kind == GapKind::Space && (wideLetters >= 3 || letters >= 4) && innerGaps <= letters / 2)
             longest = CStretch{ *end, (wideLetters >= 8 || letters >= 12) && innerGaps < wideLetters / 3 };
-        }
         gap = *end;
     }
     return longest;
@@ -114,9 +107,8 @@ CSpaceThresholds CSpacingAnalyzer::FindThresholds(int firstGap, int lastGap) con
     CSpaceThresholds own{ .upper = std::max(thresholds_.upper, finder.Thresholds().upper),
                           .lower = std::max(thresholds_.lower, finder.Thresholds().lower) };
     // The few gaps that the line took for spaces may well be spaces.
-    if (spaces >= 1 && 4 * spaces < count) {
+    if (spaces >= 1 && 4 * spaces < count)
         own.lower = std::min(own.lower, thresholds_.upper);
-    }
     return own;
 }
 
@@ -135,9 +127,8 @@ void CSpacingAnalyzer::ApplyLetterSpacing(int firstGap, CStretch stretch)
             gap.allowsSureSpace = false;
             gap.allowsPossibleSpace = width >= own.lower || !IsWide(index - 1) || !IsWide(index + 1);
         }
-        if (line_.textType.Has(TextType::Gothic)) {
+        if (line_.textType.Has(TextType::Gothic))
             gap.gothicSpacing = stretch.isEvident ? GothicSpacing::Evident : GothicSpacing::Likely;
-        }
     }
 }
 

@@ -48,37 +48,30 @@ void KeepFirstStick(CCompactRecResult& result)
 {
     const auto isStick = [](const CRecVariant& variant) { return StickGrids().Has(variant.grid); };
     const int first = std::ranges::find_if(result, isStick) - result.begin();
-    for (int i = result.GetCount() - 1; i > first; --i) {
-        if (isStick(result[i])) {
+    for (int i = result.GetCount() - 1; i > first; --i)
+        if (isStick(result[i]))
             result.RemoveAt(i);
-        }
-    }
 }
 
 } // namespace
 
 void CRasterImageRecognizer::FinishRecognition()
 {
-    if (5 * Image().Width() >= 6 * Line().XHeight()) {
+    if (5 * Image().Width() >= 6 * Line().XHeight())
         AddLongDash(result);
-    }
     CImageRecognizer::FinishRecognition();
-    if (Image().IsEmpty()) {
+    if (Image().IsEmpty())
         return;
-    }
     KeepFirstStick(result);
     MutableSummary()
         .flags.Set(CellFlag::Sure, IsTopVariantSure())
         .Set(CellFlag::MergeRejected, state.isMergeRejected)
         .Set(CellFlag::SkipsInk, CompareWithCut(StartCut()) == BoundOrder::After);
-    if (state.isMergeRejected) {
+    if (state.isMergeRejected)
         result.AddToQuality(-std::max(RejectedMergePenalty, TopQuality() - MaxRejectedMergeQuality));
-    }
-    for (CRecVariant& variant : result) {
-        if (!variant.Has(VariantFlag::Trained)) {
+    for (CRecVariant& variant : result)
+        if (!variant.Has(VariantFlag::Trained))
             LimitCertainty(variant);
-        }
-    }
     FavourCleanCacheReading();
 }
 
@@ -86,9 +79,8 @@ bool CRasterImageRecognizer::IsTopVariantSure() const
 {
     const GridId top = TopGrapheme();
     const int quality = TopQuality();
-    if (quality < CellQuality::Good || state.isReshaped || GetGlobalTranslationTable().GetTextLength(top) > 1) {
+    if (quality < CellQuality::Good || state.isReshaped || GetGlobalTranslationTable().GetTextLength(top) > 1)
         return false;
-    }
     const bool isCached = cacheVariant.grid == top && HasReliableCacheVariant();
     if (quality >= CellQuality::Sure && GetInnerGapCount() <= 0 && !HasInkCut()) {
         const bool mayBeTwo = isCached ? HMDGrids().Has(top) || Shapes::CachedWide().Has(top)
@@ -106,9 +98,8 @@ void CRasterImageRecognizer::LimitCertainty(CRecVariant& variant) const
     const bool mayBePart = "n r i v"_grids.Has(variant.grid);
     if (!CellEnvironment().hasDictionaries) {
         const bool isSure = isCertainComma || (Has(CellFlag::Sure) && variant.Has(VariantFlag::Omnifont));
-        if (IsSymbol(variant.grid) && variant.quality < CellQuality::Flawless && !isSure) {
+        if (IsSymbol(variant.grid) && variant.quality < CellQuality::Flawless && !isSure)
             Limit(variant.certainty, 2);
-        }
     } else if (!Has(CellFlag::Sure) && (variant.quality < CellQuality::Flawless || mayBePart)) {
         const bool isAlone = result.GetCount() == 1 && TopQuality() >= UnrivalledQuality;
         const bool isCached = variant.grid == cacheVariant.grid && variant.quality >= CellQuality::Sure;
@@ -116,19 +107,16 @@ void CRasterImageRecognizer::LimitCertainty(CRecVariant& variant) const
             Limit(variant.strictCertainty, 3);
         } else {
             Limit(variant.strictCertainty, 2);
-            if (IsSymbol(variant.grid) && variant.quality < CellQuality::Passable) {
+            if (IsSymbol(variant.grid) && variant.quality < CellQuality::Passable)
                 Limit(variant.certainty, 2);
-            } else if (variant.quality < TopQuality() || (IsSymbol(variant.grid) && !isCertainComma)) {
+            else if (variant.quality < TopQuality() || (IsSymbol(variant.grid) && !isCertainComma))
                 Limit(variant.certainty, 3);
-            }
         }
     }
-    if (EndCut().IsFinal() && EndCut().HasAbsorbed()) {
+    if (EndCut().IsFinal() && EndCut().HasAbsorbed())
         Limit(variant.certainty, 2);
-    }
-    if (variant.Has(VariantFlag::Merged) && state.isMergeRejected) {
+    if (variant.Has(VariantFlag::Merged) && state.isMergeRejected)
         variant.certainty = 2;
-    }
 }
 
 // A cell of one piece between white gaps that the user patterns alone have read well has half its fault forgiven.
@@ -166,33 +154,29 @@ StructuralVerdict CRasterImageRecognizer::GetStructuralVerdict(CRecVariant& vari
 bool CRasterImageRecognizer::MayBeDescendingDigit() const
 {
     const LanguageId language = Fragment().Language();
-    if (language == 0) {
+    if (language == 0)
         return false;
-    }
     const auto hangsFrom = [&, h = Line().XHeight()](int baseRow) {
         return baseRow - Image().rect.top - h <= h / 4 && Image().rect.bottom - baseRow >= h / 4;
     };
     const WritingSystem system = GetLanguageWritingSystem(language);
-    if (system == WritingSystem::Latin) {
+    if (system == WritingSystem::Latin)
         return hangsFrom(Image().BaseLine()) || hangsFrom(Line().Params().baseLine);
-    }
     return system == WritingSystem::Cyrillic && hangsFrom(Image().BaseLine());
 }
 
 bool CRasterImageRecognizer::IsReliableLetter() const
 {
-    if (!IsFirstVariantOrdinary()) {
+    if (!IsFirstVariantOrdinary())
         return false;
-    }
     const int threshold =
         TopQuality() >= CellQuality::Sure ? TopQuality() - 5 : std::max(TopQuality() - 20, CellQuality::Guess);
     const CLineParams& line = Line().Params();
     const bool isNearLastLetter = line.left + StartCut().Cut().Left() - StartCut().BaseLine().x < 4 * line.xHeight;
     const auto isConsistent = [&](const CRecVariant& variant) {
         const GridId grapheme = variant.grid;
-        if (variant.quality < threshold || (isNearLastLetter && variant.flags.HasAny(ScriptPositionFlags))) {
+        if (variant.quality < threshold || (isNearLastLetter && variant.flags.HasAny(ScriptPositionFlags)))
             return true;
-        }
         return CellEnvironment().baseLineGraphemes.Has(grapheme) && !StickLikeGrids().Has(grapheme)
                && !SmallPunctuationGrids().Has(grapheme)
                && !(DigitSubsetGrids().Has(grapheme) && MayBeDescendingDigit());

@@ -33,9 +33,8 @@ LabelReliability RateSample(const CImageRecognizer& cell, GridId grapheme, int c
         qualifies = hasDictionaries ? isClean && isDistinct && !variant->Has(VariantFlag::Cache) : isTop;
         isGood = !hasDictionaries && isClean && quality > 50;
     }
-    if (!qualifies) {
+    if (!qualifies)
         return LabelReliability::None;
-    }
     return isGood ? LabelReliability::Good : LabelReliability::Satisfactory;
 }
 
@@ -50,19 +49,16 @@ CMetricImage CRasterImageRecognizer::GetUprightImage() const
 void CRasterImageRecognizer::TrainUserPattern(GridId grapheme, int confirmationLevel, ScriptPosition position,
                                               std::optional<int> weightPercent, std::u16string_view text)
 {
-    if (!mayTeach_ || Line().Params().flags.Has(LineFlag::VerticalCjk)) {
+    if (!mayTeach_ || Line().Params().flags.Has(LineFlag::VerticalCjk))
         return;
-    }
     CCachePatternLabel label{ .grid = grapheme, .position = position };
     label.reliability = RateSample(*this, grapheme, confirmationLevel);
-    if (label.reliability == LabelReliability::None) {
+    if (label.reliability == LabelReliability::None)
         return;
-    }
     if (grapheme == UnknownGrid) {
         label.grid = AddUserGrapheme(text);
-        if (label.grid == NoGrid) {
+        if (label.grid == NoGrid)
             return;
-        }
     }
     label.style.Set(LabelStyle::Italic, GetTextType().Has(TextType::Italic));
     label.percentSum = weightPercent.value_or(0);

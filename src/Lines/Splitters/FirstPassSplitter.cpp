@@ -28,9 +28,8 @@ void CFirstPassSplitter::Prepare()
     CItalicSplitter::Prepare();
     const int narrowest = Fragment().NarrowestLetterWidth();
     windows.RaiseLow(std::min(Cut().Right() + narrowest, Fragment().EndBound().Left()), CrossesInk());
-    if (const CGap* gap = NextGap()) {
+    if (const CGap* gap = NextGap())
         windows.LowerSoftHigh(gap->start - narrowest);
-    }
 }
 
 bool CFirstPassSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
@@ -42,24 +41,20 @@ bool CFirstPassSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
 void CFirstPassSplitter::NarrowByConfirmedArc(const CImageRecognizer& cell)
 {
     CItalicSplitter::NarrowByConfirmedArc(cell);
-    if (!windows.IsOpen()) {
+    if (!windows.IsOpen())
         return;
-    }
     const GridId cached = cell.cacheVariant.grid;
     const CCellEnd end(cell);
-    if (!end.isInk && Shapes::CachedOpen().Has(cached)) {
+    if (!end.isInk && Shapes::CachedOpen().Has(cached))
         windows.LowerHardHigh(end.x + XHeight() / 3);
-    }
-    if (!Fragment().Flags().Has(FragmentFlag::StrictCuts)) {
+    if (!Fragment().Flags().Has(FragmentFlag::StrictCuts))
         return;
-    }
     if (StickLikeGrids().Has(cached)) {
         windows.RaiseHardLow(end.x);
         return;
     }
-    if (!end.isInk) {
+    if (!end.isInk)
         windows.LowerSoftHigh(end.x);
-    }
     windows.LowerHardHigh(end.x + (Shapes::CachedWide().Has(cached) ? 0 : 3 * cell.Image().Width() / 4));
 }
 
@@ -73,48 +68,39 @@ void CFirstPassSplitter::NarrowByArc(const CImageRecognizer& cell)
     constexpr int MaxLag = 15;
     const bool isGoodEnough = quality >= CellQuality::Good || Fragment().ExpectedQuality() - quality < MaxLag;
     if (!windows.IsOpen() || !isGoodEnough || end.isInk || GetGlobalTranslationTable().GetTextLength(top) > 1
-        || LetterLigatureGrids().Has(top)) {
+        || LetterLigatureGrids().Has(top))
         return;
-    }
     const bool isWide = Shapes::ReadWide().Has(top);
     const bool isWhole = Shapes::ReadWhole().Has(top);
     const bool isConvincing = quality >= (isWide ? CellQuality::Sure : CellQuality::Good)
                               || (!CrossesInk() && (isWhole || Shapes::ReadOpen().Has(top)));
-    if (isConvincing && !IsPossiblyMergedLetter(cell, MergeDoubt::Any)) {
+    if (isConvincing && !IsPossiblyMergedLetter(cell, MergeDoubt::Any))
         windows.RaiseSoftLow(end.leftmostX);
-    }
-    if (!CrossesInk() && (isWide || isWhole)) {
+    if (!CrossesInk() && (isWide || isWhole))
         windows.LowerHigh(end.x + end.slack, isWide || !HasWiderGapAhead(cell));
-    }
 }
 
 void CFirstPassSplitter::NarrowByArcPair(const CImageRecognizer& cell, const CImageRecognizer& next)
 {
     CItalicSplitter::NarrowByArcPair(cell, next);
-    if (!windows.IsOpen() || SaysNothingOfItsEnd(cell)) {
+    if (!windows.IsOpen() || SaysNothingOfItsEnd(cell))
         return;
-    }
     const CCellEnd end(cell);
     const bool isOneLetter = !IsPossiblyMergedLetter(cell, MergeDoubt::Strong);
     const bool isNextSolid = SolidShapeGrids().Has(next.TopGrapheme());
     if (IsWellReadLetter(cell) && IsWellReadLetter(next)) {
-        if (isOneLetter) {
+        if (isOneLetter)
             windows.RaiseSoftLow(end.x);
-        }
         windows.LowerHigh(end.x, isNextSolid);
     }
-    if (!isNextSolid) {
+    if (!isNextSolid)
         return;
-    }
-    if (isOneLetter && !Shapes::ReadWide().Has(cell.TopGrapheme())) {
+    if (isOneLetter && !Shapes::ReadWide().Has(cell.TopGrapheme()))
         windows.RaiseSoftLow(end.x);
-    }
-    if (cell.HasReliableCacheVariant() && !Shapes::CachedWide().Has(cell.cacheVariant.grid)) {
+    if (cell.HasReliableCacheVariant() && !Shapes::CachedWide().Has(cell.cacheVariant.grid))
         windows.RaiseLow(end.x, Shapes::CachedWhole().Has(cell.cacheVariant.grid));
-    }
-    if (!(end.isInk && NarrowStemGrids().Has(cell.TopGrapheme()))) {
+    if (!(end.isInk && NarrowStemGrids().Has(cell.TopGrapheme())))
         windows.LowerHardHigh(end.x);
-    }
 }
 
 } // namespace Kestrel

@@ -30,18 +30,15 @@ void CGothicImageSplitter::Prepare()
 bool CGothicImageSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
 {
     const GridId top = cell.TopGrapheme();
-    if (cell.EndCut().CrossesInk() && DotCommaGrids().Has(top)) {
+    if (cell.EndCut().CrossesInk() && DotCommaGrids().Has(top))
         return true;
-    }
-    if (top == cell.cacheVariant.grid && cell.cacheVariant.quality >= CellQuality::Fair) {
+    if (top == cell.cacheVariant.grid && cell.cacheVariant.quality >= CellQuality::Fair)
         return false;
-    }
     const auto splitsStem = [](CutLocation cut) {
         return cut == CutLocation::Full || cut == CutLocation::FullBroken || cut == CutLocation::LongBroken;
     };
-    if ("g_l g_c"_grids.Has(top)) {
+    if ("g_l g_c"_grids.Has(top))
         return splitsStem(cell.GetStartCutClass()) || splitsStem(cell.GetEndCutClass());
-    }
     return cell.GetInnerGapCount() >= 1 && "g_ft g_st"_grids.Has(top);
 }
 

@@ -22,9 +22,8 @@ bool HasWiderGapAhead(const CImageRecognizer& cell)
     const CLineBoundsIterator& end = cell.EndCut().Cut();
     const std::vector<CGap>& gaps = end.Line().Gaps();
     const int h = end.Line().XHeight();
-    if (end.CrossesInk() || end.Width() >= h / 8 || end.GapIndex() + 1 >= std::ssize(gaps)) {
+    if (end.CrossesInk() || end.Width() >= h / 8 || end.GapIndex() + 1 >= std::ssize(gaps))
         return false;
-    }
     const CGap& next = gaps[end.GapIndex() + 1];
     return next.start - end.Right() < h / 3 && end.Width() <= std::max(0, next.Width());
 }

@@ -36,9 +36,8 @@ bool IsWholeLetter(const CImageRecognizer& cell)
 {
     const GridId top = cell.TopGrapheme();
     const bool endsInInk = cell.EndCut().CrossesInk();
-    if (!cell.IsFirstVariantOrdinary() || cell.state.isReshaped || (endsInInk && HasTail(top))) {
+    if (!cell.IsFirstVariantOrdinary() || cell.state.isReshaped || (endsInInk && HasTail(top)))
         return false;
-    }
     return cell.TopQuality() >= CellQuality::Sure
            || (cell.HasReliableCacheVariant() && !MayBeLeftPart(cell.cacheVariant.grid, endsInInk))
            || (cell.TopQuality() >= CellQuality::Good && !MayBeLeftPart(top, endsInInk)
@@ -67,10 +66,8 @@ bool CMonospaceSplitter::IsBestCutForBoundary() const
 {
     const int distance = DistanceOutside(previousBoundary_, Cut().Left(), Cut().Right());
     const CGap& gap = Line().Gaps()[Line().GapFinder().FindNearestGap(previousBoundary_)];
-    if (distance > Tolerance()
-        || (distance > 0 && DistanceOutside(previousBoundary_, gap.start, gap.end) <= distance)) {
+    if (distance > Tolerance() || (distance > 0 && DistanceOutside(previousBoundary_, gap.start, gap.end) <= distance))
         return false;
-    }
     const CCutFinder& finder = Line().CutFinder();
     return !CrossesInk() || finder.Cuts().empty()
            || std::abs(finder.Cuts()[finder.FindNearestCut(previousBoundary_)].x - Cut().Right()) < Tolerance() / 2;
@@ -101,53 +98,45 @@ void CMonospaceSplitter::ProposeGapCuts()
         return DistanceOutside(nextBoundary_, Line().Gaps()[index].start, Line().Gaps()[index].end);
     };
     int nearest = Cut().GapIndex() + 1;
-    while (nearest < Fragment().Piece().lastGap && distance(nearest + 1) <= distance(nearest)) {
+    while (nearest < Fragment().Piece().lastGap && distance(nearest + 1) <= distance(nearest))
         ++nearest;
-    }
     bool isBoundaryWhite = false;
     for (int step = 0;; ++step) {
         const bool hasRight = TryGap(nearest + step, isBoundaryWhite);
-        if (!TryGap(nearest - 1 - step, isBoundaryWhite) && !hasRight) {
+        if (!TryGap(nearest - 1 - step, isBoundaryWhite) && !hasRight)
             break;
-        }
     }
 }
 
 bool CMonospaceSplitter::TryGap(int index, bool& isBoundaryWhite)
 {
     if (index <= Cut().GapIndex() || index > Fragment().Piece().lastGap
-        || !windows.AllowsCleanCut(Line().Gaps()[index].start)) {
+        || !windows.AllowsCleanCut(Line().Gaps()[index].start))
         return false;
-    }
     const CGap& gap = Line().Gaps()[index];
     const bool isAtBoundary = DistanceOutside(nextBoundary_, gap.start, gap.end) <= Tolerance();
     const bool isAtStart = gap.start - std::max(Cut().Right(), previousBoundary_) <= Tolerance();
     isBoundaryWhite |= isAtBoundary && gap.Width() > 0;
-    if (isAtBoundary || isAtStart || (!isBoundaryWhite && gap.kind != GapKind::Narrow)) {
+    if (isAtBoundary || isAtStart || (!isBoundaryWhite && gap.kind != GapKind::Narrow))
         ProposeCut(CutAtGap(index));
-    }
     return true;
 }
 
 void CMonospaceSplitter::ProposeFinderCuts()
 {
-    if (Cells().Find([](const CImageRecognizer& cell) { return EndOf(cell).isOnGrid_; })) {
+    if (Cells().Find([](const CImageRecognizer& cell) { return EndOf(cell).isOnGrid_; }))
         return;
-    }
     const CCutFinder& finder = Line().CutFinder();
     if (!finder.Cuts().empty()) {
         const int thinPlace = finder.Cuts()[finder.FindNearestCut(nextBoundary_, true)].x;
-        if (std::abs(thinPlace - nextBoundary_) <= std::max(2, XHeight() * 15 / 100)) {
+        if (std::abs(thinPlace - nextBoundary_) <= std::max(2, XHeight() * 15 / 100))
             TryColumn(thinPlace);
-        }
     }
-    for (const int offset : { 0, -line_.CutMargin(), line_.CutMargin() }) {
+    for (const int offset : { 0, -line_.CutMargin(), line_.CutMargin() })
         TryColumn(nextBoundary_ + offset);
-    }
     const CRLEBound& end = Fragment().EndBound();
-    if (end.Left() <= windows.softHigh) {
+    if (end.Left() <= windows.softHigh)
         ProposeCut(CutAtPieceEnd());
-    }
 }
 
 void CMonospaceSplitter::TryColumn(int x)
@@ -155,44 +144,38 @@ void CMonospaceSplitter::TryColumn(int x)
     const auto endsThere = [&](const CImageRecognizer& cell) {
         return DistanceOutside(x, cell.EndCut().Cut().Left(), cell.EndCut().Cut().Right()) <= 1;
     };
-    if (windows.AllowsInkCut(x) && !Cells().Find(endsThere)) {
+    if (windows.AllowsInkCut(x) && !Cells().Find(endsThere))
         ProposeCut(CutAtColumn(x));
-    }
 }
 
 bool CMonospaceSplitter::AcceptCell(CImageRecognizer& cell)
 {
     const bool isAccepted = CRasterImageSplitter::AcceptCell(cell);
     const CMonospaceSplitter& end = EndOf(cell);
-    if (!windows.AllowsCleanCut(end.Cut().Left())) {
+    if (!windows.AllowsCleanCut(end.Cut().Left()))
         return false;
-    }
     if (end.previousBoundary_ == previousBoundary_
         && end.Cut().Left() - std::max(previousBoundary_, Cut().Right()) <= line_.Pitch() / 4) {
         cell.Reject();
         return false;
     }
-    if (end.isOnGrid_) {
+    if (end.isOnGrid_)
         cell.Reopen();
-    }
     return end.isOnGrid_ || isAccepted;
 }
 
 void CMonospaceSplitter::OnArcAdded(CImageRecognizer& cell)
 {
     const CMonospaceSplitter& end = EndOf(cell);
-    if (!end.isOnGrid_) {
+    if (!end.isOnGrid_)
         return;
-    }
     CRasterImageSplitter::OnArcAdded(cell);
     const bool isSure = cell.HasReliableCacheVariant() || cell.TopQuality() >= CellQuality::Sure;
-    if (!isSure || HasTail(cell.TopGrapheme()) || (end.CrossesInk() && MayLackRightEdge(cell))) {
+    if (!isSure || HasTail(cell.TopGrapheme()) || (end.CrossesInk() && MayLackRightEdge(cell)))
         return;
-    }
     windows.LowerSoftHigh(end.Cut().Left());
-    if (!cell.state.isMergeRejected && !(end.CrossesInk() && BowlGrids().Has(cell.TopGrapheme()))) {
+    if (!cell.state.isMergeRejected && !(end.CrossesInk() && BowlGrids().Has(cell.TopGrapheme())))
         windows.RaiseSoftLow(end.Cut().Left());
-    }
 }
 
 // Two good letters that meet on the grid settle the cut between them.
@@ -202,9 +185,8 @@ void CMonospaceSplitter::OnCellDeveloped(CImageRecognizer& cell)
     const CMonospaceSplitter& end = EndOf(cell);
     if (end.isOnGrid_ && end.BestArcQuality() >= CellQuality::Good && !end.HasAbsorbed() && IsWholeLetter(cell)
         && end.Cells().Find(ConfirmsStart)) {
-        if (!cell.state.isMergeRejected) {
+        if (!cell.state.isMergeRejected)
             windows.RaiseHardLow(end.Cut().Left());
-        }
         windows.LowerHardHigh(end.Cut().Left());
     }
 }

@@ -4,11 +4,9 @@ namespace Kestrel {
 
 std::optional<int> CProportionalSplitter::FindOrdinaryGap(int ordinal) const
 {
-    for (int index = Cut().GapIndex() + 1; index <= LastGap(); ++index) {
-        if (GapAt(index).kind != GapKind::Narrow && --ordinal == 0) {
+    for (int index = Cut().GapIndex() + 1; index <= LastGap(); ++index)
+        if (GapAt(index).kind != GapKind::Narrow && --ordinal == 0)
             return index;
-        }
-    }
     return {};
 }
 
@@ -21,9 +19,8 @@ void CProportionalSplitter::Prepare()
     // No letter consists of more than three parts side by side.
     constexpr int MaxParts = 3;
     gapLimit = Cut().GapIndex();
-    for (int parts = 0; parts < MaxParts && gapLimit < LastGap() && GapAt(gapLimit + 1).start <= farthest;) {
+    for (int parts = 0; parts < MaxParts && gapLimit < LastGap() && GapAt(gapLimit + 1).start <= farthest;)
         parts += GapAt(++gapLimit).kind != GapKind::Narrow;
-    }
 }
 
 void CProportionalSplitter::ProposeGapCuts()
@@ -32,14 +29,11 @@ void CProportionalSplitter::ProposeGapCuts()
     const int likeliest = FindOrdinaryGap(1).value_or(LastGap());
     const bool goesFirst = likeliest <= gapLimit && windows.AllowsCleanCut(GapAt(likeliest).start)
                            && GapAt(likeliest).start <= Cut().Right() + LikelyWidth();
-    if (goesFirst) {
+    if (goesFirst)
         ProposeCut(CutAtGap(likeliest));
-    }
-    for (int index = Cut().GapIndex() + 1; index <= gapLimit && GapAt(index).start <= windows.hardHigh; ++index) {
-        if (!(goesFirst && index == likeliest) && GapAt(index).start >= windows.hardLow) {
+    for (int index = Cut().GapIndex() + 1; index <= gapLimit && GapAt(index).start <= windows.hardHigh; ++index)
+        if (!(goesFirst && index == likeliest) && GapAt(index).start >= windows.hardLow)
             ProposeCut(CutAtGap(index));
-        }
-    }
 }
 
 // Outwards from where a letter of the usual width would end, while the windows close in from both sides.
@@ -49,28 +43,23 @@ void CProportionalSplitter::ProposeFinderCuts()
     const std::vector<CCandidateCut>& candidates = finder.Cuts();
     const int count = static_cast<int>(candidates.size());
     const auto consider = [&](int index) {
-        if (index < 0 || index >= count || !windows.AllowsInkCut(candidates[index].x)) {
+        if (index < 0 || index >= count || !windows.AllowsInkCut(candidates[index].x))
             return false;
-        }
-        if (candidates[index].isThin || TriesThickCuts()) {
+        if (candidates[index].isThin || TriesThickCuts())
             ProposeCut(CutAtColumn(candidates[index].x));
-        }
         return true;
     };
     if (count > 0 && windows.softLow <= windows.softHigh) {
         int right = finder.FindNearestCut(Cut().Right() + Fragment().TypicalLetterWidth());
-        while (right > 0 && candidates[right].x > windows.softHigh) {
+        while (right > 0 && candidates[right].x > windows.softHigh)
             --right;
-        }
-        while (right + 1 < count && candidates[right].x < windows.softLow) {
+        while (right + 1 < count && candidates[right].x < windows.softLow)
             ++right;
-        }
         for (int left = right - 1;;) {
             const bool wentRight = consider(right);
             const bool wentLeft = consider(left);
-            if (!wentRight && !wentLeft) {
+            if (!wentRight && !wentLeft)
                 break;
-            }
             right += wentRight;
             left -= wentLeft;
         }
@@ -83,25 +72,22 @@ void CProportionalSplitter::ProposePieceEnd()
 {
     const int end = Fragment().EndBound().Left();
     const auto endsThere = [end](const CImageRecognizer& cell) { return cell.EndCut().Cut().Left() == end; };
-    if (GapAt(LastGap()).start != end && windows.AllowsInkCut(end) && Cells().Find(endsThere) == nullptr) {
+    if (GapAt(LastGap()).start != end && windows.AllowsInkCut(end) && Cells().Find(endsThere) == nullptr)
         ProposeCut(CutAtPieceEnd());
-    }
 }
 
 CGLDArc* CProportionalSplitter::CreateFallbackArc()
 {
-    if (Fragment().IsMemoryExhausted() && Fragment().IsFinished()) {
+    if (Fragment().IsMemoryExhausted() && Fragment().IsFinished())
         return nullptr;
-    }
     const int blotEnd = Cut().Right() + Vsk::CeilDivide(3 * XHeight(), 2);
     const CGap* gap = NextGap();
     const int inkEnd = std::min(gap != nullptr ? gap->start : INT_MAX, Fragment().EndBound().Left());
     std::optional<CLineBoundsIterator> cut;
-    if (inkEnd - Cut().Right() > Reach()) {
+    if (inkEnd - Cut().Right() > Reach())
         cut = CutAtColumn(std::max(blotEnd, Cut().Left()));
-    } else if (gap != nullptr) {
+    else if (gap != nullptr)
         cut = CutAtGap(Cut().GapIndex() + 1);
-    }
     const bool isInside = cut && Cut().Compare(*cut) == BoundOrder::Before
                           && cut->Bound().Compare(Fragment().EndBound()) == BoundOrder::Before;
     return &ArcToCut(isInside ? *cut : CutAtPieceEnd());

@@ -88,12 +88,10 @@ int CRasterImageRecognizer::GetInnerGapCount() const
 
 CutLocation CRasterImageRecognizer::ClassifyCut(const CImageSplitter& cut) const
 {
-    if (cut.CrossesInk() && cut.GetCutKind() == CutKind::Sure) {
+    if (cut.CrossesInk() && cut.GetCutKind() == CutKind::Sure)
         return CutLocation::Sure;
-    }
-    if (!cut.CrossesInk() || Image().IsEmpty()) {
+    if (!cut.CrossesInk() || Image().IsEmpty())
         return CutLocation::Clean;
-    }
     return ClassifyCutLocation(cut.Cut().Bound(), Image().rect.top, Image().rect.bottom, Image().BaseLine());
 }
 
@@ -108,9 +106,8 @@ CVerticalMismatch CRasterImageRecognizer::CompareVerticalExtent(const CImageReco
 RecognizerModes CRasterImageRecognizer::BuildRecognitionMode() const
 {
     const CCellEnvironment& environment = CellEnvironment();
-    if (environment.usesOnlyUserPatterns) {
+    if (environment.usesOnlyUserPatterns)
         return CacheMode();
-    }
     const FragmentFlags flags = Fragment().Flags();
     RecognizerModes mode{ Mode::Omnifont, Mode::DifferencePatterns, Mode::PenaltySubstitutions };
     mode.Set(Mode::SmallPunctuation, UseSmallPunctClassifier.Get())
@@ -175,23 +172,20 @@ void CRasterImageRecognizer::RecognizeWithUserPatterns()
 
 void CRasterImageRecognizer::Recognize()
 {
-    if (!result.empty() && result[0].Has(VariantFlag::Trained)) {
+    if (!result.empty() && result[0].Has(VariantFlag::Trained))
         return;
-    }
-    if (!isStarted_) {
+    if (!isStarted_)
         Start(Alternatives::Add);
-    } else if (!isChecked_ && Fragment().Flags().Has(FragmentFlag::CheckEveryCell)) {
+    else if (!isChecked_ && Fragment().Flags().Has(FragmentFlag::CheckEveryCell))
         RecognizeAgain();
-    }
 }
 
 void CRasterImageRecognizer::ContinueRecognition()
 {
-    if (!isStarted_) {
+    if (!isStarted_)
         Start(Alternatives::Skip);
-    } else if (Fragment().Flags().Has(FragmentFlag::CheckEveryCell)) {
+    else if (Fragment().Flags().Has(FragmentFlag::CheckEveryCell))
         RecognizeAgain();
-    }
 }
 
 void CRasterImageRecognizer::Start(Alternatives alternatives)
@@ -221,11 +215,9 @@ void CRasterImageRecognizer::RecognizeFully(Alternatives alternatives)
                                         .isWholeCellOnly = Line().Params().flags.Has(LineFlag::VerticalCjk) }));
 
     const bool isRule = GetTextType().Has(TextType::RuledText) && TopGrapheme() == "|"_grid && TopQuality() > 52;
-    if (alternatives == Alternatives::Add && !isRule && !RotatedVerticalText.Get()) {
-        for (CCellSplit& split : recognizer.GetSplits()) {
+    if (alternatives == Alternatives::Add && !isRule && !RotatedVerticalText.Get())
+        for (CCellSplit& split : recognizer.GetSplits())
             AddAlternativeArc(split, request.mode);
-        }
-    }
 }
 
 void CRasterImageRecognizer::TakeFindings(const CCellFindings& findings)
@@ -240,9 +232,8 @@ void CRasterImageRecognizer::AddAlternativeArc(CCellSplit& split, RecognizerMode
 {
     CImageSplitter& start = StartCut();
     auto cell = std::make_unique<CRasterImageRecognizer>(std::move(split.image), start.Fragment(), start_);
-    if (start.HasEquivalentArc(*cell, EndCut())) {
+    if (start.HasEquivalentArc(*cell, EndCut()))
         return;
-    }
     cell->result = split.result;
     cell->cacheVariant = split.referenceVariant;
     cell->isStarted_ = true;
@@ -260,9 +251,8 @@ void CRasterImageRecognizer::AddAlternativeArc(CCellSplit& split, RecognizerMode
 // Adds the costly checks that the first reading has left out.
 void CRasterImageRecognizer::RecognizeAgain()
 {
-    if (CellEnvironment().usesOnlyUserPatterns) {
+    if (CellEnvironment().usesOnlyUserPatterns)
         return;
-    }
     CCellRequest request = BuildRequest((BuildRecognitionMode() & SecondPassModes) | Mode::DifferencesDone);
     request.previousGrapheme = TopGrapheme();
     isChecked_ = true;

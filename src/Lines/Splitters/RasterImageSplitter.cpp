@@ -54,20 +54,16 @@ void CRasterImageSplitter::Prepare()
 void CRasterImageSplitter::ProposeCuts()
 {
     const CLineFragment* reference = Fragment().Reference();
-    if (reference == nullptr || Fragment().IsMemoryExhausted()) {
+    if (reference == nullptr || Fragment().IsMemoryExhausted())
         return;
-    }
     for (const CImageSplitter& twin : reference->Cuts()) {
-        if (twin.Cut().Compare(Cut()) != BoundOrder::Same) {
+        if (twin.Cut().Compare(Cut()) != BoundOrder::Same)
             continue;
-        }
         InheritArcs(twin);
         // An earlier cut that has absorbed this one holds its cells too.
-        for (const CImageSplitter* cut = twin.PreviousCut(); cut != nullptr; cut = cut->PreviousCut()) {
-            if (cut->HasAbsorbed() && cut->LastBound().Right() >= Cut().Left()) {
+        for (const CImageSplitter* cut = twin.PreviousCut(); cut != nullptr; cut = cut->PreviousCut())
+            if (cut->HasAbsorbed() && cut->LastBound().Right() >= Cut().Left())
                 InheritArcs(*cut);
-            }
-        }
         return;
     }
 }
@@ -75,17 +71,14 @@ void CRasterImageSplitter::ProposeCuts()
 void CRasterImageSplitter::InheritArcs(const CImageSplitter& earlier)
 {
     for (const CImageRecognizer& cell : earlier.Cells()) {
-        if (!cell.state.isAttached || cell.state.isTransferred || cell.CompareWithCut(*this) != BoundOrder::Same) {
+        if (!cell.state.isAttached || cell.state.isTransferred || cell.CompareWithCut(*this) != BoundOrder::Same)
             continue;
-        }
         CImageSplitter& target = GetVertexAtCut(cell.EndCut().Cut());
-        if (HasEquivalentArc(cell, target)) {
+        if (HasEquivalentArc(cell, target))
             continue;
-        }
         CImageRecognizer& copy = AddArc(cell.CloneFor(Fragment()), target);
-        if (const int unknown = copy.result.FindGraphemeIndex(UnknownGrid); unknown >= 0) {
+        if (const int unknown = copy.result.FindGraphemeIndex(UnknownGrid); unknown >= 0)
             copy.result.RemoveAt(unknown);
-        }
         OnArcAdded(copy);
     }
 }
@@ -95,9 +88,8 @@ bool CRasterImageSplitter::AcceptCell(CImageRecognizer& cell)
     const GridId top = cell.TopGrapheme();
     if (!cell.HasReliableCacheVariant() && !IsUserGrid(top) && !LetterLigatureGrids().Has(top)) {
         const CLineBoundsIterator& end = cell.EndCut().Cut();
-        if (!windows.AllowsCleanCut(end.Left()) || (end.CrossesInk() && !windows.AllowsInkCut(end.Left()))) {
+        if (!windows.AllowsCleanCut(end.Left()) || (end.CrossesInk() && !windows.AllowsInkCut(end.Left())))
             return false;
-        }
     }
     return CImageSplitter::AcceptCell(cell);
 }
@@ -106,17 +98,15 @@ void CRasterImageSplitter::Absorb(CImageSplitter& other, AbsorbMode mode)
 {
     const bool areClean = !CrossesInk() && !other.CrossesInk();
     const bool areSure = GetCutKind() == CutKind::Sure && other.GetCutKind() == CutKind::Sure;
-    if (areClean || areSure || mode == AbsorbMode::ForceMerge) {
+    if (areClean || areSure || mode == AbsorbMode::ForceMerge)
         CImageSplitter::Absorb(other, mode);
-    }
 }
 
 void CRasterImageSplitter::ProposeCut(const CLineBoundsIterator& cut)
 {
     const BoundOrder toEnd = cut.Bound().Compare(Fragment().EndBound());
-    if ((toEnd != BoundOrder::Before && toEnd != BoundOrder::Same) || Cut().Compare(cut) != BoundOrder::Before) {
+    if ((toEnd != BoundOrder::Before && toEnd != BoundOrder::Same) || Cut().Compare(cut) != BoundOrder::Before)
         return;
-    }
     if (!Fragment().Flags().Has(FragmentFlag::RepeatCuts)) {
         CImageRecognizer* known = Cells().Find([&](const CImageRecognizer& cell) {
             return cell.Image().Width() == cut.Left() - Cut().Right()
@@ -127,9 +117,8 @@ void CRasterImageSplitter::ProposeCut(const CLineBoundsIterator& cut)
             return;
         }
     }
-    if (!cut.CrossesInk() || !(IsSameJoint(cut) || EndsKnownLetter(cut))) {
+    if (!cut.CrossesInk() || !(IsSameJoint(cut) || EndsKnownLetter(cut)))
         Connect(GetVertexAtCut(cut));
-    }
 }
 
 // Both cuts are alternatives for parting the same two letters.
@@ -155,12 +144,10 @@ CImageSplitter& CRasterImageSplitter::GetVertexAtCut(const CLineBoundsIterator& 
     CImageSplitter* next = NextCut();
     for (; next != nullptr; next = next->NextCut()) {
         const BoundOrder order = cut.Compare(next->Cut());
-        if (order == BoundOrder::Same) {
+        if (order == BoundOrder::Same)
             return *next;
-        }
-        if (order == BoundOrder::Before) {
+        if (order == BoundOrder::Before)
             break;
-        }
     }
     return Fragment().Insert(CreateSplitterOfSameKind(cut), next);
 }
@@ -174,9 +161,8 @@ CImageRecognizer& CRasterImageSplitter::ArcToCut(const CLineBoundsIterator& cut)
 
 CGLDArc* CRasterImageSplitter::CreateFallbackArcTo(int column)
 {
-    if (Fragment().IsMemoryExhausted() && Fragment().IsFinished()) {
+    if (Fragment().IsMemoryExhausted() && Fragment().IsFinished())
         return nullptr;
-    }
     const CRLEBound& end = Fragment().EndBound();
     column = std::max(column, Cut().Left());
     return &ArcToCut(column < std::min(end.Left(), end.Right()) ? CutAtColumn(column) : CutAtPieceEnd());

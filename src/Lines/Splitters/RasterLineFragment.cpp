@@ -74,41 +74,34 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
 {
     const int baseRow = Position().baseRow;
     const TextTypes type = GetTextType();
-    if (dynamic_cast<const CIndexLine*>(&Line())) {
+    if (dynamic_cast<const CIndexLine*>(&Line()))
         return std::make_unique<CIndexSplitter>(std::move(cut), baseRow, *this);
-    }
     if (!Flags().Has(FragmentFlag::SecondPass)) {
-        if (dynamic_cast<const CMonospaceLine*>(&Line()) && !type.HasAny({ TextType::Gothic, TextType::Italic })) {
+        if (dynamic_cast<const CMonospaceLine*>(&Line()) && !type.HasAny({ TextType::Gothic, TextType::Italic }))
             return std::make_unique<CMonospaceSplitter>(std::move(cut), baseRow, *this);
-        }
         return std::make_unique<CFirstPassSplitter>(std::move(cut), baseRow, *this);
     }
-    if (type.Has(TextType::Gothic)) {
+    if (type.Has(TextType::Gothic))
         return std::make_unique<CGothicImageSplitter>(std::move(cut), baseRow, *this);
-    }
-    if (type.Has(TextType::Italic) || (type.Has(TextType::FixedPitch) && !type.Has(TextType::Cmc7))) {
+    if (type.Has(TextType::Italic) || (type.Has(TextType::FixedPitch) && !type.Has(TextType::Cmc7)))
         return std::make_unique<CItalicSplitter>(std::move(cut), baseRow, *this);
-    }
     return std::make_unique<CSecondPassSplitter>(std::move(cut), baseRow, *this);
 }
 
 void CRasterLineFragment::BuildGraph()
 {
     CLineFragment::BuildGraph();
-    if (Position().pieceOrdinal == 1) {
+    if (Position().pieceOrdinal == 1)
         AddDropCapitals();
-    }
-    if (MayWordsHoldSpaces()) {
+    if (MayWordsHoldSpaces())
         AddSpaceArcs();
-    }
 }
 
 void CRasterLineFragment::AddDropCapitals()
 {
     const CDropCapFinder* capitals = Vsk::FindCurrent<CDropCapFinder>();
-    if (capitals == nullptr) {
+    if (capitals == nullptr)
         return;
-    }
     const std::vector<int> indices = capitals->GetLineDropCapitals(Line().Params());
     for (auto index = indices.rbegin(); index != indices.rend(); ++index) {
         CImageSplitter& end = *FirstCut();
@@ -124,22 +117,18 @@ void CRasterLineFragment::AddDropCapitals()
 // For languages whose words may hold spaces, a wide gap becomes a cell of its own.
 void CRasterLineFragment::AddSpaceArcs()
 {
-    for (CImageSplitter* cut = FirstCut()->NextCut(); cut != nullptr; cut = cut->NextCut()) {
-        if (!cut->CrossesInk() && cut->HasArcs() && cut->GetGapWidth() >= Line().SpaceThresholds().lower) {
+    for (CImageSplitter* cut = FirstCut()->NextCut(); cut != nullptr; cut = cut->NextCut())
+        if (!cut->CrossesInk() && cut->HasArcs() && cut->GetGapWidth() >= Line().SpaceThresholds().lower)
             AddSpaceArc(*cut);
-        }
-    }
 }
 
 void CRasterLineFragment::AddSpaceArc(CImageSplitter& cut)
 {
     CImageSplitter& start = Insert(CreateSplitter(cut.Cut()), &cut);
     for (CGLDVertex& earlier : CVertexRange<CGLDVertex>(FirstVertex(), &start)) {
-        for (int i = earlier.ArcCount() - 1; i >= 0; --i) {
-            if (earlier.ArcsAs()[i].Target() == &cut) {
+        for (int i = earlier.ArcCount() - 1; i >= 0; --i)
+            if (earlier.ArcsAs()[i].Target() == &cut)
                 earlier.AddArc(earlier.ReleaseArc(i), start);
-            }
-        }
     }
     const int h = Line().XHeight();
     CMetricImage blank;
@@ -160,9 +149,8 @@ void CRasterLineFragment::AddSpaceArc(CImageSplitter& cut)
 std::unique_ptr<CLineFragment> CreateFragment(const CFragmentOwner& owner, CFragmentImageInfo piece,
                                               FragmentFlags flags, const CLineFragment* reference)
 {
-    if (piece.Piece().isTrivial) {
+    if (piece.Piece().isTrivial)
         return std::make_unique<CTrivialFragment>(owner, std::move(piece));
-    }
     return std::make_unique<CRasterLineFragment>(owner, std::move(piece), flags, reference);
 }
 

@@ -39,11 +39,10 @@ CSecondPassSplitter::CCellEnd::CCellEnd(const CImageRecognizer& cell)
     x = end.Left();
     leftmostX = std::min(x, end.Right());
     isInk = end.CrossesInk();
-    if (isInk) {
+    if (isInk)
         slack = 2 * end.Line().CutFinder().NearDistance();
-    } else {
+    else
         slack = end.Width() < 0 ? (end.Line().XHeight() + 2) / 5 : 0;
-    }
 }
 
 CSecondPassSplitter::CSecondPassSplitter(CLineBoundsIterator cut, int baseRow, CLineFragment& fragment)
@@ -66,17 +65,15 @@ void CSecondPassSplitter::Prepare()
     CProportionalSplitter::Prepare();
     // A letter that both spans a white gap and touches its neighbour is too unlikely, except for Korean syllables.
     const std::optional<int> gap = FindOrdinaryGap(1);
-    if (gap && !CurrentParams().languages.korean) {
+    if (gap && !CurrentParams().languages.korean)
         windows.LowerSoftHigh(GapAt(*gap).start);
-    }
 }
 
 void CSecondPassSplitter::OnIncomingArc(CImageRecognizer& cell)
 {
     CProportionalSplitter::OnIncomingArc(cell);
-    if (!hasAbsorbedTail_ && cell.TopQuality() >= CellQuality::Good && DescenderTailGrids().Has(cell.TopGrapheme())) {
+    if (!hasAbsorbedTail_ && cell.TopQuality() >= CellQuality::Good && DescenderTailGrids().Has(cell.TopGrapheme()))
         AbsorbTail();
-    }
 }
 
 // The cut goes through a tail that lies under the next letter; that letter is better read from where the tail ends.
@@ -86,9 +83,8 @@ void CSecondPassSplitter::AbsorbTail()
     const int x = Cut().Right();
     const std::vector<int>& bottom = Line().CutFinder().Profiles().lower;
     if (!CrossesInk() || Cut().Width() != 0 || x <= 0 || x >= Line().Image().Width()
-        || bottom[x] - BaseLine().row < h / 10) {
+        || bottom[x] - BaseLine().row < h / 10)
         return;
-    }
     const CRLEBound& end = Fragment().EndBound();
     const int limit = std::min({ end.Left(), end.Right(), x + h / 4 + 1, NextGap() ? NextGap()->start : INT_MAX });
     for (int tailEnd = x + 1; tailEnd < limit; ++tailEnd) {
@@ -106,16 +102,14 @@ bool CSecondPassSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
     const auto eitherCutIs = [&](auto test) { return test(cell.GetStartCutClass()) || test(cell.GetEndCutClass()); };
     if (CrossesInk() && cell.EndCut().CrossesInk()) {
         const auto isMoreThanACorner = [](CutLocation cut) { return cut != CutLocation::Diagonal; };
-        if (LowDoubleQuoteGrids().Has(top) || (DotCommaGrids().Has(top) && eitherCutIs(isMoreThanACorner))) {
+        if (LowDoubleQuoteGrids().Has(top) || (DotCommaGrids().Has(top) && eitherCutIs(isMoreThanACorner)))
             return true;
-        }
     }
     if (cell.HasInkCut()) {
         // A slice of a stem looks like a stick, and what is left of an underline like a mark.
         if ((StickLikeGrids().Has(top) && eitherCutIs([](CutLocation cut) { return cut == CutLocation::Full; }))
-            || (Line().Params().textType.Has(TextType::NoSpacingRules) && NarrowOrBracketGrids().Has(top))) {
+            || (Line().Params().textType.Has(TextType::NoSpacingRules) && NarrowOrBracketGrids().Has(top)))
             return true;
-        }
     }
     return cell.Image().rect.right < Cut().Left();
 }
@@ -133,9 +127,8 @@ void CSecondPassSplitter::NarrowByConfirmedArc(const CImageRecognizer& cell)
     const bool mayBeTwo = HMDGrids().Has(cached);
     if (Shapes::CachedWhole().Has(cached)) {
         if (end.isInk) {
-            if (cached != "d"_grid) {
+            if (cached != "d"_grid)
                 windows.RaiseHardLow(end.x - end.slack);
-            }
             windows.LowerSoftHigh(end.x + end.slack);
         } else {
             windows.RaiseLow(end.leftmostX, cell.GetInnerGapCount() < 1 || ArcCount() != 1);
@@ -144,28 +137,24 @@ void CSecondPassSplitter::NarrowByConfirmedArc(const CImageRecognizer& cell)
     }
     if (!end.isInk && Shapes::CachedOpen().Has(cached)) {
         windows.RaiseLow(end.leftmostX, cell.GetInnerGapCount() < 1);
-        if (!CVGrids().Has(cached)) {
+        if (!CVGrids().Has(cached))
             windows.LowerHardHigh(end.x + XHeight() / 3);
-        }
     }
-    if (Shapes::CachedWide().Has(cached)) {
+    if (Shapes::CachedWide().Has(cached))
         windows.LowerHardHigh(end.x + end.slack);
-    } else if (!end.isInk && !mayBeTwo) {
+    else if (!end.isInk && !mayBeTwo)
         windows.RaiseSoftLow(end.leftmostX);
-    }
     if (Shapes::CachedTwoStems().Has(cached)) {
-        if (!end.isInk && !mayBeTwo) {
+        if (!end.isInk && !mayBeTwo)
             windows.RaiseSoftLow(end.x);
-        }
         windows.LowerHardHigh(end.x + cell.Image().Width());
     }
 }
 
 void CSecondPassSplitter::NarrowByArc(const CImageRecognizer& cell)
 {
-    if (cell.TopQuality() < CellQuality::Good || cell.HasInkCut()) {
+    if (cell.TopQuality() < CellQuality::Good || cell.HasInkCut())
         return;
-    }
     const GridId top = cell.TopGrapheme();
     const CCellEnd end(cell);
     if (Shapes::ReadWhole().Has(top)) {
@@ -174,9 +163,8 @@ void CSecondPassSplitter::NarrowByArc(const CImageRecognizer& cell)
     } else if (Shapes::ReadOpen().Has(top) && !IsPossiblyMergedLetter(cell, MergeDoubt::Any)) {
         windows.RaiseSoftLow(end.x);
     }
-    if (Shapes::ReadWide().Has(top)) {
+    if (Shapes::ReadWide().Has(top))
         windows.LowerHardHigh(end.x + end.slack);
-    }
 }
 
 void CSecondPassSplitter::NarrowByDevelopedArc(const CImageRecognizer& cell)
@@ -185,12 +173,10 @@ void CSecondPassSplitter::NarrowByDevelopedArc(const CImageRecognizer& cell)
     const CLineBoundsIterator& end = cell.EndCut().Cut();
     const bool standsFree = end.Width() > 0 && (Shapes::ReadWhole().Has(top) || Shapes::ReadOpen().Has(top));
     const bool isSure = IsCachedWhole(cell);
-    if (SaysNothingOfItsEnd(cell) || (!standsFree && !isSure)) {
+    if (SaysNothingOfItsEnd(cell) || (!standsFree && !isSure))
         return;
-    }
-    if (!IsPossiblyMergedLetter(cell, MergeDoubt::Strong)) {
+    if (!IsPossiblyMergedLetter(cell, MergeDoubt::Strong))
         windows.RaiseLow(end.Left(), isSure);
-    }
     windows.LowerHigh(end.Left(), IsMoreThanAStroke(cell) && !HasWiderGapAhead(cell));
 }
 
@@ -198,19 +184,16 @@ void CSecondPassSplitter::ForbidCutsInsideCachedLetter(const CImageRecognizer& c
 {
     const GridId cached = cell.cacheVariant.grid;
     const int x = cell.EndCut().Cut().Left();
-    if (IsCachedWhole(cell)) {
+    if (IsCachedWhole(cell))
         windows.RaiseHardLow(x);
-    }
-    if (cell.HasReliableCacheVariant() && !Shapes::CachedWide().Has(cached) && !HMDGrids().Has(cached)) {
+    if (cell.HasReliableCacheVariant() && !Shapes::CachedWide().Has(cached) && !HMDGrids().Has(cached))
         windows.RaiseSoftLow(x);
-    }
 }
 
 void CSecondPassSplitter::NarrowByFinalArc(const CImageRecognizer& cell)
 {
-    if (!MayHoldTwoLetters(cell.TopGrapheme()) && !IsPossiblyMergedLetter(cell, MergeDoubt::Strong)) {
+    if (!MayHoldTwoLetters(cell.TopGrapheme()) && !IsPossiblyMergedLetter(cell, MergeDoubt::Strong))
         windows.RaiseSoftLow(cell.EndCut().Cut().Left());
-    }
     ForbidCutsInsideCachedLetter(cell);
 }
 
@@ -220,21 +203,17 @@ void CSecondPassSplitter::NarrowByArcPair(const CImageRecognizer& cell, const CI
     const CLineBoundsIterator& end = cell.EndCut().Cut();
     const bool isNextSolid = (!end.CrossesInk() && SolidShapeGrids().Has(next.TopGrapheme()))
                              || (next.HasReliableCacheVariant() && SolidShapeGrids().Has(next.cacheVariant.grid));
-    if (SaysNothingOfItsEnd(cell) || !isNextSolid) {
+    if (SaysNothingOfItsEnd(cell) || !isNextSolid)
         return;
-    }
     if (!IsPossiblyMergedLetter(cell, MergeDoubt::Strong)) {
-        if (!MayHoldTwoLetters(top)) {
+        if (!MayHoldTwoLetters(top))
             windows.RaiseSoftLow(end.Left());
-        }
         ForbidCutsInsideCachedLetter(cell);
     }
-    if (!NarrowStemGrids().Has(top)) {
+    if (!NarrowStemGrids().Has(top))
         windows.LowerHigh(end.Left(), !(end.CrossesInk() && end.Width() < 0) && IsMoreThanAStroke(cell));
-    }
-    if (cell.cacheVariant.grid == NoGrid) {
+    if (cell.cacheVariant.grid == NoGrid)
         windows.LowerSoftHigh(end.Left());
-    }
 }
 
 } // namespace Kestrel

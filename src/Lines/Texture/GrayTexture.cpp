@@ -21,31 +21,36 @@ public:
           tiles_(0, 0, Vsk::CeilDivide(image.Width() - origin_.x, side),
                  Vsk::CeilDivide(image.Height() - origin_.y, side))
     {
-        ForEachPoint(tiles_, [&](CPoint tile) {
-            const CRect rect = RectOf(tile);
-            int excess = 0;
-            ForEachPoint(
-                rect, [&](CPoint pixel) { excess += std::max(image.At(pixel.x, pixel.y) - thresholds[pixel.x], 0); });
-            darkness_.push_back(100 * excess / (rect.Width() * rect.Height()));
-        });
+        ForEachPoint(
+            tiles_,
+            [&](CPoint tile) {
+                const CRect rect = RectOf(tile);
+                int excess = 0;
+                ForEachPoint(
+                    rect,
+                    [&](CPoint pixel) { excess += std::max(image.At(pixel.x, pixel.y) - thresholds[pixel.x], 0); });
+                darkness_.push_back(100 * excess / (rect.Width() * rect.Height()));
+            });
     }
 
     void MarkLoneTiles(std::vector<bool>& isDot) const
     {
-        ForEachPoint(tiles_, [&](CPoint tile) {
-            if (DarknessOf(tile) > 0 && IsLone(tile))
-                ForEachPoint(RectOf(tile), [&](CPoint pixel) { isDot[pixel.y * bounds_.Width() + pixel.x] = true; });
-        });
+        ForEachPoint(
+            tiles_,
+            [&](CPoint tile) {
+                if (DarknessOf(tile) > 0 && IsLone(tile))
+                    ForEachPoint(
+                        RectOf(tile), [&](CPoint pixel) { isDot[pixel.y * bounds_.Width() + pixel.x] = true; });
+            });
     }
 
 private:
     template <class Visit>
     static void ForEachPoint(const CRect& rect, Visit visit)
     {
-        for (int y = rect.top; y < rect.bottom; ++y) {
+        for (int y = rect.top; y < rect.bottom; ++y)
             for (int x = rect.left; x < rect.right; ++x)
                 visit(CPoint{ x, y });
-        }
     }
 
     CRect RectOf(CPoint tile) const
@@ -170,10 +175,9 @@ CGrayImage RemoveGrayTexture(const CGrayImage& image, const CLineImageInfo& line
         // A few marks among the letters are more likely their own dots and serifs.
         const bool sparesBody = 100 * inBody < 5 * bodyArea;
         for (int y = 0; y < height; ++y) {
-            for (int i = y * width + left; i < y * width + left + columns; ++i) {
+            for (int i = y * width + left; i < y * width + left + columns; ++i)
                 if (isDot[i] && !(sparesBody && holds(body, y)))
                     pixels[i] = 0;
-            }
         }
     }
     return cleaned;

@@ -18,10 +18,12 @@ CRunCount CIndexedImage::CountIn(const CRect& rect) const
     VSK_ASSERT(Rect().Contains(rect));
     CRunCount count;
     for (int y = rect.top; y < rect.bottom; ++y) {
-        ForEachRunIn(rect, y, [&](int start, int end) {
-            ++count.runs;
-            count.pixels += end - start;
-        });
+        ForEachRunIn(
+            rect, y,
+            [&](int start, int end) {
+                ++count.runs;
+                count.pixels += end - start;
+            });
     }
     return count;
 }

@@ -31,10 +31,9 @@ CRasterImage FilterRaster(const CRasterImage& raster, int arcLength)
             }
             filtered.Row(y)[word] = supported;
         }
-        for (const int x : { 0, raster.Width() - 1 }) {
+        for (const int x : { 0, raster.Width() - 1 })
             if (raster.IsBlack(x, y))
                 filtered.SetBlack(x, y);
-        }
     }
     return filtered;
 }

@@ -48,10 +48,9 @@ int CountScatteredSpecks(const CRect& cell, const std::vector<CRect>& specks)
     CHistogram rows(cell.top, cell.bottom);
     CHistogram columns(cell.left, cell.right);
     const auto project = [](CHistogram& projection, int start, int end) {
-        for (int position = start - SpeckMargin; position < end + SpeckMargin; ++position) {
+        for (int position = start - SpeckMargin; position < end + SpeckMargin; ++position)
             if (projection.Contains(position))
                 ++projection[position];
-        }
     };
     for (const CRect& speck : specks) {
         project(rows, speck.top, speck.bottom);
@@ -102,10 +101,9 @@ CTextureGrid::CTextureGrid(const CRLEImage& image, const CTextureScale& scale)
     : scale_(scale), columns_(Vsk::CeilDivide(image.Width(), scale.cellSize))
 {
     const int side = scale.cellSize;
-    for (int top = 0; top < image.Height(); top += side) {
+    for (int top = 0; top < image.Height(); top += side)
         for (int left = 0; left < image.Width(); left += side)
             cells_.push_back({ .rect = CRect(left, top, left + side, top + side) & image.Rect() });
-    }
     CountSpecks(image);
     CountShortRuns(image, &CTextureCell::shortRuns);
 }
@@ -130,10 +128,9 @@ void CTextureGrid::CountSpecks(const CRLEImage& image)
     for (const CConnectedArea& area : ExtractConnectedAreas(image).areas) {
         if (!scale_.speck.Admits(area))
             continue;
-        for (int row = area.rect.top / side; row * side < area.rect.bottom; ++row) {
+        for (int row = area.rect.top / side; row * side < area.rect.bottom; ++row)
             for (int column = area.rect.left / side; column * side < area.rect.right; ++column)
                 specksOfCell[IndexOf(column, row)].push_back(area.rect);
-        }
     }
     for (std::size_t i = 0; i < cells_.size(); ++i)
         cells_[i].specks = CountScatteredSpecks(cells_[i].rect, specksOfCell[i]);

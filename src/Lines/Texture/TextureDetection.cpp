@@ -110,10 +110,9 @@ std::vector<CLineObject> FindTextureRegions(const CRLEImage& image, int resoluti
         judge.MeasureGrowth(cell);
 
     std::vector<CLineObject> regions;
-    for (const CTextureCell& group : GroupTextureCells(cells)) {
+    for (const CTextureCell& group : GroupTextureCells(cells))
         if (const std::optional<CLineObject> region = judge.Describe(group))
             regions.push_back(*region);
-    }
     std::ranges::stable_sort(regions, {},
                              [](const CLineObject& region) { return std::pair(region.rect.top, region.rect.left); });
     PruneNestedRegions(regions);

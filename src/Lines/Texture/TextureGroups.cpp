@@ -88,10 +88,9 @@ private:
             if (!side)
                 continue;
             CGroup merged = *group;
-            for (const CGroup& candidate : candidates) {
+            for (const CGroup& candidate : candidates)
                 if (SharedLength(group->rect, *side, candidate.rect) > 0)
                     merged.Absorb(candidate);
-            }
             Install(merged);
             return true;
         }
@@ -109,10 +108,9 @@ private:
             groups_.insert(std::ranges::upper_bound(groups_, placeOf(merged), {}, placeOf), merged);
 
         const CRect surroundings = merged.rect.Inflated(1, 1);
-        for (CGroup& group : groups_) {
+        for (CGroup& group : groups_)
             if (group.rect.Intersects(surroundings))
                 group.isSettled = {};
-        }
     }
 
     Groups groups_;

@@ -21,10 +21,9 @@ std::vector<std::vector<const CLineObject*>> RegionsByRow(const Regions& regions
     std::ranges::stable_sort(sorted, {}, [](const CLineObject* region) { return region->rect.left; });
 
     std::vector<std::vector<const CLineObject*>> rows(height);
-    for (const CLineObject* region : sorted) {
+    for (const CLineObject* region : sorted)
         for (int y = region->rect.top; y < region->rect.bottom; ++y)
             rows[y].push_back(region);
-    }
     return rows;
 }
 
@@ -51,9 +50,11 @@ CSeparatedTexture SplitGrains(const CRLEImage& image, const Regions& regions, Co
     const auto regionsOfRow = RegionsByRow(regions, image.Height());
     std::vector<bool> isGrain;
     for (const CConnectedArea& area : found.areas) {
-        isGrain.push_back(std::ranges::any_of(regionsOfRow[area.rect.top], [&](const CLineObject* region) {
-            return region->rect.Contains(area.rect) && GrainLimitsOf(*region).Admits(area);
-        }));
+        isGrain.push_back(std::ranges::any_of(
+            regionsOfRow[area.rect.top],
+            [&](const CLineObject* region) {
+                return region->rect.Contains(area.rect) && GrainLimitsOf(*region).Admits(area);
+            }));
     }
     return { KeepAreas(image, found, [&](int area) { return !isGrain[area]; }),
              KeepAreas(image, found, [&](int area) { return isGrain[area]; }) };

@@ -34,10 +34,9 @@ CRuleFinder::CRuleFinder(CRLEImage image, const CTextRows& text) : image_(std::m
 
 int CRuleFinder::CountPixels(int row)
 {
-    if (rowPixels_.empty()) {
+    if (rowPixels_.empty())
         for (const CRLERow& runs : image_.Rows())
             rowPixels_.push_back(runs.BlackLength());
-    }
     return row >= 0 && row < image_.Height() ? rowPixels_[row] : 0;
 }
 
@@ -65,10 +64,9 @@ CRuleCandidates CRuleFinder::FindLongAreas() const
     }
 
     CRuleCandidates candidates;
-    if (hasLongRuns) {
+    if (hasLongRuns)
         for (const CConnectedArea& area : ExtractConnectedAreas(longRuns.Build()).areas)
             candidates.push_back({ area.rect.Inflated(1, 0) & image_.Rect(), area.pixels });
-    }
     return candidates;
 }
 
@@ -83,12 +81,11 @@ void CRuleFinder::Merge(CRuleCandidates& candidates) const
     };
     std::ranges::stable_sort(candidates, {}, [](const CRuleCandidate& candidate) { return candidate.rect.left; });
     CRuleCandidates merged;
-    for (const CRuleCandidate& candidate : candidates) {
+    for (const CRuleCandidate& candidate : candidates)
         if (!merged.empty() && belongTogether(merged.back(), candidate))
             merged.back() = { merged.back().rect | candidate.rect, merged.back().pixels + candidate.pixels };
         else
             merged.push_back(candidate);
-    }
     candidates = std::move(merged);
 }
 
@@ -107,10 +104,9 @@ void CRuleFinder::DropPartsOfLetters(CRuleCandidates& candidates)
 bool CRuleFinder::IsIsolated(const CRect& rect)
 {
     const auto hasRowOfAtMost = [this](int pixels, int top, int bottom) {
-        for (int row = top; row < bottom; ++row) {
+        for (int row = top; row < bottom; ++row)
             if (CountPixels(row) <= pixels)
                 return true;
-        }
         return false;
     };
     if (hasRowOfAtMost(0, text_.baseLine, rect.top))
@@ -221,10 +217,9 @@ std::optional<CRowBand> CRuleFinder::FindFullWidthRule()
         return std::nullopt;
 
     const int rivalInk = CountPixels(*peak) - Vsk::RoundDivide(CountPixels(*peak), 4);
-    for (const std::optional<int> rival : { FindHighestPeak(0, *top), FindHighestPeak(*bottom + 1, image_.Height()) }) {
+    for (const std::optional<int> rival : { FindHighestPeak(0, *top), FindHighestPeak(*bottom + 1, image_.Height()) })
         if (rival && CountPixels(*rival) >= rivalInk)
             return std::nullopt;
-    }
     return CRowBand{ *top, *bottom };
 }
 

@@ -66,10 +66,9 @@ void DropScraps(std::vector<CErasedRule>& rules, int minLength)
         return rules[index].Length() < minLength && (index == 0 || isFarFrom(rules[index - 1]))
                && (index + 1 == rules.size() || isFarFrom(rules[index + 1]));
     };
-    for (size_t index = rules.size(); index-- > 0;) {
+    for (size_t index = rules.size(); index-- > 0;)
         if (isScrap(index))
             rules.erase(rules.begin() + static_cast<std::ptrdiff_t>(index));
-    }
     if (rules.size() == 1 && isScrap(0))
         rules.clear();
 }
@@ -108,10 +107,10 @@ CErasedRules RecordErasedRules(const CUnderlineRemover& remover, const CLine& li
 
     const CLineParams& params = line.Params();
     const int height = line.Image().Height();
-    const bool isBlockBorder = params.flags.Has(LineFlag::LastInBlock)
-                               && std::ranges::any_of(remover.Candidates(), [&](const CRuleCandidate& rule) {
-                                      return rule.rect.bottom >= height;
-                                  });
+    const bool isBlockBorder =
+        params.flags.Has(LineFlag::LastInBlock)
+        && std::ranges::any_of(
+            remover.Candidates(), [&](const CRuleCandidate& rule) { return rule.rect.bottom >= height; });
     const auto endsAboveBottom = [&](const CRemovedUnderline& removed) { return removed.band.bottom < height; };
     const bool isThin = isBlockBorder ? params.flags.Has(LineFlag::InvertedImage)
                                             || std::ranges::any_of(remover.RemovedBands(), endsAboveBottom)

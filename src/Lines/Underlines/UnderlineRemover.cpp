@@ -33,7 +33,8 @@ CUnderlineRemover::CUnderlineRemover(CRLEImage image, const CTextRows& text, boo
 
 bool CUnderlineRemover::HasErased() const
 {
-    return std::ranges::any_of(removedBands_, [](const CRemovedUnderline& band) { return !band.segments.empty(); });
+    return std::ranges::any_of(
+        removedBands_, [](const CRemovedUnderline& band) { return !band.segments.empty(); });
 }
 
 bool CUnderlineRemover::RemoveFromWholeImage()
@@ -54,10 +55,9 @@ bool CUnderlineRemover::RemoveFromWholeImage()
 
 bool CUnderlineRemover::RemoveInShortRegions(std::span<const CRect> regions)
 {
-    for (const CRect& region : regions) {
+    for (const CRect& region : regions)
         if (IsShort(region))
             EraseBand(region, region.Height(), Touching::Keep);
-    }
     FinishErasing();
     return HasErased();
 }

@@ -146,10 +146,9 @@ bool CBlockLayoutOptimizer::CanJoinBlocks(const CPageBlock& first, const CPageBl
 
 void CBlockLayoutOptimizer::CutRunsAtSizeJumps()
 {
-    for (size_t i = 0; i + 1 < lines_.size(); ++i) {
+    for (size_t i = 0; i + 1 < lines_.size(); ++i)
         if (IsSizeJump(lines_[i], lines_[i + 1]))
             lines_[i].isJoined = false;
-    }
 }
 
 void CBlockLayoutOptimizer::EqualizeRuns()

@@ -94,14 +94,12 @@ CBlockRecognizer::CBlockRecognizer(const CPageBlock& block, const CRegion& dropC
         lines_.push_back(DescribeLine(line, block.area));
 
     AddObjects();
-    if (HasRulesInLines(block)) {
+    if (HasRulesInLines(block))
         for (const CBlockSeparator& separator : block.horizontalSeparators)
             AddHorizontalSeparator(separator);
-    }
-    for (const CBlockSeparator& separator : block.verticalSeparators) {
+    for (const CBlockSeparator& separator : block.verticalSeparators)
         if (separator.style != CBlockSeparator::Style::Dotted || separator.thickness < 2)
             AddVerticalSeparator(separator);
-    }
     for (CBlockLineInfo& line : lines_)
         PlaceVerticalSeparators(line);
 }
@@ -145,12 +143,11 @@ void CBlockRecognizer::AddHorizontalSeparator(const CBlockSeparator& separator)
     const CRect rule = GetSeparatorRect(block_, separator);
     if (rule.IsEmpty())
         return;
-    for (size_t i = 0; i < lines_.size(); ++i) {
+    for (size_t i = 0; i < lines_.size(); ++i)
         if (IsLineCoveredBySeparator(block_, block_.lines[i], separator))
             lines_[i].hasEmptyImage = true;
         else
             AddIntrusion(rule, block_.area.GetRect(), lines_[i]);
-    }
 }
 
 void CBlockRecognizer::AddVerticalSeparator(const CBlockSeparator& separator)
@@ -197,12 +194,11 @@ bool CBlockRecognizer::IsConfined(const CBlockSeparator& separator, const CBlock
 void CBlockRecognizer::PlaceVerticalSeparators(CBlockLineInfo& line) const
 {
     const CRect band = block_.area.GetRectWithin(Rows(line.meanLine, line.baseLine));
-    for (CLineSeparator& separator : line.verticalSeparators) {
+    for (CLineSeparator& separator : line.verticalSeparators)
         if (separator.left - band.left < separator.thickness && separator.right > band.left)
             separator.position = CLineSeparator::Position::LeftEnd;
         else if (band.right - separator.right < separator.thickness && separator.left < band.right)
             separator.position = CLineSeparator::Position::RightEnd;
-    }
 }
 
 } // namespace Kestrel

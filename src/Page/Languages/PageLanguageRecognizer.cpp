@@ -42,10 +42,9 @@ CPageLanguageRecognizer::CPageLanguageRecognizer(const CTextLanguages& textLangu
 {
     for (const CBaseLanguage& language : textLanguage.languages) {
         CLanguageCandidate& candidate = candidates_.emplace_back(CLanguageCandidate{ &language });
-        for (const CDictionaryDescription& dictionary : language.dictionaries) {
+        for (const CDictionaryDescription& dictionary : language.dictionaries)
             if (dictionary.type == DictionaryType::Standard)
                 candidate.dictionaryLanguages.Add(dictionary.languageId);
-        }
     }
 }
 
@@ -53,19 +52,17 @@ template <class Rule>
 CLanguageIdSet CPageLanguageRecognizer::Select(Rule rule) const
 {
     CLanguageIdSet selected;
-    for (const CLanguageCandidate& candidate : candidates_) {
+    for (const CLanguageCandidate& candidate : candidates_)
         if (rule(candidate))
             selected.Add(candidate.language->id);
-    }
     return selected;
 }
 
 CBlockLanguages CPageLanguageRecognizer::Evaluate(const CBlockText& text)
 {
-    for (const CRecognizerTextLine& line : text.lines) {
+    for (const CRecognizerTextLine& line : text.lines)
         for (const CRecognizerTextWord& word : line.words)
             CountWord(word);
-    }
     if (std::ssize(words_) < MinWordsForStatistics)
         return EvaluateFewWords();
 
@@ -98,10 +95,9 @@ void CPageLanguageRecognizer::CountWord(const CRecognizerTextWord& word)
 
     CLanguageIdSet ofBestReading;
     CLanguageIdSet ofOtherReadings;
-    for (const CRecognizerTextWordVariant& variant : word.variants) {
+    for (const CRecognizerTextWordVariant& variant : word.variants)
         if (Languages::IsValidId(variant.language))
             (ReadsTheSame(variant, best) ? ofBestReading : ofOtherReadings).Add(variant.language);
-    }
     for (CLanguageCandidate& candidate : candidates_) {
         if (!candidate.dictionaryLanguages.Intersects(ofBestReading))
             continue;
@@ -127,21 +123,19 @@ CBlockLanguages CPageLanguageRecognizer::EvaluateFewWords() const
 CLanguageIdSet CPageLanguageRecognizer::FindByExclusiveLetters(const CLanguageIdSet& selected) const
 {
     Vsk::CUnicodeSet selectedLetters;
-    for (const CLanguageCandidate& candidate : candidates_) {
+    for (const CLanguageCandidate& candidate : candidates_)
         if (selected.Has(candidate.language->id))
             selectedLetters |= candidate.language->letters;
-    }
     return Select([&](const CLanguageCandidate& candidate) {
         const Vsk::CUnicodeSet exclusiveLetters = candidate.language->letters - selectedLetters;
         const auto needsThem = [&](const CRecognizerTextWordVariant& variant) {
             return exclusiveLetters.HasOneOf(variant.Text());
         };
         Tally tally;
-        for (const CRecognizerTextWord* word : words_) {
+        for (const CRecognizerTextWord* word : words_)
             if (candidate.dictionaryLanguages.Has(word->Best().language) && word->Best().coreLength >= MinCountedLength
                 && std::ranges::all_of(word->variants, needsThem))
                 tally.Add(word->Best());
-        }
         return tally.MeanLength() >= ExclusiveLetterLength;
     });
 }

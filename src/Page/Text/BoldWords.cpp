@@ -33,10 +33,9 @@ bool IsLetterOrDigit(char16_t character)
 // Calls `visit(character, weight)`; the weight is the width of the strokes in x-heights.
 void ForEachLetter(const CRecognizerTextWordVariant& word, auto visit)
 {
-    for (const CTextCharacter& character : word.characters) {
+    for (const CTextCharacter& character : word.characters)
         if (IsLetterOrDigit(character.character) && !character.flags.Has(CharacterFlag::DropCapital))
             visit(character, GetStrokeWidth(character) / std::max(word.height, 1));
-    }
 }
 
 class CRegularWeights {
@@ -92,10 +91,9 @@ std::optional<double> GetRelativeWeight(const CRecognizerTextWordVariant& word, 
 
 void MarkBold(CRecognizerTextWord& word)
 {
-    for (CRecognizerTextWordVariant& variant : word.variants) {
+    for (CRecognizerTextWordVariant& variant : word.variants)
         for (CTextCharacter& character : variant.characters)
             character.flags.Set(CharacterFlag::Bold, !character.flags.Has(CharacterFlag::NotBold));
-    }
 }
 
 } // namespace
@@ -113,10 +111,9 @@ void MarkBoldWords(std::span<CPageBlock> blocks)
         }
     }
     regular.Finish();
-    for (CRecognizerTextWord* word : words) {
+    for (CRecognizerTextWord* word : words)
         if (GetRelativeWeight(word->Best(), regular) >= BoldRatio)
             MarkBold(*word);
-    }
 }
 
 } // namespace Kestrel

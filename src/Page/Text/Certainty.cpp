@@ -133,17 +133,18 @@ private:
     template <class Predicate>
     bool HasTranslation(GridId grid, Predicate predicate) const
     {
-        return std::ranges::any_of(model_.Analyzer().TranslationTable().GetTranslations(grid),
-                                   [&](const CTranslation& translation) {
-                                       return translation.ServesCase(word_.IsSmallCaps()) && predicate(translation);
-                                   });
+        return std::ranges::any_of(
+            model_.Analyzer().TranslationTable().GetTranslations(grid),
+            [&](const CTranslation& translation) {
+                return translation.ServesCase(word_.IsSmallCaps()) && predicate(translation);
+            });
     }
 
     bool ProperlyReads(GridId grid, char16_t character) const
     {
-        return HasTranslation(grid, [&](const CTranslation& translation) {
-            return translation.IsProper() && translation.Holds(character);
-        });
+        return HasTranslation(
+            grid,
+            [&](const CTranslation& translation) { return translation.IsProper() && translation.Holds(character); });
     }
 
     // The grapheme was taken for a character that it only resembles.

@@ -67,10 +67,9 @@ void AddFragmentVariants(const CImageRecognizer& cell, const CContextAnalyzer& a
 {
     for (const CRecVariant& variant : cell.result) {
         const CCharacterVariant entry = Describe(variant, cell);
-        for (const CTranslation& translation : analyzer.TranslationTable().GetTranslations(variant.grid)) {
+        for (const CTranslation& translation : analyzer.TranslationTable().GetTranslations(variant.grid))
             if (translation.ServesTextStyle(analyzer.TranslationUsage()))
                 Insert(entry, translation.text, list);
-        }
     }
 }
 
@@ -78,10 +77,9 @@ void AddFragmentVariants(const CImageRecognizer& cell, const CContextAnalyzer& a
 std::u16string GetCellText(const CWordPiece& piece, const CImageRecognizer& cell)
 {
     std::u16string text;
-    for (const CLetter& letter : piece.Letters()) {
+    for (const CLetter& letter : piece.Letters())
         if (letter.cell == &cell)
             text += letter.alternatives.front();
-    }
     return text;
 }
 

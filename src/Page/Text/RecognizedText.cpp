@@ -38,10 +38,9 @@ std::u16string CRecognizerTextLine::Text() const
 std::u16string CBlockText::Text() const
 {
     std::u16string text;
-    for (const CRecognizerTextLine& line : lines) {
+    for (const CRecognizerTextLine& line : lines)
         if (const std::u16string lineText = line.Text(); !lineText.empty())
             text += lineText + u'\n';
-    }
     return text;
 }
 

@@ -112,8 +112,8 @@ std::optional<CWordPiece> FindCounterpart(const CWordPiece& piece, const CContex
 {
     const CImageSplitter* const startCut = &piece.Letters().front().cell->StartCut();
     const CImageSplitter* const endCut = &piece.Letters().back().cell->EndCut();
-    const auto first =
-        std::ranges::find(other.letters, startCut, [](const CLetter& letter) { return &letter.cell->StartCut(); });
+    const auto first = std::ranges::find(
+        other.letters, startCut, [](const CLetter& letter) { return &letter.cell->StartCut(); });
     const auto end = std::ranges::find(other.letters.rbegin(), other.letters.rend(), endCut, [](const CLetter& letter) {
                          return &letter.cell->EndCut();
                      }).base();

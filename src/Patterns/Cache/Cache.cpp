@@ -112,16 +112,14 @@ std::optional<int> CCache::CollectMatches(const CMetricImage& cell, const CGridS
     const int firstNew = result.GetCount();
     const CCacheCompareCode code(cell);
     const bool scansBoth = AreBothListsScanned();
-    for (const bool isItalicList : { false, true }) {
+    for (const bool isItalicList : { false, true })
         if (scansBoth || isItalicList == isItalic)
             MatchList(cell, code, allowed, isItalicList, learning, result);
-    }
 
     std::optional<int> preferred;
-    for (int index = firstNew; index < result.GetCount(); ++index) {
+    for (int index = firstNew; index < result.GetCount(); ++index)
         if (!preferred || result[index].quality > result[*preferred].quality || result[index].cache.distance == 0)
             preferred = index;
-    }
     return preferred;
 }
 
@@ -136,10 +134,9 @@ void CCache::MatchList(const CMetricImage& cell, const CCacheCompareCode& code, 
             continue;
         CCacheMatch match = code.Match(entry->pattern);
         match.distance += *sizePenalty;
-        for (const CCachePatternLabel& label : entry->labels) {
+        for (const CCachePatternLabel& label : entry->labels)
             if (match.distance <= rejectDistance && allowed.Has(label.grid))
                 result.push_back(MakeVariant(*entry, label, match));
-        }
         nearest = std::min(nearest, match.distance);
         if (nearest <= GetGoodThreshold())
             break;

@@ -20,10 +20,9 @@ bool IsReadAs(GridId grid, std::u16string_view text)
 
 GridId FindOrAddUserGrapheme(std::u16string_view text)
 {
-    for (GridId grid = FirstUserGrid; grid <= LastUserGrid; ++grid) {
+    for (GridId grid = FirstUserGrid; grid <= LastUserGrid; ++grid)
         if (IsReadAs(grid, text))
             return grid;
-    }
     return AddUserGrapheme(text);
 }
 

@@ -48,10 +48,9 @@ CGridSet CCache::GetUsedUserGraphemes() const
 {
     CGridSet used;
     for (const CCacheEntry* entry : contents_.GetAll()) {
-        for (const CCachePatternLabel& label : entry->labels) {
+        for (const CCachePatternLabel& label : entry->labels)
             if (IsUserGrid(label.grid))
                 used.Add(label.grid);
-        }
     }
     return used;
 }
@@ -104,9 +103,11 @@ void CCache::ThinLabels(bool isItalic)
 {
     std::unordered_map<std::uint64_t, int> counts;
     for (const CCacheEntry* entry : contents_.GetList(isItalic)) {
-        RemoveLabelsIf(contents_, *entry, [&](const CCachePatternLabel& label) {
-            return ++counts[label.GetIdentity()] > LabelCountThreshold.Get() && !label.isUser;
-        });
+        RemoveLabelsIf(
+            contents_, *entry,
+            [&](const CCachePatternLabel& label) {
+                return ++counts[label.GetIdentity()] > LabelCountThreshold.Get() && !label.isUser;
+            });
     }
 }
 
@@ -131,10 +132,9 @@ bool CCache::HasManyPatternsPerLetter() const
 {
     std::unordered_map<std::uint64_t, int> counts;
     int lettersWithMany = 0;
-    for (const CCacheEntry* entry : contents_.GetAll()) {
+    for (const CCacheEntry* entry : contents_.GetAll())
         if (!entry->labels.empty() && counts[entry->labels.front().GetIdentity()]++ == WeightsExtensionLabelCount.Get())
             ++lettersWithMany;
-    }
     return !counts.empty() && lettersWithMany * 100 / std::ssize(counts) > WeightsExtensionThreshold.Get();
 }
 
@@ -176,10 +176,9 @@ void CCache::ExplicitDelete(int patternId)
 void CCache::DeleteUnlabelledPatterns(bool isItalic)
 {
     const CCacheContents::CList& list = contents_.GetList(isItalic);
-    for (auto place = std::ssize(list) - 1; place >= 0; --place) {
+    for (auto place = std::ssize(list) - 1; place >= 0; --place)
         if (list[place]->labels.empty())
             contents_.Delete(*list[place]);
-    }
 }
 
 void CCache::RemoveUnlabelledPatterns()

@@ -30,10 +30,9 @@ std::vector<std::int8_t> WeighPixels(const CRLEImage& bordered, int main, int sm
 {
     const int width = bordered.Width();
     std::vector<std::uint8_t> isBlack(width * bordered.Height());
-    for (const CRLERow& row : bordered.Rows()) {
+    for (const CRLERow& row : bordered.Rows())
         for (const CRLERun run : row)
             std::fill_n(&isBlack[row.y * width + run.start], run.Length(), 1);
-    }
     std::vector<std::int8_t> weights(isBlack.size(), static_cast<std::int8_t>(-main - smooth));
     // The border is wide and white, so the first and last rows need no look and the row ends do no harm.
     for (size_t pixel = width; pixel + width < isBlack.size(); ++pixel) {
@@ -150,10 +149,9 @@ std::vector<std::int8_t> CCachePattern::GetWeights() const
 {
     std::vector<std::int8_t> weights;
     weights.reserve(rowSums_.size());
-    for (size_t entry = 0; entry < rowSums_.size(); ++entry) {
+    for (size_t entry = 0; entry < rowSums_.size(); ++entry)
         if (entry % GetRowStride() != 0)
             weights.push_back(static_cast<std::int8_t>(rowSums_[entry] - rowSums_[entry - 1]));
-    }
     return weights;
 }
 

@@ -73,10 +73,9 @@ void CContourPatterns::Recognize(CRecResult& result, const CRecognizerImage& cel
 void CContourPatterns::RecognizeVariants(std::span<CRecVariant> variants, const CRecognizerImage& cell,
                                          bool useGeometry) const
 {
-    for (CRecVariant& variant : variants) {
+    for (CRecVariant& variant : variants)
         if (!variant.Has(VariantFlag::Rotated))
             RecognizeVariant(variant, cell, useGeometry);
-    }
 }
 
 void CContourPatterns::RecognizeVariant(CRecVariant& variant, const CRecognizerImage& cell, bool useGeometry) const

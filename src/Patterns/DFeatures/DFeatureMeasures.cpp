@@ -20,10 +20,9 @@ template <class Visit>
 void ForEachRun(const CScanWindow& window, Visit visit)
 {
     for (const CRLERow& line : CRLERows(window.lines, window.count)) {
-        for (const CRLERun run : line) {
+        for (const CRLERun run : line)
             if (run.end > window.from && run.start < window.to)
                 visit(line.y, std::max<int>(run.start, window.from), std::min<int>(run.end, window.to));
-        }
     }
 }
 
@@ -41,13 +40,15 @@ struct CProfile {
 
     CProfile(const CScanWindow& window, ProfileEnd side) : depth(window.count, window.Length()), runEnd(depth)
     {
-        ForEachRun(window, [&](int line, int start, int end) {
-            const int distance = side == ProfileEnd::Near ? start - window.from : window.to - end;
-            if (distance < depth[line]) {
-                depth[line] = distance;
-                runEnd[line] = distance + end - start;
-            }
-        });
+        ForEachRun(
+            window,
+            [&](int line, int start, int end) {
+                const int distance = side == ProfileEnd::Near ? start - window.from : window.to - end;
+                if (distance < depth[line]) {
+                    depth[line] = distance;
+                    runEnd[line] = distance + end - start;
+                }
+            });
     }
 };
 
@@ -204,10 +205,9 @@ int MeasureBreaks(const CScanWindow& window, ProfileEnd end)
 {
     const CProfile profile(window, end);
     int sum = 0;
-    for (int i = 1; i < window.count; ++i) {
+    for (int i = 1; i < window.count; ++i)
         if (profile.runEnd[i] <= profile.depth[i - 1] || profile.runEnd[i - 1] <= profile.depth[i])
             sum += std::abs(profile.depth[i] - profile.depth[i - 1]);
-    }
     return ToScale(sum, window.Length());
 }
 

@@ -84,10 +84,9 @@ void CScanLines::Scan(const CRLEImage& image, Edges edges)
     }
     if (edges == Edges::Cleared)
         lines_.front().lead = lines_.front().trail = lines_.back().lead = lines_.back().trail = 0;
-    if (Count() > 2) {
+    if (Count() > 2)
         for (const auto field : { &CScanLine::lead, &CScanLine::trail, &CScanLine::runs })
             Smooth(field);
-    }
 }
 
 void CScanLines::Smooth(int CScanLine::*field)

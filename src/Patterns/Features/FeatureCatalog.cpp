@@ -111,14 +111,12 @@ CFeatureSelection SelectFeatures(FeatureFlags flags)
 std::vector<uint8_t> ExtractSelectedFeatures(const CRecognizerImage& cell, const CFeatureSelection& selection)
 {
     std::vector<uint8_t> values;
-    for (int i = 0; i < CCharacterFeatures::Count; ++i) {
+    for (int i = 0; i < CCharacterFeatures::Count; ++i)
         if (selection[FirstCharacterFeature + i])
             values.push_back(GetFeatures(cell)[i]);
-    }
-    for (int i = 0; i < ContourFeatureCount; ++i) {
+    for (int i = 0; i < ContourFeatureCount; ++i)
         if (selection[FirstContourFeature + i])
             values.push_back(GetContourFeatures(cell)[i]);
-    }
     VSK_ASSERT(values.size() == selection.count());
     return values;
 }

@@ -98,10 +98,9 @@ CPatternMatch CFeaturePatternSet::FindNearestPattern(CFeatures features, GridId 
     for (int start = first - first % BlockSize; start < end; start += BlockSize) {
         if (!MeasureBlock(blocks_[start / BlockSize], features, best.distance, distances))
             continue;
-        for (int place = std::max(start, first); place < std::min(start + BlockSize, end); ++place) {
+        for (int place = std::max(start, first); place < std::min(start + BlockSize, end); ++place)
             if (distances[place - start] < best.distance)
                 best = { patterns_[place].id, distances[place - start] };
-        }
     }
     return best;
 }
@@ -114,10 +113,9 @@ CNearestPatterns CFeaturePatternSet::FindNearestPatterns(CFeatures features, int
     for (size_t start = 0; start < patterns_.size(); start += BlockSize) {
         if (!MeasureBlock(blocks_[start / BlockSize], features, nearest.Bound(), distances))
             continue;
-        for (size_t place = start; place < std::min(start + BlockSize, patterns_.size()); ++place) {
+        for (size_t place = start; place < std::min(start + BlockSize, patterns_.size()); ++place)
             if (distances[place - start] < nearest.Bound())
                 nearest.Insert({ patterns_[place].id, distances[place - start] });
-        }
     }
     return nearest;
 }

@@ -46,10 +46,9 @@ CRecVariant MakePunctuationVariant(GridId grid, int quality, int distance, int16
 
 bool IsLookAlikeAhead(const CRecResult& result, const CSmallMark& mark)
 {
-    for (const CRecVariant& variant : result) {
+    for (const CRecVariant& variant : result)
         if (variant.Has(VariantFlag::Omnifont) && (variant.grid == mark.grid || variant.grid == mark.lookAlike))
             return variant.grid == mark.lookAlike;
-    }
     return false;
 }
 

@@ -38,7 +38,8 @@ CDiffPattern& COmnifontDifPatterns::Insert(const CCompactPatIdPair& pair)
 
 void COmnifontDifPatterns::Keep(const CPatList* filter)
 {
-    std::erase_if(patterns_, [&](const auto& entry) { return !Admits(filter, entry.first); });
+    std::erase_if(
+        patterns_, [&](const auto& entry) { return !Admits(filter, entry.first); });
 }
 
 COmnifontDifPatterns COmnifontDifPatterns::Read(Vsk::CArchive& archive, int count, TermForm form,

@@ -26,7 +26,8 @@ constexpr int MaxPercentile = 255;
 std::uint32_t KeyOf(int manner, GridId grapheme)
 {
     constexpr int GraphemeBits = 24;
-    return static_cast<std::uint32_t>(manner) << GraphemeBits | static_cast<std::uint32_t>(grapheme) % (1 << GraphemeBits);
+    return static_cast<std::uint32_t>(manner) << GraphemeBits
+           | static_cast<std::uint32_t>(grapheme) % (1 << GraphemeBits);
 }
 
 int PercentAt(const Row& row, int point)
@@ -51,16 +52,19 @@ bool IsValid(const Row& row)
 
 bool IsValid(const Thresholds& thresholds)
 {
-    return thresholds.front() >= 0 && std::adjacent_find(thresholds.begin(), thresholds.end(), [](int a, int b) {
-                                          return a >= b;
-                                      }) == thresholds.end();
+    return thresholds.front() >= 0
+           && std::adjacent_find(
+                  thresholds.begin(), thresholds.end(), [](int a, int b) { return a >= b; })
+                  == thresholds.end();
 }
 
 bool IsValid(const std::vector<CCurvePoint>& line)
 {
     return line.size() >= 2 && line.front().y <= CPercentileTable::MaxQuality && line.back().y >= INT8_MIN
-           && std::all_of(line.begin(), line.end(), [](CCurvePoint point) { return point.x >= 0; })
-           && std::is_sorted(line.begin(), line.end(), [](CCurvePoint a, CCurvePoint b) { return a.y > b.y; });
+           && std::all_of(
+               line.begin(), line.end(), [](CCurvePoint point) { return point.x >= 0; })
+           && std::is_sorted(
+               line.begin(), line.end(), [](CCurvePoint a, CCurvePoint b) { return a.y > b.y; });
 }
 
 Row ReadRow(Vsk::CArchive& archive)

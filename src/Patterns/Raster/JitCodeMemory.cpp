@@ -43,10 +43,9 @@ struct CJitCodeMemoryManager::CBlock {
     CBlock& operator=(const CBlock&) = delete;
     ~CBlock()
     {
-        for (uint8_t* mapping : { writable, executable }) {
+        for (uint8_t* mapping : { writable, executable })
             if (mapping != nullptr)
                 munmap(mapping, size);
-        }
     }
 };
 

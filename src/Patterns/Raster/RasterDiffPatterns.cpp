@@ -65,9 +65,9 @@ void CRasterDiffPatterns::Add(const CPatIdPair& pair, CRasterDiffPattern pattern
 
 void CRasterDiffPatterns::Keep(const CPatList* filter)
 {
-    std::erase_if(patterns_, [&](const auto& entry) {
-        return !Admits(filter, entry.first.first) || !Admits(filter, entry.first.second);
-    });
+    std::erase_if(
+        patterns_,
+        [&](const auto& entry) { return !Admits(filter, entry.first.first) || !Admits(filter, entry.first.second); });
 }
 
 CRasterDiffPatterns CRasterDiffPatterns::Read(Vsk::CArchive& archive, RasterFileVersion version)

@@ -53,15 +53,13 @@ KESTREL_VECTORIZED void CRasterPatternTable::ScanInterleaved(std::span<const CRu
     const CBlockBytes* block = interleaved_.data();
     for (int first = 0; first < GetCount(); first += BlockSize, block += recordSize_) {
         std::array<int16_t, BlockSize> sums{};
-        for (const CRunOffsets run : runs) {
+        for (const CRunOffsets run : runs)
             for (int lane = 0; lane < BlockSize; ++lane)
                 sums[lane] = static_cast<int16_t>(sums[lane] + block[run.end][lane] - block[run.start][lane]);
-        }
         const int count = std::min(BlockSize, GetCount() - first);
-        for (int lane = 0; lane < count; ++lane) {
+        for (int lane = 0; lane < count; ++lane)
             if (const int distance = GetDistance(first + lane, sums[lane]); distance < limit) [[unlikely]]
                 matches.push_back({ first + lane, distance });
-        }
     }
 }
 
@@ -71,10 +69,9 @@ void CRasterPatternTable::FindMatches(const CRLEImage& stretchedCell, std::vecto
     matches.clear();
     if (interleaved_.empty()) {
         const CRasterCompareCode code(stretchedCell, shape_, CRasterCompareCode::Pruning::On);
-        for (int index = 0; index < GetCount(); ++index) {
+        for (int index = 0; index < GetCount(); ++index)
             if (const int distance = GetDistance(index, code((*this)[index])); distance < shape_.distanceLimit)
                 matches.push_back({ index, distance });
-        }
         return;
     }
 

@@ -33,10 +33,9 @@ CRasterPatterns::CRasterPatterns(std::string name, CRasterData data)
 std::optional<int> CRasterPatterns::FindPattern(const CPatId& id) const
 {
     const auto [first, end] = data_.table.Index()[id.grid];
-    for (int index = first; index < end; ++index) {
+    for (int index = first; index < end; ++index)
         if (data_.table[index].GetId() == id)
             return index;
-    }
     return std::nullopt;
 }
 
@@ -79,10 +78,9 @@ void CRasterPatterns::Recognize(CRecResult& result, const CRecognizerImage& cell
         // The penalty is the same for all templates of a grapheme, so none but the nearest could outlast a merge.
         CRasterMatch best = *next;
         const GridId grid = data_.table[best.index].GetId().grid;
-        for (const int end = data_.table.Index()[grid].end; next != matches.end() && next->index < end; ++next) {
+        for (const int end = data_.table.Index()[grid].end; next != matches.end() && next->index < end; ++next)
             if (next->distance < best.distance)
                 best = *next;
-        }
         if (useGeometry)
             best.distance = Penalize(grid, geometry, position, best.distance);
 
@@ -106,10 +104,9 @@ CRasterMatch CRasterPatterns::FindBestPattern(GridId grid, const CRecognizerImag
     const auto [first, end] = data_.table.Index()[grid];
     VSK_ASSERT(first < end && !code.IsPruning());
     CRasterMatch best{ first, INT_MAX };
-    for (int index = first; index < end; ++index) {
+    for (int index = first; index < end; ++index)
         if (const int distance = data_.table.GetDistance(index, code(data_.table[index])); distance < best.distance)
             best = { index, distance };
-    }
     best.distance = Penalize(grid, CCellGeometry(cell.GetMetricImage()), position, best.distance);
     return best;
 }

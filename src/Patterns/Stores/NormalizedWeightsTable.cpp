@@ -24,10 +24,9 @@ void SetBit(CBits& bits, int index)
 std::vector<int> ListBits(const CBits& bits)
 {
     std::vector<int> indices;
-    for (size_t index = 0; index < bits.size() * WordBits; ++index) {
+    for (size_t index = 0; index < bits.size() * WordBits; ++index)
         if ((bits[index / WordBits] >> index % WordBits & 1) != 0)
             indices.push_back(static_cast<int>(index));
-    }
     return indices;
 }
 
@@ -66,10 +65,9 @@ std::optional<int> CNormalizedWeights::GetWeight(GridId grid, int distance) cons
 
 void CNormalizedWeights::Keep(const CPatList* filter)
 {
-    for (const GridId grid : CGridSet(tables_.Keys())) {
+    for (const GridId grid : CGridSet(tables_.Keys()))
         if (!Admits(filter, CPatId(grid)))
             tables_.Remove(grid);
-    }
 }
 
 CNormalizedWeights CNormalizedWeights::Read(Vsk::CArchive& archive)

@@ -48,13 +48,12 @@ GraphemeCoverage CPatList::GetGraphemeCoverage(GridId grid) const
 CGridSet CPatList::GetGraphemes(bool withPartlyHeld) const
 {
     CGridSet graphemes = graphemes_;
-    if (withPartlyHeld) {
+    if (withPartlyHeld)
         for (const CPatId& id : added_)
             graphemes.Add(id.grid);
-    } else {
+    else
         for (const CPatId& id : removed_)
             graphemes.Remove(id.grid);
-    }
     return graphemes;
 }
 
@@ -62,10 +61,9 @@ void CPatList::Intersect(const CPatList& other)
 {
     std::erase_if(added_,
                   [&](const CPatId& id) { return !other.graphemes_.Has(id.grid) && !other.added_.contains(id); });
-    for (const CPatId& id : other.added_) {
+    for (const CPatId& id : other.added_)
         if (graphemes_.Has(id.grid))
             added_.insert(id);
-    }
     graphemes_ &= other.graphemes_;
     removed_.insert(other.removed_.begin(), other.removed_.end());
     std::erase_if(removed_, [&](const CPatId& id) { return !graphemes_.Has(id.grid); });

@@ -16,10 +16,9 @@ std::shared_ptr<CPatterns> CPatternsManager::Share(PatternsKind kind, std::strin
 {
     const std::optional<std::string_view> name = MapPatternsDataName(kind, dataName);
     VSK_ASSERT(name);
-    for (const std::shared_ptr<CPatterns>& store : stores_) {
+    for (const std::shared_ptr<CPatterns>& store : stores_)
         if (store->GetKind() == kind && store->Name() == *name)
             return store;
-    }
 
     std::shared_ptr<CPatterns> store = create(std::string(*name));
     const Vsk::CMappedFile file(GetPath(*store));

@@ -33,10 +33,9 @@ std::string_view GetThreeLetterCode(LanguageId language)
 
 LanguageId FindByNameOrCode(std::string_view text)
 {
-    for (const auto spelling : { GetName, GetLocaleCode, GetThreeLetterCode }) {
+    for (const auto spelling : { GetName, GetLocaleCode, GetThreeLetterCode })
         if (const LanguageId language = FindBy(text, spelling); language != InvalidId)
             return language;
-    }
     return InvalidId;
 }
 

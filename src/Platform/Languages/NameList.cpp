@@ -9,9 +9,11 @@ namespace Languages {
 
 bool IsKeyword(std::string_view name, std::string_view upperCaseKeyword)
 {
-    return std::ranges::equal(name, upperCaseKeyword, [](char letter, char capital) {
-        return (letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter) == capital;
-    });
+    return std::ranges::equal(
+        name, upperCaseKeyword,
+        [](char letter, char capital) {
+            return (letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter) == capital;
+        });
 }
 
 bool CTableReader::NextRow()

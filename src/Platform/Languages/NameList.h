@@ -15,9 +15,8 @@ struct NameLiteral {
 
     constexpr NameLiteral(const char (&literal)[Size])
     {
-        for (std::size_t i = 0; i < Size; ++i) {
+        for (std::size_t i = 0; i < Size; ++i)
             text[i] = literal[i];
-        }
     }
 
     constexpr std::string_view View() const { return { text, Size - 1 }; }

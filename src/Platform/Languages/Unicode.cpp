@@ -173,10 +173,9 @@ std::span<const Conversions> GetAllConversions()
     static constexpr auto all = [] {
         std::array<Conversions, 12> conversions;
         auto next = conversions.begin();
-        for (Conversions::Word word = 0; next != conversions.end(); ++word) {
+        for (Conversions::Word word = 0; next != conversions.end(); ++word)
             if (!Conversions::FromWord(word).HasAll({ Conversion::ToLower, Conversion::ToUpper }))
                 *next++ = Conversions::FromWord(word);
-        }
         return conversions;
     }();
     return all;
@@ -186,10 +185,9 @@ std::u16string ConvertLetter(char16_t symbol, LanguageId language, Conversions c
 {
     std::u16string text(1, symbol);
     if (conversions.Has(Conversion::SplitLigatures)) {
-        for (const Spelling& ligature : Ligatures) {
+        for (const Spelling& ligature : Ligatures)
             if (ligature.letter == symbol)
                 text = ligature.text;
-        }
     }
     if (conversions.Has(Conversion::ToLower))
         text = MakeLower(text, language, position);

@@ -28,10 +28,9 @@ Vsk::CUnicodeSet GetCharacters(std::string_view name)
     if (block == UCHAR_INVALID_CODE)
         Languages::FailOnUnknownName("Unicode block", name);
     Vsk::CUnicodeSet characters;
-    for (int first = 0; first <= 0xFFFF; first += BlockGranularity) {
+    for (int first = 0; first <= 0xFFFF; first += BlockGranularity)
         if (ublock_getCode(first) == block)
             characters.AddRange(static_cast<char16_t>(first), static_cast<char16_t>(first + BlockGranularity - 1));
-    }
     return characters;
 }
 

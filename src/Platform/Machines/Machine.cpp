@@ -114,13 +114,15 @@ CStateSet CStateSet::Advance(std::u16string_view alternatives, Position position
 
 bool CStateSet::IsFinal() const
 {
-    return std::ranges::any_of(states_, [](const StatePtr& state) { return state->IsFinal(); });
+    return std::ranges::any_of(
+        states_, [](const StatePtr& state) { return state->IsFinal(); });
 }
 
 bool CStateSet::operator==(const CStateSet& other) const
 {
     return states_.size() == other.states_.size()
-           && std::ranges::all_of(states_, [&](const StatePtr& state) { return other.Has(*state); });
+           && std::ranges::all_of(
+               states_, [&](const StatePtr& state) { return other.Has(*state); });
 }
 
 MachinePtr CreateCharacterSetMachine(CPositionSets characters)

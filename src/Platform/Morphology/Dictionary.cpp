@@ -82,13 +82,12 @@ std::vector<Entry> ParseList(std::string_view list, const std::string& name)
     if (list.starts_with(ByteOrderMark))
         list.remove_prefix(ByteOrderMark.size());
     std::vector<Entry> entries;
-    for (const std::string_view line : Vsk::Split(list, "\r\n")) {
+    for (const std::string_view line : Vsk::Split(list, "\r\n"))
         if (!Vsk::Trim(line).empty())
             entries.push_back(ParseEntry(Vsk::Trim(line), name));
-    }
-    std::ranges::sort(entries, [](const Entry& x, const Entry& y) {
-        return std::tie(x.word, y.weight) < std::tie(y.word, x.weight);
-    });
+    std::ranges::sort(
+        entries,
+        [](const Entry& x, const Entry& y) { return std::tie(x.word, y.weight) < std::tie(y.word, x.weight); });
     const auto isSameWord = [](const Entry& x, const Entry& y) { return x.word == y.word; };
     entries.erase(std::unique(entries.begin(), entries.end(), isSameWord), entries.end());
     return entries;

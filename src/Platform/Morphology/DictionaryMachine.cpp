@@ -21,10 +21,9 @@ public:
     void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
     {
         std::vector<CWordCursor> reached;
-        if (position == Position::Normal) {
+        if (position == Position::Normal)
             for (const char16_t character : alternatives)
                 Read(character, reached);
-        }
         if (!reached.empty()) {
             std::ranges::sort(reached, {}, [](CWordCursor cursor) { return std::pair(cursor.node, cursor.form); });
             reached.erase(std::unique(reached.begin(), reached.end()), reached.end());
@@ -50,8 +49,8 @@ private:
 
     bool EndsWord() const
     {
-        return std::ranges::any_of(cursors_,
-                                   [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
+        return std::ranges::any_of(
+            cursors_, [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
     }
 
     void Read(char16_t character, std::vector<CWordCursor>& reached) const
@@ -62,18 +61,19 @@ private:
                 return cursor.node != CDictionary::Root || character == Unicode::NewLineSymbol;
             });
         } else if (character == Unicode::UnknownSymbol) {
-            for (const char16_t letter : dictionary_.GetAlphabet()) {
+            for (const char16_t letter : dictionary_.GetAlphabet())
                 if (LettersSets::Letters().Has(letter))
                     Read(letter, reached);
-            }
         } else {
             bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
             for (const CWordCursor cursor : cursors_) {
-                cursor.Advance(dictionary_, dictionary_.GetLanguage(), character, [&](CWordCursor next, char16_t) {
-                    reached.push_back(next);
-                    startsNextPart |=
-                        (character == Apostrophe || character == u'-') && dictionary_.GetWeight(next.node) > 0;
-                });
+                cursor.Advance(
+                    dictionary_, dictionary_.GetLanguage(), character,
+                    [&](CWordCursor next, char16_t) {
+                        reached.push_back(next);
+                        startsNextPart |=
+                            (character == Apostrophe || character == u'-') && dictionary_.GetWeight(next.node) > 0;
+                    });
             }
             if (startsNextPart)
                 reached.emplace_back();

@@ -66,11 +66,13 @@ std::shared_ptr<const CDictionary> OpenStandardDictionary(LanguageId language)
 
 std::shared_ptr<const CDictionary> OpenUserDictionary(const std::string& path)
 {
-    return Share(path, [&] {
-        const Vsk::CMappedFile file(path);
-        const std::string_view list(reinterpret_cast<const char*>(file.Bytes().data()), file.Bytes().size());
-        return std::make_shared<const CDictionary>(CompileDictionary(list, 0, path), path);
-    });
+    return Share(
+        path,
+        [&] {
+            const Vsk::CMappedFile file(path);
+            const std::string_view list(reinterpret_cast<const char*>(file.Bytes().data()), file.Bytes().size());
+            return std::make_shared<const CDictionary>(CompileDictionary(list, 0, path), path);
+        });
 }
 
 std::vector<Kestrel::CDictionaryDescription>

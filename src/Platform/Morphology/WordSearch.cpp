@@ -98,12 +98,11 @@ private:
             return;
         if (position == word_.size())
             return Finish(part, cursor.node);
-        for (const char16_t character : word_[position]) {
+        for (const char16_t character : word_[position])
             if (character == Unicode::UnknownSymbol)
                 ReadAnyLetter(position, part, cursor);
             else
                 Read(position, character, part, cursor);
-        }
         if (joinsWithoutMark_)
             JoinWithoutMark(position, part, cursor);
     }
@@ -112,10 +111,9 @@ private:
     {
         if (!request_.isSearch)
             return;
-        for (const char16_t character : part.words->GetAlphabet()) {
+        for (const char16_t character : part.words->GetAlphabet())
             if (LettersSets::Letters().Has(character))
                 Read(position, character, part, cursor);
-        }
     }
 
     void Read(size_t position, char16_t character, const Part& part, CWordCursor cursor)

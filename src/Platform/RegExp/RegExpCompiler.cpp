@@ -45,10 +45,9 @@ private:
 
     void Link(const PlaceSet& from, const PlaceSet& to)
     {
-        for (size_t place = 0; place < followers.size() && to.any(); ++place) {
+        for (size_t place = 0; place < followers.size() && to.any(); ++place)
             if (from[place])
                 followers[place] |= to;
-        }
     }
 
     void Append(Fragment& head, const Fragment& tail)
@@ -170,10 +169,9 @@ public:
     void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
     {
         const CRegExpMachine::Node& node = machine_.GetNode(node_);
-        for (const CRegExpMachine::Transition transition : node.transitions) {
+        for (const CRegExpMachine::Transition transition : node.transitions)
             if (machine_.Reads(transition, alternatives, position))
                 successors.AddState(Vsk::MakeObject<CRegExpState>(machine_, transition.target, continuation_));
-        }
         if (node.isFinal && continuation_)
             continuation_->Advance(alternatives, position, successors);
     }
@@ -205,10 +203,9 @@ CRegExpMachine::CRegExpMachine(const CPlaces& places, const CPositionSets* lette
     while (nodes_.size() < sets.size()) {
         const PlaceSet current = sets[nodes_.size()];
         PlaceSet reachable;
-        for (size_t place = 0; place < places.followers.size(); ++place) {
+        for (size_t place = 0; place < places.followers.size(); ++place)
             if (current[place])
                 reachable |= places.followers[place];
-        }
         Node& node = nodes_.emplace_back();
         node.isFinal = (current & places.finals).any();
         for (size_t symbolClass = 0; symbolClass < classes_.size(); ++symbolClass) {

@@ -78,15 +78,13 @@ public:
         std::string tail = '\\' + std::string(name);
         std::ranges::replace(tail, '/', '\\');
         std::vector<const CSetup*> found;
-        for (const CSetup* setting : All()) {
+        for (const CSetup* setting : All())
             if (('\\' + NameOf(*setting)).ends_with(tail))
                 found.push_back(setting);
-        }
         Check(!found.empty(), ERR_UNKNOWN_SETTING, name);
-        for (const CSetup* setting : found) {
+        for (const CSetup* setting : found)
             if (NameOf(*setting) != NameOf(*found.front()))
                 GenerateCheck(ERR_AMBIGUOUS_SETTING, NameOf(*found.front()) + " or " + NameOf(*setting));
-        }
         return found;
     }
 

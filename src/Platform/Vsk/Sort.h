@@ -14,10 +14,9 @@ template <class Range, class Rule>
 void SortByRule(Range&& items, Rule goesBefore)
 {
     const auto first = std::begin(items);
-    for (auto next = first; next != std::end(items); ++next) {
+    for (auto next = first; next != std::end(items); ++next)
         for (auto item = next; item != first && goesBefore(*item, *std::prev(item)); --item)
             std::iter_swap(item, std::prev(item));
-    }
 }
 
 // The items of a sorted array that have the key. Clang 14 cannot compile std::ranges::equal_range.

@@ -7,28 +7,30 @@ namespace Vsk {
 
 bool CUnicodeSet::HasOneOf(std::u16string_view units) const
 {
-    return std::ranges::any_of(units, [this](char16_t unit) { return Has(unit); });
+    return std::ranges::any_of(
+        units, [this](char16_t unit) { return Has(unit); });
 }
 
 bool CUnicodeSet::HasAllOf(std::u16string_view units) const
 {
-    return std::ranges::all_of(units, [this](char16_t unit) { return Has(unit); });
+    return std::ranges::all_of(
+        units, [this](char16_t unit) { return Has(unit); });
 }
 
 bool CUnicodeSet::Intersects(const CUnicodeSet& other) const
 {
-    for (size_t i = 0; i < std::min(words_.size(), other.words_.size()); ++i) {
+    for (size_t i = 0; i < std::min(words_.size(), other.words_.size()); ++i)
         if ((words_[i] & other.words_[i]) != 0)
             return true;
-    }
     return false;
 }
 
 bool CUnicodeSet::Contains(const CUnicodeSet& other) const
 {
     return other.words_.size() <= words_.size()
-           && std::equal(other.words_.begin(), other.words_.end(), words_.begin(),
-                         [](uint64_t theirs, uint64_t ours) { return (theirs & ~ours) == 0; });
+           && std::equal(
+               other.words_.begin(), other.words_.end(), words_.begin(),
+               [](uint64_t theirs, uint64_t ours) { return (theirs & ~ours) == 0; });
 }
 
 int CUnicodeSet::Count() const
@@ -100,10 +102,9 @@ CUnicodeSet& CUnicodeSet::operator-=(const CUnicodeSet& other)
 
 int CUnicodeSet::FirstFrom(int unit) const
 {
-    for (size_t index = unit / WordBits; index < words_.size(); unit = ++index * WordBits) {
+    for (size_t index = unit / WordBits; index < words_.size(); unit = ++index * WordBits)
         if (const uint64_t rest = words_[index] >> unit % WordBits; rest != 0)
             return unit + std::countr_zero(rest);
-    }
     return UnitCount;
 }
 

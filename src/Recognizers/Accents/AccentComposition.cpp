@@ -65,8 +65,8 @@ const CGridSet& CAccentsRecognizer::GetLetters(Side side) const
 
 bool CAccentsRecognizer::IsAccentable(const CCellSplit& body, Side side) const
 {
-    return std::ranges::any_of(body.result,
-                               [&](const CRecVariant& variant) { return IsPlainLetter(variant, GetLetters(side)); })
+    return std::ranges::any_of(
+               body.result, [&](const CRecVariant& variant) { return IsPlainLetter(variant, GetLetters(side)); })
            && body.result.front().quality > GetThreshold();
 }
 

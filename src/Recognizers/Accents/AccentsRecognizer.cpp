@@ -118,10 +118,9 @@ void CAccentsRecognizer::TrySplits()
     // resort.
     const int topCount = cuts_.top.GetCount();
     const int bottomCount = cuts_.bottom.GetCount();
-    for (int top = 0; top < cuts_.top.GetCount(); ++top) {
+    for (int top = 0; top < cuts_.top.GetCount(); ++top)
         for (int bottom = top == 0 ? 1 : 0; bottom < bottomCount; ++bottom)
             TrySplit(top, bottom, top == topCount && bottom == 0);
-    }
     if (cuts_.bottom.GetCount() > bottomCount)
         TrySplit(0, bottomCount, true);
 }

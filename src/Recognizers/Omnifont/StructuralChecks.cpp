@@ -154,11 +154,10 @@ bool CStructuralChecks::Judge(int index)
     Expert().ApplyPattern(variant, subject_);
     if (variant.verdict == StructuralVerdict::Rejected && UseRejectPenalty.Get()) {
         SetQuality(variant, variant.quality - RejectPenalty);
-        if (JudgeOnlyFirstVariant.Get()) {
+        if (JudgeOnlyFirstVariant.Get())
             for (int next = index + 1; next < result_.GetCount() && result_[next].quality >= result_[next - 1].quality;
                  ++next)
                 KeepBehind(result_[next], result_[next - 1]);
-        }
     }
     return variant.verdict == StructuralVerdict::Approved && UseApprovalBonus.Get();
 }

@@ -178,10 +178,9 @@ void AddAccentedFormsOfPairs(CSubstitutionList& list)
             continue;
         const CGridArray targets = accents.GetRelatives(entry.to);
         for (const GridId from : accents.GetRelatives(entry.from)) {
-            for (const GridId to : targets) {
+            for (const GridId to : targets)
                 if (AreAccentedOnSameSide(from, to))
                     list.Add(from, to);
-            }
         }
     }
 }
@@ -191,12 +190,11 @@ void AddAccentFamilies(CSubstitutionList& list)
 {
     const CGridAccentTable& accents = GetGridAccentTable();
     for (const GridId from : accents.Graphemes()) {
-        for (const GridId to : accents.GetRelatives(from)) {
+        for (const GridId to : accents.GetRelatives(from))
             if (AreAccentedOnSameSide(from, to))
                 list.Add(from, to);
             else if (GetAccent(from) == AccentKind::None || GetAccent(to) == AccentKind::None)
                 AddWithSticks(list, from, to);
-        }
     }
 }
 
@@ -219,10 +217,9 @@ CSubstitutionList ListPenaltySubstitutions()
     CSubstitutionList list;
     AddPairs(list, PenaltyPairs);
     const CGridAccentTable& accents = GetGridAccentTable();
-    for (const GridId grid : accents.Graphemes()) {
+    for (const GridId grid : accents.Graphemes())
         if (IsAccentBelow(GetAccent(grid)))
             AddWithSticks(list, accents.GetRoot(grid), grid, HiddenMarkPenalty, If::Underline);
-    }
     return list;
 }
 

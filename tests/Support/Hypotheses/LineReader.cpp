@@ -86,7 +86,8 @@ CTestLine::CTestLine(const CRenderedText& text, int number) : truth(text.lines.a
     line = CreateLine(params, text.image);
 }
 
-CLineReader::CLineReader(std::string_view languages) : params_(ParamsOf(languages)), analyzer_(params_.params.textLanguage)
+CLineReader::CLineReader(std::string_view languages)
+    : params_(ParamsOf(languages)), analyzer_(params_.params.textLanguage)
 {
     params_.alphabet = analyzer_.ActiveGraphemes();
     patterns_.CleanUp(analyzer_.Alphabets().allGraphemes);
@@ -98,7 +99,8 @@ std::vector<std::unique_ptr<CLineFragment>> CLineReader::Split(const Vsk::CPtr<C
     CFragmentOwner owner;
     std::vector<std::unique_ptr<CLineFragment>> fragments;
     for (int index = 0; index < std::ssize(line->Pieces()); ++index) {
-        CLineFragment& fragment = *fragments.emplace_back(CreateFragment(owner, { line, index }, flags | FragmentFlag::UseStructure));
+        CLineFragment& fragment =
+            *fragments.emplace_back(CreateFragment(owner, { line, index }, flags | FragmentFlag::UseStructure));
         fragment.Split();
         owner.position = fragment.Position();
     }
@@ -110,7 +112,8 @@ std::unique_ptr<CFragmentHypothesis> CLineReader::ReadFirstPiece(const Vsk::CPtr
     const CBlockLanguagesScope languages(*line);
     CFragmentImageInfo pieces[] = { { line, 0 } };
     const CLeftContext context;
-    return CFragmentRecognition(pieces, context, {}, { RecognizerFlag::FullReading, RecognizerFlag::TopLevel }).Recognize();
+    return CFragmentRecognition(pieces, context, {}, { RecognizerFlag::FullReading, RecognizerFlag::TopLevel })
+        .Recognize();
 }
 
 std::string CLineReader::Read(std::span<const CTestLine> lines)

@@ -10,8 +10,9 @@
 namespace Kestrel {
 
 // The faces that the patterns were not made from.
-inline constexpr const char* UnseenFaces[] = { "PTF55F.ttf", "GentiumBookPlus-Regular.ttf", "Caladea-Regular.ttf",
-                                               "Yrsa-Regular.ttf", "PTS55F.ttf", "Lato-Regular.ttf" };
+inline constexpr const char* UnseenFaces[] = { "PTF55F.ttf",          "GentiumBookPlus-Regular.ttf",
+                                               "Caladea-Regular.ttf", "Yrsa-Regular.ttf",
+                                               "PTS55F.ttf",          "Lato-Regular.ttf" };
 
 struct CTestLine {
     explicit CTestLine(std::u32string_view text, const std::string& face = UnseenFaces[0],

@@ -52,9 +52,12 @@ int KnownCells(const CRuleScope& scope, const CStretch& known, const CStretch& o
 {
     if (known.IsSingle() && other.IsSingle())
         return 0;
-    const int distinctive = SumOverCells(known.Letters(), [](const CLetter& letter) {
-        return letter.cell->Has(CellFlag::CacheReliable) && SolidShapeGrids().Has(letter.cell->Summary().cacheGrapheme);
-    });
+    const int distinctive = SumOverCells(
+        known.Letters(),
+        [](const CLetter& letter) {
+            return letter.cell->Has(CellFlag::CacheReliable)
+                   && SolidShapeGrids().Has(letter.cell->Summary().cacheGrapheme);
+        });
     const auto shouldBeKnown = [&](const CLetter& letter) {
         return !letter.cell->Has(CellFlag::CacheReliable) && !LetterLigatureGrids().Has(letter.grapheme)
                && CacheHasGrapheme(letter.grapheme, scope.lineFlags);
@@ -116,10 +119,9 @@ int ExplainedTops(const CRuleScope&, const CStretch& stretch, const CStretch& ot
     if (stretch.IsSingle() || (other.IsSingle() && SideBySideGrids().Has(other.First().grapheme)))
         return 0;
     std::optional<int> otherTop;
-    for (const CLetter& letter : other.Letters()) {
+    for (const CLetter& letter : other.Letters())
         if (const CRect& box = letter.cell->Box(); !box.IsEmpty())
             otherTop = std::min(box.top, otherTop.value_or(box.top));
-    }
     int sum = 0;
     for (const CLetter& letter : stretch.Letters()) {
         if (letter.cell->Box().IsEmpty() || letter.cell->Box().top >= otherTop)

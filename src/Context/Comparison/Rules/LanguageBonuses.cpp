@@ -48,10 +48,9 @@ int IosBonus(const CRuleScope&, const CComparisonRecord& record)
 SymbolCase CaseOf(const CLetter& letter)
 {
     if (IsOnLine(letter)) {
-        for (const SymbolCase letterCase : { SymbolCase::Lower, SymbolCase::Upper, SymbolCase::Title }) {
+        for (const SymbolCase letterCase : { SymbolCase::Lower, SymbolCase::Upper, SymbolCase::Title })
             if (letter.IsConfinedTo(LetterCaseSet(letterCase)))
                 return letterCase;
-        }
     }
     return SymbolCase::None;
 }

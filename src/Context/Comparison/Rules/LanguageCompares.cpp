@@ -21,9 +21,9 @@ bool IsFarFetched(const CContextVariant& word, const CContextVariant& other)
 {
     return word.IsDictionaryWord() && word.Has(ReadingFlag::IrregularWord) && !other.IsDictionaryWord()
            && word.ordinal != 0
-           && std::ranges::equal(word.letters, other.letters, [](const CLetter& x, const CLetter& y) {
-                  return x.cell == y.cell && x.variantIndex > y.variantIndex;
-              });
+           && std::ranges::equal(
+               word.letters, other.letters,
+               [](const CLetter& x, const CLetter& y) { return x.cell == y.cell && x.variantIndex > y.variantIndex; });
 }
 
 int CommonLength(const CContextVariant& a, const CContextVariant& b)

@@ -77,8 +77,8 @@ int NumberOverAbbreviation(const CRuleScope& scope, const Record& number, const 
         || !other.variant->model->Is(ModelClass::Abbreviations))
         return 0;
     const std::span<const CLetter> word = other.variant->Word();
-    const int digits =
-        std::ranges::count_if(word, [](const CLetter& letter) { return letter.IsConfinedTo(DigitCharacters()); });
+    const int digits = std::ranges::count_if(
+        word, [](const CLetter& letter) { return letter.IsConfinedTo(DigitCharacters()); });
     const int letters =
         std::ranges::count_if(word, [](const CLetter& letter) { return letter.IsConfinedTo(Letters()); });
     return digits > letters && std::ssize(word) - digits - letters <= 1 ? 4 * letters : 0;
@@ -93,10 +93,9 @@ bool IsNear(double aspect, double usual)
 int AgreementWithDigitWidth(const CContextVariant& variant)
 {
     CRunningMean digit;
-    for (const CLetter& letter : variant.letters) {
+    for (const CLetter& letter : variant.letters)
         if ("2 3 4 5 6 7 8 9"_grids.Has(letter.grapheme))
             digit.Add(letter.Aspect());
-    }
     const int agreeing = std::ranges::count_if(variant.letters, [&](const CLetter& letter) {
         if (letter.grapheme != "O"_grid || letter.IsConfinedTo(LettersSets::LowercaseLetters()))
             return false;
@@ -131,13 +130,12 @@ int OddOneOutPenalty(const CContextVariant& variant)
     int letters = 0;
     int zeros = 0;
     int digits = 0;
-    for (const CLetter& letter : variant.letters) {
+    for (const CLetter& letter : variant.letters)
         if (IsOnLine(letter) && letter.Offers(Letters()))
             ++(letter.grapheme == "O"_grid && letter.IsConfinedTo(LettersSets::UppercaseLetters()) ? capitalOs
                                                                                                    : letters);
         else if (IsOnLine(letter) && letter.Offers(DigitCharacters()))
             ++(letter.Offers(u'0') ? zeros : digits);
-    }
     if (zeros == 0)
         return capitalOs > 0 && letters == 0 && digits >= 2 ? std::max(digits / 4, 1) : 0;
     return capitalOs == 0 && digits == 0 && letters >= 2 ? std::max(letters / 4, 1) : 0;
@@ -202,9 +200,11 @@ int OLetterDigitCompare(const CRuleScope& scope, const Record& first, const Reco
 
 bool IsMostlyLetters(const CContextVariant& variant)
 {
-    return !variant.HasAmbiguousLetter() && 2 * std::ranges::count_if(variant.Word(), [](const CLetter& letter) {
-                                                return letter.Offers(DigitCharacters());
-                                            }) <= variant.WordLength();
+    return !variant.HasAmbiguousLetter()
+           && 2
+                      * std::ranges::count_if(
+                          variant.Word(), [](const CLetter& letter) { return letter.Offers(DigitCharacters()); })
+                  <= variant.WordLength();
 }
 
 } // namespace

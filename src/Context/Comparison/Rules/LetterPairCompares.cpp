@@ -57,8 +57,9 @@ int RiseAboveNeighbour(const CSplit& split)
         return 0;
 
     const auto isAlwaysSmall = [&](CGeometryDescription CGeometryRecord::*edge) {
-        return std::ranges::all_of(split.scope.analyzer.TranslationTable().GetTranslations(neighbour.Chosen().grid),
-                                   [&](const CTranslation& t) { return t.geometry->*edge == Geometry::SmallTop; });
+        return std::ranges::all_of(
+            split.scope.analyzer.TranslationTable().GetTranslations(neighbour.Chosen().grid),
+            [&](const CTranslation& t) { return t.geometry->*edge == Geometry::SmallTop; });
     };
     const auto weigh = [&](int rise) { return rise > 1 ? Weight * rise / box.Height() : 0; };
     const int rise = before.box.top - box.top;
@@ -245,10 +246,9 @@ int QuoteCompare(const CSplit& split)
     if (!split.Is("<<"_grids, "( <"_grids, "( <"_grids) && !split.Is(">>"_grids, ") >"_grids, ") >"_grids))
         return 0;
     int height = split.scope.fragment.LetterHeight();
-    for (const CStretch* stretch : { &split.single, &split.pair }) {
+    for (const CStretch* stretch : { &split.single, &split.pair })
         if (const auto& context = stretch->record.context; context && context->letterHeight > 0)
             height = std::min(height, context->letterHeight);
-    }
     return -5 * (std::max(split.whole.cell->Box().Width(), split.whole.cell->Box().Height()) <= height);
 }
 

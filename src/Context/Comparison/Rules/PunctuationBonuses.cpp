@@ -70,10 +70,9 @@ int MismatchedPunctBonus(const CRuleScope&, const CComparisonRecord& record)
     const auto kindOfFirst = [](auto letter, auto end,
                                 std::span<const std::u16string_view> kinds) -> std::optional<size_t> {
         for (; letter != end; ++letter) {
-            for (size_t kind = 0; kind < kinds.size(); ++kind) {
+            for (size_t kind = 0; kind < kinds.size(); ++kind)
                 if (letter->alternatives.find_first_of(kinds[kind]) != std::u16string::npos)
                     return kind;
-            }
         }
         return std::nullopt;
     };
@@ -113,12 +112,11 @@ int BrokenRepeatSequenceBonus(const CRuleScope&, const CComparisonRecord& record
     for (const auto& [repeated, intruder] : Intruders) {
         int repeats = 0;
         int intrusions = 0;
-        for (const CLetter& letter : variant.letters) {
+        for (const CLetter& letter : variant.letters)
             if (letter.Offers(repeated))
                 ++repeats;
             else
                 intrusions += intruder == AnyOther || letter.Offers(intruder);
-        }
         if (3 * repeats > 2 * variant.LetterCount())
             return -6 * intrusions;
     }

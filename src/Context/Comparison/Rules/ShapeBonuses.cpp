@@ -45,10 +45,14 @@ int HelveticOneBonus(const CRuleScope& scope, const CComparisonRecord& record)
 
 int BadCacheCaseBonus(const CRuleScope&, const CComparisonRecord& record)
 {
-    return -3 * std::ranges::count_if(record.variant->letters, [](const CLetter& letter) {
-        return letter.CachedCase() != Unicode::SymbolCase::None && !StickLikeGrids().Has(letter.Chosen().grid)
-               && !letter.Offers(LetterCaseSet(letter.CachedCase()));
-    });
+    return -3
+           * std::ranges::count_if(
+               record.variant->letters,
+               [](const CLetter& letter) {
+                   return letter.CachedCase() != Unicode::SymbolCase::None
+                          && !StickLikeGrids().Has(letter.Chosen().grid)
+                          && !letter.Offers(LetterCaseSet(letter.CachedCase()));
+               });
 }
 
 // The same pattern stood for another character before, and the cache is less sure of it than the other classifiers.

@@ -69,10 +69,9 @@ int PunctIndexCompare(const CRuleScope&, const Record& first, const Record& seco
     if (a.LetterCount() != b.LetterCount() || !a.model->IsAny(WordLike) || !b.model->IsAny(WordLike))
         return 0;
     int sum = 0;
-    for (int i = 0; i < a.LetterCount(); i = std::max(a.NextGroup(i), b.NextGroup(i))) {
+    for (int i = 0; i < a.LetterCount(); i = std::max(a.NextGroup(i), b.NextGroup(i)))
         if (IsOnLine(a.letters[i]) != IsOnLine(b.letters[i]))
             sum += IsOnLine(b.letters[i]) ? ScriptOverMark(a, b, i) : -ScriptOverMark(b, a, i);
-    }
     return sum;
 }
 

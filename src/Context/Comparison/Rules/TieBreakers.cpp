@@ -149,8 +149,8 @@ int KeptDiacritics(const CRuleScope& scope, const CContextVariant& variant)
 // Minus the cells that pass over a small piece of ink.
 int KeptSpecks(const CRuleScope&, const CContextVariant& variant)
 {
-    return -std::ranges::count_if(variant.letters,
-                                  [](const CLetter& letter) { return letter.cell->state.isTransferred; });
+    return -std::ranges::count_if(
+        variant.letters, [](const CLetter& letter) { return letter.cell->state.isTransferred; });
 }
 
 } // namespace

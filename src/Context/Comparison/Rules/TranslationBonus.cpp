@@ -127,10 +127,9 @@ private:
         if (letter.grapheme == "I"_grid && c == u'1' && letter.cell->GetTextType().Has(TextType::Typewriter))
             return 0;
         int least = DamageCost;
-        for (const CTranslation& translation : table_.GetTranslations(letter.grapheme)) {
+        for (const CTranslation& translation : table_.GetTranslations(letter.grapheme))
             if (translation.Holds(c) && translation.ServesCase(variant_.IsSmallCaps()))
                 least = std::min(least, CostOfLookAlike(letter, translation.flags));
-        }
         return least;
     }
 

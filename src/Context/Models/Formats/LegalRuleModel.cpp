@@ -37,11 +37,10 @@ bool ReadRule(CContextVariant& variant)
     if (tail.size() % SubdivisionLength != 0 || count == 0 || count > MaxSubdivisionCount || (count == 1 && open == 0))
         return false;
     // Letters and digits take turns.
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < count; ++i)
         if (!ReadSubdivision(tail.subspan(i * SubdivisionLength),
                              i % 2 == 0 ? SubdivisionLetters() : DigitCharacters()))
             return false;
-    }
     return ReadRuleNumber(variant.Letters(variant.wordStart, open));
 }
 
@@ -60,10 +59,9 @@ bool CLegalRuleModel::InitializeAlphabets()
 
 bool CLegalRuleModel::AcceptsFragment(const CContextVariant& variant) const
 {
-    for (int close = SubdivisionLength; close < variant.LetterCount(); ++close) {
+    for (int close = SubdivisionLength; close < variant.LetterCount(); ++close)
         if (variant.letters[close].Offers(u')') && variant.letters[close - 2].Offers(u'('))
             return CModel::AcceptsFragment(variant);
-    }
     return false;
 }
 

@@ -68,10 +68,9 @@ void SplitByCountry(CVariantList& readings, CField field)
 {
     static const auto codes = Vsk::Split(CountryCodes);
     ReplaceEach(readings, [=](const CContextVariant& reading, CVariantList& result) {
-        for (const std::u16string_view code : codes) {
+        for (const std::u16string_view code : codes)
             if (result.size() < MaxReadings && CanStartWith(reading.Letters(field.start, field.end), code))
                 Write(result.emplace_back(reading), field.start, code);
-        }
     });
 }
 
@@ -100,10 +99,9 @@ void SplitByCheckDigit(const CContextVariant& reading, CField field, CVariantLis
 bool ReadCompositeCheckDigit(CContextVariant& reading)
 {
     std::u16string text;
-    for (const CField field : CheckedFields) {
+    for (const CField field : CheckedFields)
         for (const CLetter& letter : reading.Letters(field.start, field.end + 1))
             text += letter.alternatives.front();
-    }
     const char16_t digit = GetCheckDigit(text);
     if (!reading.letters.back().Offers(digit))
         return false;
@@ -128,9 +126,9 @@ CVariantList ReadLowerLine(CContextVariant variant)
     CVariantList readings{ std::move(variant) };
     SplitByCountry(readings, Nationality);
     for (const CField field : CheckedFields) {
-        ReplaceEach(readings, [=](const CContextVariant& reading, CVariantList& result) {
-            SplitByCheckDigit(reading, field, result);
-        });
+        ReplaceEach(
+            readings,
+            [=](const CContextVariant& reading, CVariantList& result) { SplitByCheckDigit(reading, field, result); });
     }
     KeepIf(readings, ReadCompositeCheckDigit);
     return readings;

@@ -106,10 +106,9 @@ void CRegExpModel::MarkSuspiciousVariants(CVariantList& variants) const
 {
     const Machines::CStateSet start(pattern_->CreateInitialState(nullptr));
     CPatternFilter filter;
-    for (const CContextVariant& variant : variants) {
+    for (const CContextVariant& variant : variants)
         if (variant.unknownCount <= 1)
             filter.Add(variant, start, variant.wordStart);
-    }
     variants = filter.TakeAccepted();
     CModel::MarkSuspiciousVariants(variants);
 }

@@ -95,10 +95,9 @@ CWordVariantGenerator::Phases CWordVariantGenerator::GetPhases(const CImageRecog
 {
     const CRecVariant& variant = cell.result[variantIndex];
     Phases phases = 0;
-    for (const WordPhase phase : AllWordPhases) {
+    for (const WordPhase phase : AllWordPhases)
         if (language_.alphabets(phase, variant.GetScriptPosition()).Has(variant.grid))
             phases |= BitOf(phase);
-    }
     // A wildcard is for the dictionary to fill in, and that knows nothing of punctuation.
     const bool isWildcard = variant.grid == UnknownGrid && (variantIndex > 0 || variant.quality < 0);
     return isWildcard ? phases & Body : phases;

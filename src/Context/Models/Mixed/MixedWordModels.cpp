@@ -106,10 +106,9 @@ void CDualLangWordModel::AddSplitReadings(const CContextVariant& variant, CSplit
         return;
     }
     const std::span<const CLetter> tail = variant.Letters(split.separator + 1, variant.wordEnd);
-    for (const std::u16string& ending : endings_[split.after]) {
+    for (const std::u16string& ending : endings_[split.after])
         if (ending.size() == tail.size() && CanStartWith(tail, ending))
             Write(result.emplace_back(*reading), split.separator, u'\'' + ending);
-    }
 }
 
 void CDualLangWordModel::MarkSuspiciousVariants(CVariantList& variants) const
@@ -130,9 +129,12 @@ bool CLangDigitWordModel::InitializeAlphabets()
 
 bool CLangDigitWordModel::AcceptsFragment(const CContextVariant& variant) const
 {
-    return CModel::AcceptsFragment(variant) && std::ranges::any_of(variant.letters, [](const CLetter& letter) {
-               return letter.Offers(LettersSets::Letters()) && !letter.Offers(DigitCharacters());
-           });
+    return CModel::AcceptsFragment(variant)
+           && std::ranges::any_of(
+               variant.letters,
+               [](const CLetter& letter) {
+                   return letter.Offers(LettersSets::Letters()) && !letter.Offers(DigitCharacters());
+               });
 }
 
 void CLangDigitWordModel::AddSplitReadings(const CContextVariant& variant, CSplit split, CVariantList& result) const

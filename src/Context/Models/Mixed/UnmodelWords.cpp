@@ -35,10 +35,12 @@ bool HasDoubtfulScriptRun(const CContextVariant& variant)
 
 bool CanBeWordOf(const CContextVariant& variant, const CBaseLanguage& language)
 {
-    return std::ranges::all_of(variant.Word(), [&](const CLetter& letter) {
-        return (letter.Offers(language.letters) && letter.grapheme != "1"_grid)
-               || letter.Offers("/ - + & CARRY NewLine"_symbols);
-    });
+    return std::ranges::all_of(
+        variant.Word(),
+        [&](const CLetter& letter) {
+            return (letter.Offers(language.letters) && letter.grapheme != "1"_grid)
+                   || letter.Offers("/ - + & CARRY NewLine"_symbols);
+        });
 }
 
 } // namespace
@@ -78,18 +80,19 @@ void CUnmodelWord::FinishVariants(CVariantList& variants) const
         std::ranges::find_if(variants, [this](const CContextVariant& variant) { return IsPlainWord(variant); });
     if (plain != variants.end())
         variants.erase(plain);
-    for (CContextVariant& variant : variants) {
+    for (CContextVariant& variant : variants)
         if (HasDoubtfulScriptRun(variant))
             variant.flags.Set(ReadingFlag::Suspicious);
-    }
 }
 
 bool CUnmodelWord::IsPlainWord(const CContextVariant& variant) const
 {
     return AllStandAt(variant.letters, ScriptPosition::Normal)
-           && std::ranges::all_of(variant.Word(), [this](const CLetter& letter) {
-                  return letter.IsConfinedTo(SingleLanguage()->letters) && letter.IsConfinedTo(LettersSets::Letters());
-              });
+           && std::ranges::all_of(
+               variant.Word(),
+               [this](const CLetter& letter) {
+                   return letter.IsConfinedTo(SingleLanguage()->letters) && letter.IsConfinedTo(LettersSets::Letters());
+               });
 }
 
 bool CMixedUnmodelWord::InitializeAlphabets()

@@ -176,10 +176,9 @@ void Append(std::vector<CNumberSuffix>& suffixes, const CSuffixRow& row)
 std::vector<CNumberSuffix> GetNumberSuffixes(LanguageId language)
 {
     std::vector<CNumberSuffix> suffixes;
-    for (const CSuffixRow& row : SuffixRows) {
+    for (const CSuffixRow& row : SuffixRows)
         if (CLanguageIdSet(row.languages).Has(language))
             Append(suffixes, row);
-    }
     return suffixes;
 }
 

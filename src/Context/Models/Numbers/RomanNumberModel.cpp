@@ -25,11 +25,10 @@ const Vsk::CUnicodeSet& RomanDigits()
 
 CNumeral Match(std::span<const CLetter> letters, std::span<const CNumeral> numerals)
 {
-    for (const CNumeral& numeral : numerals) {
+    for (const CNumeral& numeral : numerals)
         if (CanStartWith(letters, numeral.text)
             && AllStandAt(letters.first(numeral.text.size()), ScriptPosition::Normal))
             return numeral;
-    }
     return {};
 }
 

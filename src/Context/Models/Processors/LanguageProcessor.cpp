@@ -21,8 +21,8 @@ bool CLanguageProcessor::IsRightToLeft() const
 
 bool CLanguageProcessor::NeedsDictionary() const
 {
-    return std::ranges::any_of(models_,
-                               [](const auto& model) { return model->DictionaryRequestProcessor() != nullptr; });
+    return std::ranges::any_of(
+        models_, [](const auto& model) { return model->DictionaryRequestProcessor() != nullptr; });
 }
 
 void CLanguageProcessor::AddModel(std::unique_ptr<CModel> model)
@@ -66,10 +66,9 @@ void CLanguageProcessor::BuildGraphemeSets()
 {
     BuildTranslationTable();
     twins_ = std::make_unique<CTwinGraphemesTable>(*translations_);
-    for (const WordPhase phase : AllWordPhases) {
+    for (const WordPhase phase : AllWordPhases)
         for (const ScriptPosition position : AllScriptPositions)
             graphemeAlphabets_(phase, position) = translations_->CollectGridsForCharacters(alphabets_(phase, position));
-    }
 }
 
 template <class TPredicate>
@@ -93,8 +92,8 @@ int CLanguageProcessor::ActivateAllModels()
 int CLanguageProcessor::RestrictToLanguages(const CLanguageIdSet& languages)
 {
     return ActivateModels([&](const CModel& model) {
-        return std::ranges::all_of(model.Languages(),
-                                   [&](const CBaseLanguage* language) { return languages.Has(language->id); });
+        return std::ranges::all_of(
+            model.Languages(), [&](const CBaseLanguage* language) { return languages.Has(language->id); });
     });
 }
 

@@ -201,10 +201,9 @@ std::unique_ptr<CLanguageProcessor> CreateMixedWordsProcessor(CContextAnalyzer& 
         AddModels<CLangDigitWordModel, CAbbreviationsModel, CNumberPlusSuffixModel, CPrefixPlusNumberModel,
                   CPhoneNumberModel, CInnerDigitsModel, CLegalRuleModel, CRomanNumberModel>(*processor, analyzer,
                                                                                             *language);
-        for (auto other = std::next(language); other != languages.end(); ++other) {
+        for (auto other = std::next(language); other != languages.end(); ++other)
             if (takesPart(*other) && other->writingSystem != language->writingSystem)
                 AddModels<CDualLangWordModel, CMixedWithDigitsModel>(*processor, analyzer, *language, *other);
-        }
     }
     return processor;
 }

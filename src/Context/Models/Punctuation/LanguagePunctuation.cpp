@@ -133,9 +133,11 @@ constexpr CLanguagePunctuation TrailingByLanguage[] = {
 bool HasOnlyRegularExpressions(const CBaseLanguage& language)
 {
     return !language.isNatural && language.dictionaryWordsOnly
-           && std::ranges::all_of(language.dictionaries, [](const CDictionaryDescription& dictionary) {
-                  return dictionary.type == DictionaryType::RegularExpression;
-              });
+           && std::ranges::all_of(
+               language.dictionaries,
+               [](const CDictionaryDescription& dictionary) {
+                   return dictionary.type == DictionaryType::RegularExpression;
+               });
 }
 
 void AddPunctuation(CPunctSet& set, const CBaseLanguage& language, std::span<const CLanguagePunctuation> table,

@@ -13,9 +13,9 @@ constexpr char16_t Bullet = u'•';
 // Italic parentheses are easily taken for slashes.
 bool CanSpellWithSlashes(std::span<const CLetter> letters, std::u16string_view pattern)
 {
-    return std::ranges::equal(pattern, letters, [](char16_t c, const CLetter& letter) {
-        return letter.Offers(c == u'(' || c == u')' ? u'/' : c);
-    });
+    return std::ranges::equal(
+        pattern, letters,
+        [](char16_t c, const CLetter& letter) { return letter.Offers(c == u'(' || c == u')' ? u'/' : c); });
 }
 
 } // namespace
@@ -26,10 +26,9 @@ void CPunctSet::Add(std::u16string_view pattern)
     if (byLength_.size() <= pattern.size())
         byLength_.resize(pattern.size() + 1);
     std::u16string& patterns = byLength_[pattern.size()];
-    for (size_t start = 0; start < patterns.size(); start += pattern.size()) {
+    for (size_t start = 0; start < patterns.size(); start += pattern.size())
         if (std::u16string_view(patterns).substr(start, pattern.size()) == pattern)
             return;
-    }
     patterns += pattern;
 }
 
@@ -50,10 +49,9 @@ void CPunctSet::AddPatterns(std::u16string_view patterns)
 
 void CPunctSet::AddAll(const CPunctSet& other)
 {
-    for (size_t length = 1; length < other.byLength_.size(); ++length) {
+    for (size_t length = 1; length < other.byLength_.size(); ++length)
         for (std::u16string_view rest = other.byLength_[length]; !rest.empty(); rest.remove_suffix(length))
             Add(rest.substr(rest.size() - length));
-    }
 }
 
 Vsk::CUnicodeSet CPunctSet::GetCharacters() const
@@ -81,10 +79,9 @@ std::optional<std::u16string_view> CPunctSet::FindPattern(const CContextVariant&
 
 std::optional<std::u16string_view> CPunctSet::FindLongestPattern(const CContextVariant& variant, int from, int to) const
 {
-    for (int length = std::min(to - from, static_cast<int>(byLength_.size()) - 1); length > 0; --length) {
+    for (int length = std::min(to - from, static_cast<int>(byLength_.size()) - 1); length > 0; --length)
         if (const auto pattern = FindPattern(variant, from, from + length))
             return pattern;
-    }
     return std::nullopt;
 }
 

@@ -73,19 +73,22 @@ int CPunctStringModel::GetConfidence(int letterCount, bool /*withoutDictionary*/
 
 void CPunctStringModel::FinishVariants(CVariantList& variants) const
 {
-    KeepIf(variants, [this](CContextVariant& variant) {
-        if (variant.letters.back().Offers(Unicode::NewLineSymbol))
-            variant.wordEnd = variant.LetterCount() - 1;
-        if (variant.WordLength() == 0)
-            return false;
-        if (ReadKnownString(variant) || IsAssignedByRule(variant) || ReadLeader(variant) || ReadNumberSign(variant)) {
-            variant.lengthWeightPercent = GetConfidence(variant.WordLength(), false);
-            variant.flags.Set(ReadingFlag::DictionaryWord);
-            return true;
-        }
-        // These two are in the alphabet only for the sake of the number signs.
-        return !AnyOffers(variant.Word(), "N dg"_symbols);
-    });
+    KeepIf(
+        variants,
+        [this](CContextVariant& variant) {
+            if (variant.letters.back().Offers(Unicode::NewLineSymbol))
+                variant.wordEnd = variant.LetterCount() - 1;
+            if (variant.WordLength() == 0)
+                return false;
+            if (ReadKnownString(variant) || IsAssignedByRule(variant) || ReadLeader(variant)
+                || ReadNumberSign(variant)) {
+                variant.lengthWeightPercent = GetConfidence(variant.WordLength(), false);
+                variant.flags.Set(ReadingFlag::DictionaryWord);
+                return true;
+            }
+            // These two are in the alphabet only for the sake of the number signs.
+            return !AnyOffers(variant.Word(), "N dg"_symbols);
+        });
 }
 
 bool CPunctStringModel::ReadKnownString(CContextVariant& variant) const

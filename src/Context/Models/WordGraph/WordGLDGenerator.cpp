@@ -245,10 +245,9 @@ std::vector<CSegmentedWord> SegmentIntoWords(std::span<CImageSplitter* const> cu
 {
     std::vector<const CWordGLDModel*> guides;
     for (const CLanguageProcessor* processor : analyzer.ActiveProcessors()) {
-        for (const CModel* model : processor->ActiveModels()) {
+        for (const CModel* model : processor->ActiveModels())
             for (const auto& guide : model->GetWordGLDModels())
                 guides.push_back(guide.get());
-        }
     }
     return SegmentIntoWords(cuts, analyzer.TranslationTable(), guides);
 }

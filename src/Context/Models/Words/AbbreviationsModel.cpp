@@ -14,10 +14,9 @@ bool IsDotted(const CContextVariant& variant)
     const int length = variant.WordLength();
     if (length < 3 || length % 2 == 0 || variant.wordEnd == variant.LetterCount())
         return false;
-    for (int i = 0; i <= length; ++i) {
+    for (int i = 0; i <= length; ++i)
         if (variant.letters[variant.wordStart + i].Offers(u'.') != (i % 2 == 1))
             return false;
-    }
     return true;
 }
 
@@ -44,10 +43,9 @@ void CAbbreviationsModel::FinishVariants(CVariantList& variants) const
         if (!IsDotted(variant))
             continue;
         ++variant.wordEnd;
-        for (CLetter& letter : variant.Word()) {
+        for (CLetter& letter : variant.Word())
             if (!letter.IsConfinedTo(DigitCharacters()) && !letter.cell->Has(CellFlag::HelveticaOne))
                 letter.Remove(DigitCharacters());
-        }
     }
 }
 

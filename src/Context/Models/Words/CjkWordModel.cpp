@@ -13,10 +13,9 @@ Vsk::CUnicodeSet GetCharacters(const CGridSet& graphemes)
 {
     Vsk::CUnicodeSet characters;
     for (const GridId grapheme : graphemes) {
-        for (const CTranslation& translation : GetGlobalTranslationTable().GetTranslations(grapheme)) {
+        for (const CTranslation& translation : GetGlobalTranslationTable().GetTranslations(grapheme))
             if (translation.IsProper())
                 characters.Add(translation.text);
-        }
     }
     return characters;
 }
@@ -40,11 +39,10 @@ bool CCjkWordModel::InitializeAlphabets()
 
 bool CCjkWordModel::AcceptsFragment(const CContextVariant& variant) const
 {
-    for (int i = 1; i < variant.LetterCount(); ++i) {
+    for (int i = 1; i < variant.LetterCount(); ++i)
         if (variant.StartsGroup(i)
             && AreHalvesOfDoubleMark(variant.letters[i - 1].grapheme, variant.letters[i].grapheme))
             return false;
-    }
     return CModel::AcceptsFragment(variant);
 }
 

@@ -73,10 +73,9 @@ bool IsLowercaseContext(std::span<const CLetter> word, size_t index)
 
 void ResolveInnerLetters(std::span<CLetter> word)
 {
-    for (size_t i = 1; i < word.size(); ++i) {
+    for (size_t i = 1; i < word.size(); ++i)
         if (MayBeSmallLOrCapitalI(word[i]) && IsLowercaseContext(word, i))
             Drop(word[i], u'I');
-    }
 }
 
 bool HasMisplacedSigns(std::span<const CLetter> word)
