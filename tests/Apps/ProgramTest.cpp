@@ -147,6 +147,14 @@ TEST_F(Program, TheWrongKindOfPrintShowsInTheConfidence)
         EXPECT_LT(meanConfidence(type), 45) << type;
 }
 
+TEST_F(Program, ARowOfOrnamentsIsNoTextButAFormulaIs)
+{
+    Print("page.pbm", U"the end of the first chapter\n#+#=#+#=#+#=#+#=#+#=#+#\nso (a+b)/(c+d) = (e+f)/(g+h)");
+    const Outcome outcome = Shell("kestrel page.pbm");
+    EXPECT_THAT(outcome.output, testing::StartsWith("the end of the first chapter\n"));
+    EXPECT_THAT(outcome.output, testing::AllOf(testing::Not(HasSubstr("#")), HasSubstr("(c+d)")));
+}
+
 TEST_F(Program, ABlankPageIsEmptyText)
 {
     DumpImage(CRLEImage::Blank(1200, 1600), folder / "blank.pbm");

@@ -1,5 +1,7 @@
 #include "Layout/PageLayout.h"
 
+#include <cctype>
+
 namespace Kestrel {
 
 namespace {
@@ -21,6 +23,26 @@ int ChooseResolution(std::optional<int> stated, const CScan& scan)
     const double letterSize = *scan.letterSize / scan.transform.scale;
     const bool isPlausible = stated && letterSize >= MinLetterSize * *stated && letterSize <= MaxLetterSize * *stated;
     return isPlausible ? *stated : std::min(int(letterSize / UsualLetterSize), 8 * UsualResolution);
+}
+
+// Weaves, gratings and ornaments line up as letters do, but read as a jumble of marks. A run of one mark, such as a
+// leader, counts once.
+bool ReadsAsPattern(const CRecognizerTextLine& line)
+{
+    constexpr int MinMarks = 10;
+    constexpr int MaxMarksPerLetter = 3;
+    int letters = 0;
+    int marks = 0;
+    char16_t previous = 0;
+    for (const char16_t character : line.Text()) {
+        if (character == u' ')
+            continue;
+        const bool isLetter = character < 0x80 ? std::isalnum(character) : character >= u'À' && character < u'\u2000';
+        letters += isLetter;
+        marks += !isLetter && character != previous;
+        previous = character;
+    }
+    return marks >= MinMarks && marks > MaxMarksPerLetter * letters;
 }
 
 // Most of it is letters and digits that were read well. A page number has no word to vouch for it, so less will do.
@@ -66,7 +88,7 @@ void CPageLayout::DropNoise()
     for (size_t block = 0; block < blocks_.size(); ++block) {
         std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
         for (size_t line = 0; line < lines.size(); ++line)
-            if (straightBlocks_[block].IsDoubtful(line) && !ReadsAsText(lines[line]))
+            if (ReadsAsPattern(lines[line]) || (straightBlocks_[block].IsDoubtful(line) && !ReadsAsText(lines[line])))
                 lines[line].words.clear();
     }
 }

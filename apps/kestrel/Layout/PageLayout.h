@@ -18,7 +18,7 @@ public:
     int Resolution() const { return resolution_; }
     CRect ToInput(size_t block, const CRect& rect) const;
 
-    // After recognition: empties the lines that neither look nor read like text.
+    // After recognition: empties the lines that neither look nor read like text, and those of a patterned picture.
     void DropNoise();
 
 private:
