@@ -139,6 +139,22 @@ TEST_F(Layout, FindsNoTextInAHalftone)
     ExpectLines(page, lines);
 }
 
+TEST_F(Layout, FindsNoTextInAGrating)
+{
+    const std::vector<CRenderedLine> lines = Print(Paragraph, { 100, 200 });
+    // Diamonds, spaced and sized like letters in lines.
+    constexpr int Radius = 11;
+    for (int y = 200; y < 1000; y += 50) {
+        for (int x = 1000; x < 1800; x += 28) {
+            for (int row = -Radius; row <= Radius; ++row) {
+                const int reach = Radius + 2 - std::abs(row);
+                Fill({ x - reach, y + row, x + reach, y + row + 1 });
+            }
+        }
+    }
+    ExpectLines(page, lines);
+}
+
 TEST_F(Layout, TakesATintOutFromAmongTheLetters)
 {
     Print(Paragraph, { 200, 200 }, { .pointSize = 12, .lineSpacing = 3 });

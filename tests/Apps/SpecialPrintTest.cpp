@@ -27,12 +27,18 @@ constexpr std::u32string_view Form = U"PAY TO ACCOUNT 4071 5528 9036 BY 15 MARCH
 constexpr std::u32string_view Cheque = U"⑆021000089⑆ 4473⑉9156⑈ 0734 ⑇0000125860⑇\n"
                                        "⑆653798214⑆ 8802⑉3765⑈ 1992 ⑇0004931775⑇\n";
 constexpr std::u32string_view Digits = U"0123456789 5508 71942 36820\n9081726354 4417 20653 89971\n";
+constexpr std::u32string_view FrenchCheque = U"C0731942 C075018306952E 004471583620A\n"
+                                             "C5582609 C013794260481D 209963817455B\n";
+constexpr std::u32string_view OldGerman = U"Die Straße führte über ſteile Höhen, und erſt\n"
+                                          "ſpät ſahen wir das Waſſer des großen Sees.\n"
+                                          "Müde ſetzten ſich die Männer auf ihre Säcke.\n";
+// The only Fraktur that the patterns were not made from has no umlauts and no long s.
 constexpr std::u32string_view German = U"Es war einmal ein armer Mann, der wohnte mit\n"
                                        "drei Kindern am Rande eines tiefen Waldes.\n"
                                        "Jeden Morgen ging er zur Arbeit auf die Felder,\n"
                                        "und am Abend brachte er Brot und Milch heim.\n"
-                                       "Da kam im Winter eine alte Frau vor die Tür\n"
-                                       "und bat um ein Nachtlager für ihre müden Glieder.\n";
+                                       "Da kam im Winter eine alte Frau vor das Haus\n"
+                                       "und bat um Obdach, Suppe und zwei Decken.\n";
 
 CPix ToPix(const CRLEImage& image)
 {
@@ -83,12 +89,15 @@ const CPrint Prints[] = {
     { "OcrA", TextStyle::OcrA, "OCRA.ttf", Form, 0.5, { .pointSize = 10 } },
     { "OcrB", TextStyle::OcrB, "OCRB.otf", Form, 0.5, { .pointSize = 10 } },
     { "E13b", TextStyle::E13B, "E13B.glyphs", Cheque, 0.5 },
-    { "Cmc7", TextStyle::Cmc7, "CMC7.glyphs", Digits, 0.5 },
+    { "Cmc7", TextStyle::Cmc7, "CMC7.glyphs", FrenchCheque, 0.5 },
     { "Index", TextStyle::Index, "Index.glyphs", Digits, 0.5, { .pointSize = 20 } },
     { "DotsThatTouch", TextStyle::Matrix, "PTM55F.ttf", Letter, 3, { .dotSize = 1.1F } },
-    { "DotsApart", TextStyle::Matrix, "Px_IBM_CGAthin.ttf", Letter, 3, { .pointSize = 8, .dotSize = 0.8F } },
+    { "DotsApart", TextStyle::Matrix, "PTM55F.ttf", Letter, 3, { .pointSize = 14, .dotSize = 0.85F } },
+    { "NinePinsThatTouch", TextStyle::Matrix, "Px_Kaypro2K.ttf", Letter, 3, { .pointSize = 8, .dotSize = 1.2F } },
+    { "NinePinsApart", TextStyle::Matrix, "Px_Kaypro2K.ttf", Letter, 3, { .pointSize = 8, .dotSize = 0.8F } },
     { "Fax", TextStyle::Normal, "PTF55F.ttf", Letter, 3, { .resolution = 200 }, 2 },
-    { "Gothic", TextStyle::Gothic, "Blankenburg_UNZ1A.ttf", German, 5, {}, 1, "German" },
+    { "Gothic", TextStyle::Gothic, "FreeSerif.otf:fraktur", German, 5, {}, 1, "German" },
+    { "GothicWithLongS", TextStyle::Gothic, "Blankenburg_UNZ1A.ttf", OldGerman, 5, {}, 1, "German" },
 };
 
 class SpecialPrint : public testing::TestWithParam<CPrint> {};
@@ -98,6 +107,8 @@ TEST_P(SpecialPrint, Reads)
     const CPrint& print = GetParam();
     CRecognizerParams params = ParamsFor(print.language);
     SetPrintKind(params, print.style);
+    std::u32string truth(print.text);
+    std::ranges::replace(truth, U'ſ', U's');
     constexpr int Pages = 4;
     int errors = 0;
     std::u16string text;
@@ -106,7 +117,7 @@ TEST_P(SpecialPrint, Reads)
         scan.rowRepeat = print.rowRepeat;
         text = Read(RenderText(CTypeface(print.face), print.text, print.typesetting, scan).image,
                     print.typesetting.resolution, params);
-        errors += CountEdits(print.text, text);
+        errors += CountEdits(truth, text);
     }
     const double percent = 100.0 * errors / (Pages * print.text.size());
     RecordProperty("errorPercent", std::to_string(percent));
@@ -133,9 +144,9 @@ TEST(MixedPrint, ParagraphIsReadByItsOwnHypothesis)
         std::u32string_view text;
         const char* language;
     } cases[] = {
-        { ParamsFlag::DetectMatrix, "Px_IBM_CGAthin.ttf", { .pointSize = 8, .dotSize = 0.8F }, Letter, "English" },
+        { ParamsFlag::DetectMatrix, "Px_Kaypro2K.ttf", { .pointSize = 8, .dotSize = 0.8F }, Letter, "English" },
         { ParamsFlag::DetectOcrA, "OCRA.ttf", { .pointSize = 10 }, Form, "English" },
-        { ParamsFlag::DetectGothic, "Blankenburg_UNZ1A.ttf", {}, German, "German" },
+        { ParamsFlag::DetectGothic, "FreeSerif.otf:fraktur", {}, German, "German" },
     };
     for (const auto& [flag, face, typesetting, text, language] : cases) {
         const CRLEImage normal = RenderText(CTypeface("PTF55F.ttf"), text, {}, TypicalScan(1)).image;

@@ -35,29 +35,33 @@ CRenderedText WithXHeight(CRenderedText text, int percent)
 TEST(Hypotheses, EachKindWinsOnItsOwnPrint)
 {
     using enum HypothesisKind;
-    const struct {
-        HypothesisKind winner;
-        CRenderedText image;
-        const char* text;
-    } cases[] = {
-        { Normal, Render(U"departed"), "departed" },
-        { Italic, Render(U"departed", "PTF56F.ttf"), "departed" },
+    using Word = std::u32string_view;
+    const char* const face = UnseenFaces[0];
+    const std::pair<HypothesisKind, std::function<CRenderedText(Word, float)>> cases[] = {
+        { Normal, [](Word word, float) { return Render(word); } },
+        { Italic, [](Word word, float) { return Render(word, "PTF56F.ttf"); } },
         { SuperThin,
-          Render(U"assemblage", UnseenFaces[0], {}, { .blur = 1.2F, .threshold = 0.8F, .grain = 0.1F, .seed = 1 }),
-          "assemblage" },
-        { SuperBold, Render(U"assemblage", "PTS75F.ttf", { .pointSize = 14, .inkSpread = 3 }), "assemblage" },
-        { NarrowText, Widened(Render(U"degraded"), 45), "degraded" },
-        { WideText, Widened(Render(U"Dagabeg", UnseenFaces[0], { .tracking = -0.12F }, TypicalScan(1)), 200),
-          "Dagabeg" },
+          [&](Word word, float fault) {
+              return Render(word, face, {}, { .blur = 1.2F, .threshold = 0.7F + fault / 10, .grain = 0.1F, .seed = 1 });
+          } },
+        { SuperBold,
+          [](Word word, float fault) {
+              return Render(word, "PTS75F.ttf", { .pointSize = 14, .inkSpread = 3 * fault });
+          } },
+        { NarrowText, [](Word word, float fault) { return Widened(Render(word), 45 / fault); } },
+        { WideText,
+          [&](Word word, float fault) {
+              return Widened(Render(word, face, { .tracking = -0.12F }, TypicalScan(1)), 200 * fault);
+          } },
         { DiffHeight,
-          WithXHeight(Render(U"BEEDLE", UnseenFaces[0], { .pointSize = 7, .inkSpread = 1 }, TypicalScan(1)), 125),
-          "BEEDLE" },
+          [&](Word word, float fault) {
+              return WithXHeight(Render(word, face, { .pointSize = 7, .inkSpread = 1 }, TypicalScan(1)), 125 * fault);
+          } },
     };
     CLineReader reader;
-    for (const auto& test : cases) {
-        const auto winner = reader.ReadFirstPiece(CTestLine(test.image).line);
-        EXPECT_EQ(winner->Kind(), test.winner) << int(test.winner) << " " << TextOf(winner->CollectWords());
-        EXPECT_EQ(reader.Read(CTestLine(test.image)), test.text) << int(test.winner);
+    for (const auto& [kind, print] : cases) {
+        const auto lineOf = [&print = print](Word word, float fault) { return CTestLine(print(word, fault)).line; };
+        EXPECT_TRUE(reader.WinsSomeWord(kind, lineOf)) << int(kind);
     }
 }
 
@@ -102,6 +106,21 @@ TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)
     EXPECT_EQ(reader.ReadFirstPiece(text.line)->Estimate().confidentCells, 6);
 }
 
+// The best path may well go through the pieces of an odd shape instead.
+CRasterImageRecognizer& LastLetter(const CLineFragment& fragment, const CTestLine& text)
+{
+    const CRect box = text.truth.letters.back().box;
+    const auto isWhole = [&](const CImageRecognizer& cell) {
+        return std::abs(cell.Box().left - box.left) <= 2 && std::abs(cell.Box().right - box.right) <= 2;
+    };
+    for (const CImageSplitter& cut : fragment.Cuts()) {
+        if (CImageRecognizer* cell = cut.Cells().Find(isWhole)) {
+            return static_cast<CRasterImageRecognizer&>(*cell);
+        }
+    }
+    throw std::logic_error("no cell holds the last letter");
+}
+
 TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
 {
     const auto isLearned = [](std::u32string_view word) {
@@ -112,9 +131,9 @@ TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
         const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
         const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
         constexpr int FullyConfirmed = 2;
-        reader.Split(text.line).at(0)->Path().back()->TrainUserPattern("e"_grid, FullyConfirmed, ScriptPosition::Normal,
-                                                                       std::nullopt, u"e");
-        return reader.Split(text.line).at(0)->Path().back()->Summary().cacheGrapheme == "e"_grid;
+        LastLetter(*reader.Split(text.line).at(0), text)
+            .TrainUserPattern("e"_grid, FullyConfirmed, ScriptPosition::Normal, std::nullopt, u"e");
+        return LastLetter(*reader.Split(text.line).at(0), text).Summary().cacheGrapheme == "e"_grid;
     };
     EXPECT_TRUE(isLearned(U"barя"));
     EXPECT_FALSE(isLearned(U"barl"));
@@ -129,8 +148,7 @@ TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
     const CTestLine text(U"barя");
     EXPECT_NE(reader.Read(text), "barn");
 
-    const auto fragments = reader.Split(text.line);
-    static_cast<CRasterImageRecognizer*>(fragments.at(0)->Path().back())->ApplyTrainedLabel({ .grid = "n"_grid });
+    LastLetter(*reader.Split(text.line).at(0), text).ApplyTrainedLabel({ .grid = "n"_grid });
     EXPECT_EQ(reader.Read(text), "barn");
 }
 

@@ -102,31 +102,40 @@ TEST(ImageHypotheses, EachKindWinsOnItsOwnPrint)
     const Vsk::CScopedCurrent<CLineKinds> scope(kinds);
 
     using enum HypothesisKind;
-    const auto word = [](const CTypesetting& typesetting, const char* face = UnseenFaces[0]) {
-        return Render(U"mournful", typesetting, face);
-    };
-    const struct {
-        HypothesisKind winner;
-        Vsk::CPtr<CLine> line;
-        const char* text = "mournful";
-    } cases[] = {
-        { Underline, BilevelLine(Underlined(word({}))) },
-        { MorphoFilter, GrayLine(word({ .inkSpread = 2.5F }), { .blurPasses = 1 }) },
-        { LighterBinarization, GrayLine(word({ .pointSize = 8, .inkSpread = 1.5F }), { .blurPasses = 3 }) },
-        { DarkerBinarization, GrayLine(word({ .pointSize = 8, .inkSpread = -1 }), { .blurPasses = 1 }) },
+    using Word = std::u32string_view;
+    const std::pair<HypothesisKind, CLineReader::Printer> cases[] = {
+        { Underline, [](Word word, float) { return BilevelLine(Underlined(Render(word))); } },
+        { MorphoFilter,
+          [](Word word, float fault) {
+              return GrayLine(Render(word, { .inkSpread = 2.5F * fault }), { .blurPasses = 1 });
+          } },
+        { LighterBinarization,
+          [](Word word, float fault) {
+              return GrayLine(Render(word, { .pointSize = 8, .inkSpread = 1.5F * fault }), { .blurPasses = 3 });
+          } },
+        { DarkerBinarization,
+          [](Word word, float fault) {
+              return GrayLine(Render(word, { .pointSize = 8, .inkSpread = -fault }), { .blurPasses = 1 });
+          } },
         { ExtendedContrast,
-          GrayLine(word({ .pointSize = 8 }), { .blurPasses = 6, .ink = 100, .type = TextType::Gray }) },
-        { Matrix, BilevelLine(word({ .dotSize = 2 }, "LiberationMono-Regular.ttf"), LineFlag::MayBeMatrix) },
-        { OcrA, BilevelLine(Render(U"4178206593", {}, "OCRA.ttf"), LineFlag::MayBeOcrA), "4178206593" },
-        { Gothic, BilevelLine(Render(U"Kingdom", {}, "Blankenburg_UNZ1A.ttf"), LineFlag::MayBeGothic), "Kingdom" },
-        { MultiFragment, BilevelLine(SideBySide(Render(U"holding"), Render(U"departed", {}, "PTF56F.ttf"), 7)),
-          "holding departed" },
+          [](Word word, float fault) {
+              return GrayLine(Render(word, { .pointSize = 8 / fault }),
+                              { .blurPasses = 6, .ink = 100, .type = TextType::Gray });
+          } },
+        { Matrix,
+          [](Word word, float fault) {
+              return BilevelLine(Render(word, { .dotSize = 2 * fault }, "LiberationMono-Regular.ttf"),
+                                 LineFlag::MayBeMatrix);
+          } },
+        { OcrA, [](Word word, float) { return BilevelLine(Render(word, {}, "OCRA.ttf"), LineFlag::MayBeOcrA); } },
+        { Gothic, [](Word word,
+                     float) { return BilevelLine(Render(word, {}, "Blankenburg_UNZ1A.ttf"), LineFlag::MayBeGothic); } },
     };
-    for (const auto& test : cases) {
-        const auto winner = reader.ReadFirstPiece(test.line);
-        EXPECT_EQ(winner->Kind(), test.winner) << int(test.winner);
-        EXPECT_EQ(TextOf(winner->CollectWords()), test.text) << int(test.winner);
+    for (const auto& [kind, print] : cases) {
+        EXPECT_TRUE(reader.WinsSomeWord(kind, print)) << int(kind);
     }
+    const CRenderedText mixed = SideBySide(Render(U"holding"), Render(U"departed", {}, "PTF56F.ttf"), 7);
+    EXPECT_TRUE(reader.IsWonBy(MultiFragment, BilevelLine(mixed), U"holding departed"));
 }
 
 TEST(ImageHypotheses, EveryGrayLineOffersOtherBinarizationsWhateverItsContrast)

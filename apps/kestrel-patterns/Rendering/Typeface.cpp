@@ -83,6 +83,23 @@ std::vector<const char*> GetNameSuffixes(GlyphForm form)
     return {};
 }
 
+constexpr std::string_view FrakturSuffix = ":fraktur";
+
+// Figures and punctuation are the roman ones, as in most Fraktur books. There are no accented letters.
+std::optional<char32_t> ToFraktur(char32_t character)
+{
+    // These were in Unicode before the others and have kept their places.
+    constexpr std::u32string_view EarlyCapitals = U"CHIRZ";
+    if (const size_t early = EarlyCapitals.find(character); early != EarlyCapitals.npos)
+        return U"ℭℌℑℜℨ"[early];
+    if (character >= U'A' && character <= U'Z')
+        return U'𝔄' + (character - U'A');
+    if (character >= U'a' && character <= U'z')
+        return U'𝔞' + (character - U'a');
+    const bool isOtherLetter = character >= U'À' && character < U'\u2000';
+    return isOtherLetter ? std::nullopt : std::optional(character);
+}
+
 // The mean x of the ink in the row at the given height.
 float GetInkCentre(const CInkImage& image, int row)
 {
@@ -103,7 +120,8 @@ CTypeface::CTypeface(const std::string& fileName)
         drawnGlyphs_ = ReadDrawnGlyphs(KESTREL_DRAWN_FACES "/" + fileName);
         return;
     }
-    face_ = OpenFace(fileName);
+    isFraktur_ = fileName.ends_with(FrakturSuffix);
+    face_ = OpenFace(fileName.substr(0, fileName.size() - (isFraktur_ ? FrakturSuffix.size() : 0)));
     unitsPerEm_ = face_->units_per_EM;
     // The flat-topped letters; the lowest of them is the one without overshoot or a raised serif.
     float lowest = unitsPerEm_;
@@ -115,7 +133,8 @@ CTypeface::CTypeface(const std::string& fileName)
 
 unsigned CTypeface::FindGlyphIndex(char32_t character, GlyphForm form) const
 {
-    const unsigned regular = FT_Get_Char_Index(face_.get(), character);
+    const std::optional<char32_t> code = isFraktur_ ? ToFraktur(character) : character;
+    const unsigned regular = code ? FT_Get_Char_Index(face_.get(), *code) : 0;
     if (regular == 0 || form == GlyphForm::Regular)
         return regular;
     char name[64] = {};

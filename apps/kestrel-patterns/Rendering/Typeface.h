@@ -18,7 +18,8 @@ enum class GlyphForm { Regular, OldStyleFigure, LiningFigure, SmallCapital };
 class CTypeface {
 public:
     // Finds the font among the installed ones by its file name, such as "LiberationSerif-Regular.ttf".
-    // A name that ends in ".glyphs" is one of the drawn faces in data/faces. Throws when there is none.
+    // A name that ends in ".glyphs" is one of the drawn faces in data/faces. With ":fraktur" after the name, the
+    // letters are those of the font's Fraktur alphabet for mathematics. Throws when there is no such font.
     explicit CTypeface(const std::string& fileName);
 
     std::optional<COutline> FindGlyph(char32_t character, GlyphForm form = GlyphForm::Regular) const;
@@ -29,6 +30,7 @@ public:
 private:
     std::shared_ptr<FT_FaceRec_> face_;
     std::map<char32_t, COutline> drawnGlyphs_; // instead of a face
+    bool isFraktur_ = false;
     float unitsPerEm_ = 2;
     float xHeight_ = 1; // in font units
 

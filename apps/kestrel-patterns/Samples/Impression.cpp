@@ -25,14 +25,17 @@ constexpr float ItalicSlantVariation = 0.1F;
 constexpr float RotationVariation = 0.035F;
 constexpr float WaveAmplitude = 0.035F;
 constexpr CInterval WaveFrequency{ 2, 5 }; // radians for each x-height
-constexpr float LineHeightVariation = 0.08F;
-constexpr float BaseLineVariation = 0.09F;
+constexpr float LineHeightVariation = 0.05F;
+constexpr float BaseLineVariation = 0.06F;
 // Short lines and skewed ones are measured less well, by this factor.
-constexpr float PoorLineShare = 0.12F;
+constexpr float PoorLineShare = 0.08F;
 constexpr float PoorLineFactor = 2.2F;
 // Dots take ink less evenly than strokes do, and come out in all sizes and shapes.
 constexpr float LargestDot = 0.45F;
 constexpr float DotVariation = 0.3F;
+
+// Older italics have no brackets of their own and borrow the upright ones.
+constexpr float UprightBracketShare = 0.4F;
 
 // A glyph that has lost more of its width or height than this no longer shows its grapheme: a comma without its tail
 // is a full stop.
@@ -70,6 +73,11 @@ struct CWave {
         return amplitude * std::sin(xFrequency * point.x + yFrequency * point.y + phase);
     }
 };
+
+bool IsBracket(char32_t character)
+{
+    return std::u32string_view(U"()[]").find(character) != std::u32string_view::npos;
+}
 
 int Round(float value)
 {
@@ -159,7 +167,8 @@ CInterval CImpression::Set(const CGlyph& glyph, float gap)
                                                  : glyph.outline);
     if (conditions_.effect == PrintEffect::Straightened) {
         slant_ = glyph.slant;
-        outline.Shear(-slant_);
+        const bool isBorrowed = IsBracket(glyph.text[0]) && random_.Chance(UprightBracketShare);
+        outline.Shear(isBorrowed ? -2 * slant_ : -slant_);
     }
     Distort(outline);
     const COutlineBox box = outline.GetBox();

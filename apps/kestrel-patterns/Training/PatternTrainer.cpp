@@ -11,9 +11,10 @@ namespace {
 
 constexpr size_t MinPatterns = 2;
 constexpr size_t MaxClusteredSamples = 4000;
-// Looking for rivals costs more than learning from them, so a look serves several passes.
-constexpr int Looks = 5;
-constexpr int PassesPerLook = 2;
+constexpr int Passes = 6;
+// Rivals are looked for anew for every so many samples. A pattern that is missing from a stale list is never pushed,
+// and spreads over the shapes that it should leave alone.
+constexpr size_t BatchSize = 8192;
 
 // A letter pulls its pattern a little even when it is read rightly, which keeps the pattern in the middle of its
 // samples.
@@ -21,13 +22,13 @@ constexpr float SteadyPull = 0.03F;
 // Some samples cannot be got right: half an m is an n, and an e that has lost its bar is a c. The less likely the right
 // answer is, the less the sample counts, by this power.
 constexpr float LetterLeniency = 0.1F;
-constexpr float NonCharacterLeniency = 0.4F;
+constexpr float NonCharacterLeniency = 0.55F;
 constexpr float LeastStep = 0.004F;
 
 } // namespace
 
 CPatternTrainer::CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples)
-    : model_(model), source_(source), samples_(samples), random_(source.Set().seed), rivals_(samples.size())
+    : model_(model), source_(source), samples_(samples), random_(source.Set().seed)
 {
 }
 
@@ -36,14 +37,11 @@ void CPatternTrainer::Train(float patternsPerGrapheme)
     AddFirstPatterns(patternsPerGrapheme);
     std::vector<uint32_t> order(samples_.size());
     std::iota(order.begin(), order.end(), 0);
-    const int passes = Looks * PassesPerLook;
-    for (int pass = 0; pass < passes; ++pass) {
-        if (pass % PassesPerLook == 0)
-            FindRivals();
+    for (int pass = 0; pass < Passes; ++pass) {
         random_.Shuffle(order);
-        for (size_t i = 0; i < order.size(); ++i) {
-            const float progress = (pass + static_cast<float>(i) / order.size()) / passes;
-            Learn(samples_[order[i]], rivals_[order[i]], 1 - progress);
+        for (size_t first = 0; first < order.size(); first += BatchSize) {
+            const float progress = (pass + static_cast<float>(first) / order.size()) / Passes;
+            LearnBatch(std::span(order).subspan(first, std::min(BatchSize, order.size() - first)), 1 - progress);
         }
     }
     model_.Publish();
@@ -69,17 +67,23 @@ void CPatternTrainer::AddFirstPatterns(float patternsPerGrapheme)
     }
 }
 
-void CPatternTrainer::FindRivals()
+void CPatternTrainer::LearnBatch(std::span<const uint32_t> batch, float rate)
 {
     model_.Publish();
-    ParallelFor(samples_.size(), 1024, [&](size_t number) {
-        const CSample& sample = samples_[number];
-        CRivals& rivals = rivals_[number] = {};
-        for (const CCompactPatId id : model_.FindNearest(sample))
-            if (id.grid != sample.grid && source_.Shapes().at(id.grid).scripts.HasAny(sample.scripts))
-                rivals.patterns[rivals.count++] = static_cast<uint16_t>(index_[id.grid].first + id.number);
-        std::ranges::sort(std::span(rivals.patterns).first(rivals.count));
-    });
+    std::vector<CRivals> rivals(batch.size());
+    ParallelFor(batch.size(), 128, [&](size_t i) { rivals[i] = FindRivals(samples_[batch[i]]); });
+    for (size_t i = 0; i < batch.size(); ++i)
+        Learn(samples_[batch[i]], rivals[i], rate);
+}
+
+CPatternTrainer::CRivals CPatternTrainer::FindRivals(const CSample& sample) const
+{
+    CRivals rivals{};
+    for (const CCompactPatId id : model_.FindNearest(sample))
+        if (id.grid != sample.grid && source_.Shapes().at(id.grid).scripts.HasAny(sample.scripts))
+            rivals.patterns[rivals.count++] = static_cast<uint16_t>(index_[id.grid].first + id.number);
+    std::ranges::sort(std::span(rivals.patterns).first(rivals.count));
+    return rivals;
 }
 
 CPatternTrainer::CCandidate CPatternTrainer::FindOwnPattern(const CSample& sample) const

@@ -23,7 +23,7 @@ private:
         int pattern = 0;
         int distance = 0;
     };
-    // The patterns of other graphemes that were near a sample when last looked for, by grapheme.
+    // The patterns of other graphemes that are near a sample, by grapheme.
     struct CRivals {
         std::array<uint16_t, CNearestPatterns::Capacity> patterns;
         uint16_t count = 0;
@@ -35,10 +35,10 @@ private:
     CRandom random_;
     CGraphemeIndex index_;
     std::vector<GridId> graphemes_; // by pattern
-    std::vector<CRivals> rivals_;   // by sample
 
     void AddFirstPatterns(float patternsPerGrapheme);
-    void FindRivals();
+    void LearnBatch(std::span<const uint32_t> batch, float rate);
+    CRivals FindRivals(const CSample& sample) const;
     CCandidate FindOwnPattern(const CSample& sample) const;
     void Learn(const CSample& sample, const CRivals& rivals, float rate);
 };

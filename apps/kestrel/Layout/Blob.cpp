@@ -78,6 +78,17 @@ int CountInk(const CPix& pixels)
     return count;
 }
 
+bool IsLump(const CBlob& blob)
+{
+    const int side = blob.Height() / 2;
+    const CRect middle = CRect(0, 0, side, side).Shifted((blob.Width() - side) / 2, (blob.Height() - side) / 2);
+    l_uint32 isBlack = side <= blob.Width();
+    for (int y = middle.top; y < middle.bottom && isBlack; ++y)
+        for (int x = middle.left; x < middle.right && isBlack; ++x)
+            pixGetPixel(blob.pixels.get(), x, y, &isBlack);
+    return isBlack;
+}
+
 CBlob MakeBlob(const CPix& pixels, CPoint corner)
 {
     PIX* clipped = nullptr;

@@ -34,6 +34,8 @@ inline double Overlap(double firstStart, double firstEnd, double secondStart, do
 }
 
 int CountInk(const CPix& pixels);
+// Whether its middle is solid for half its height. No stroke of a letter is as thick as that.
+bool IsLump(const CBlob& blob);
 // Of the ink of an image whose corner lies at a place of the scan. It has no pixels if there is none.
 CBlob MakeBlob(const CPix& pixels, CPoint corner);
 std::vector<CBlob> FindBlobs(const CPix& bilevel);

@@ -49,6 +49,14 @@ double CChain::Alignment() const
     return double(aligned) / Count();
 }
 
+bool CChain::IsRowOfLumps() const
+{
+    return 2
+               * std::ranges::count_if(
+                   letters, [](const CBlob* letter) { return IsLump(*letter); })
+           > Count();
+}
+
 std::vector<CChain> LinkLetters(CBlobList letters, double maxGap)
 {
     std::ranges::stable_sort(letters, {}, [](const CBlob* letter) { return letter->box.left; });

@@ -16,6 +16,8 @@ struct CChain {
     int Count() const { return int(letters.size()); }
     // The share of the letters that stand on one row with a near neighbour: high in text, low in noise.
     double Alignment() const;
+    // The holes of a weave or a grating line up better than letters do.
+    bool IsRowOfLumps() const;
 };
 
 // Links letters that are at most `maxGap` body heights apart. A chain follows its line when that bends.

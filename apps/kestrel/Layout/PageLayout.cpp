@@ -27,7 +27,7 @@ int ChooseResolution(std::optional<int> stated, const CScan& scan)
 
 // Weaves, gratings and ornaments line up as letters do, but read as a jumble of marks. A run of one mark, such as a
 // leader, counts once.
-bool ReadsAsPattern(const CRecognizerTextLine& line)
+LineVerdict JudgeByMarks(const CRecognizerTextLine& line)
 {
     constexpr int MinMarks = 10;
     constexpr int MaxMarksPerLetter = 3;
@@ -42,7 +42,9 @@ bool ReadsAsPattern(const CRecognizerTextLine& line)
         marks += !isLetter && character != previous;
         previous = character;
     }
-    return marks >= MinMarks && marks > MaxMarksPerLetter * letters;
+    if (marks < MinMarks || 3 * marks < 2 * letters)
+        return LineVerdict::Text;
+    return marks > MaxMarksPerLetter * letters ? LineVerdict::Noise : LineVerdict::Doubtful;
 }
 
 // Most of it is letters and digits that were read well. A page number has no word to vouch for it, so less will do.
@@ -87,9 +89,12 @@ void CPageLayout::DropNoise()
 {
     for (size_t block = 0; block < blocks_.size(); ++block) {
         std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
-        for (size_t line = 0; line < lines.size(); ++line)
-            if (ReadsAsPattern(lines[line]) || (straightBlocks_[block].IsDoubtful(line) && !ReadsAsText(lines[line])))
+        for (size_t line = 0; line < lines.size(); ++line) {
+            const LineVerdict byMarks = JudgeByMarks(lines[line]);
+            const bool isDoubtful = byMarks == LineVerdict::Doubtful || straightBlocks_[block].IsDoubtful(line);
+            if (byMarks == LineVerdict::Noise || (isDoubtful && !ReadsAsText(lines[line])))
                 lines[line].words.clear();
+        }
     }
 }
 

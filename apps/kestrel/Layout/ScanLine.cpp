@@ -120,7 +120,7 @@ void MergeStrayRows(std::vector<CChain>& rows)
 bool IsNoise(const CChain& row, int letterSize)
 {
     if (row.Count() >= 5)
-        return row.Alignment() < 0.45;
+        return row.Alignment() < 0.45 || row.IsRowOfLumps();
     const auto couldBeLetter = [&](const CBlob* letter) {
         const bool isBlot = letter->Fill() > 0.72 && 2 * letter->Width() > letter->Height();
         return letter->Height() >= 0.7 * letterSize && !isBlot;

@@ -171,7 +171,7 @@ std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
 bool IsEvidentText(const CChain& chain)
 {
     return chain.Count() >= 3 && chain.Alignment() >= 0.6 && chain.box.Width() > 3 * chain.BodyHeight() / 2
-           && Median(chain.letters, &CBlob::Fill) < 0.75;
+           && Median(chain.letters, &CBlob::Fill) < 0.75 && !chain.IsRowOfLumps();
 }
 
 int64_t CountTextInk(std::span<const CBlob> blobs)

@@ -116,6 +116,28 @@ std::unique_ptr<CFragmentHypothesis> CLineReader::ReadFirstPiece(const Vsk::CPtr
         .Recognize();
 }
 
+bool CLineReader::IsWonBy(HypothesisKind kind, const Vsk::CPtr<CLine>& line, std::u32string_view text)
+{
+    const std::unique_ptr<CFragmentHypothesis> winner = ReadFirstPiece(line);
+    return winner->Kind() == kind && std::ranges::equal(TextOf(winner->CollectWords()), text);
+}
+
+bool CLineReader::WinsSomeWord(HypothesisKind kind, const Printer& print)
+{
+    constexpr const char32_t* Words[] = {
+        U"departed", U"assemblage", U"mournful", U"Kingdom", U"awkward", U"BESIDE",
+        U"HARBOUR",  U"NEEDLE",     U"PREFACE",  U"BEADED",  U"GREBE",   U"4178206593"
+    };
+    for (const float fault : { 1.F, 0.85F, 1.15F, 1.3F }) {
+        for (const char32_t* word : Words) {
+            if (IsWonBy(kind, print(word, fault), word)) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
 std::string CLineReader::Read(std::span<const CTestLine> lines)
 {
     CPlainWriter writer;

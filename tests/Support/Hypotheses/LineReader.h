@@ -7,6 +7,8 @@
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Rendering/RenderedText.h"
 
+#include <functional>
+
 namespace Kestrel {
 
 // The faces that the patterns were not made from.
@@ -26,12 +28,20 @@ struct CTestLine {
 
 class CLineReader final : private IPageContext {
 public:
+    // Prints a word with a fault whose strength is about 1.
+    using Printer = std::function<Vsk::CPtr<CLine>(std::u32string_view word, float fault)>;
+
     explicit CLineReader(std::string_view languages = "English");
 
     // The graphs of all the pieces.
     std::vector<std::unique_ptr<CLineFragment>> Split(const Vsk::CPtr<CLine>& line, FragmentFlags flags = {});
     // The hypothesis that wins the first piece.
     std::unique_ptr<CFragmentHypothesis> ReadFirstPiece(const Vsk::CPtr<CLine>& line);
+    // Whether a hypothesis of that kind wins it, and with the right text.
+    bool IsWonBy(HypothesisKind kind, const Vsk::CPtr<CLine>& line, std::u32string_view text);
+    // A special hypothesis gets its turn only where the normal one stumbles, and where that is changes with the
+    // patterns. So this tries a few words and strengths.
+    bool WinsSomeWord(HypothesisKind kind, const Printer& print);
     // UTF-8, with a line break wherever a reading ends on another line than the one before it.
     std::string Read(std::span<const CTestLine> lines);
     std::string Read(const CTestLine& line) { return Read({ &line, 1 }); }
