@@ -1,5 +1,6 @@
 #include "Training/DifferenceTraining.h"
 
+#include "Graphemes/NamedGridSets.h"
 #include "Parallel.h"
 #include "Training/LinearRule.h"
 
@@ -32,6 +33,12 @@ struct CContest {
     CRuleExample example;
 };
 
+// A few pixels have no shape to speak of. A rule would overturn what their size and place say.
+bool AreSmallMarks(GridId first, GridId second)
+{
+    return SmallPunctuationClassifierGrids().Has(first) && SmallPunctuationClassifierGrids().Has(second);
+}
+
 std::vector<CContest> FindContests(const COmnifontPatterns& store, const CSampleSource& source, size_t number)
 {
     const CLabelledCell labelled = source.MakeCell(number);
@@ -48,6 +55,7 @@ std::vector<CContest> FindContests(const COmnifontPatterns& store, const CSample
     for (const CRecVariant& rival : result) {
         const int lead = rival.omnifont.distance - right.omnifont.distance;
         if (rival.grid == right.grid || lead > WidestContest || contests.size() == MaxRivals
+            || AreSmallMarks(right.grid, rival.grid)
             || !source.Shapes().at(rival.grid).scripts.HasAny(labelled.scripts))
             continue;
         const bool isRightFirst = right.grid < rival.grid;
