@@ -27,6 +27,8 @@ constexpr float WaveAmplitude = 0.035F;
 constexpr CInterval WaveFrequency{ 2, 5 }; // radians for each x-height
 constexpr float LineHeightVariation = 0.05F;
 constexpr float BaseLineVariation = 0.06F;
+// What is higher than this is an accent, which a line does not take its height from.
+constexpr float TallestCapital = 1.6F;
 // Short lines and skewed ones are measured less well, by this factor.
 constexpr float PoorLineShare = 0.08F;
 constexpr float PoorLineFactor = 2.2F;
@@ -40,6 +42,8 @@ constexpr float UprightBracketShare = 0.4F;
 // A glyph that has lost more of its width or height than this no longer shows its grapheme: a comma without its tail
 // is a full stop.
 constexpr float LeastSurvivingShare = 0.72F;
+// In x-heights. An accent is a small share of its capital's height, but without it the letter is another.
+constexpr float MaxLostHeight = 0.2F;
 
 // What the worst wear adds.
 constexpr CInterval WornThresholdShift{ -0.16F, 0.2F };
@@ -173,7 +177,7 @@ CInterval CImpression::Set(const CGlyph& glyph, float gap)
     Distort(outline);
     const COutlineBox box = outline.GetBox();
     if (glyphs_.size() == 1 && glyph.isCapitalHigh && random_.Chance(conditions_.capitalLineShare))
-        lineHeight_ = box.top;
+        lineHeight_ = std::min(box.top, TallestCapital);
     const float left = right_ + gap;
     outline.Move(left - box.left, 0);
     right_ = left + box.Width();
@@ -183,9 +187,9 @@ CInterval CImpression::Set(const CGlyph& glyph, float gap)
 
 bool CImpression::IsWhole(const CMetricImage& cell, COutlinePoint size) const
 {
+    const float leastHeight = std::max(LeastSurvivingShare * size.y, size.y - MaxLostHeight);
     return cell.Width() + 1 >= LeastSurvivingShare * size.x * xHeight_
-           && (cell.Height() + 1 >= LeastSurvivingShare * size.y * xHeight_
-               || conditions_.effect == PrintEffect::Underlined);
+           && (cell.Height() + 1 >= leastHeight * xHeight_ || conditions_.effect == PrintEffect::Underlined);
 }
 
 CDegradation CImpression::ChooseDegradation()
