@@ -169,14 +169,23 @@ TEST(TypeStyles, TheWordsOfAMixedPageAreMarked)
     for (const CFamily& family : Families) {
         CStyledPage page(family, styleOf);
         page.Read();
+        int italic = 0;
+        int bold = 0;
         for (const auto& [style, centre] : page.words) {
             const CCharacterFlags flags = page.FlagsAt(centre);
             right +=
                 flags.Has(CharacterFlag::Italic) == style.isItalic && flags.Has(CharacterFlag::Bold) == style.isBold;
+            italic += flags.Has(CharacterFlag::Italic);
+            bold += flags.Has(CharacterFlag::Bold);
             ++count;
         }
         const std::string hocr = page.Hocr();
-        for (const char* word : { "<em>quiet</em>", "<strong>point,</strong>", "<u>hill</u>", "<u>to</u>" })
+        const auto countTags = [&](std::string_view tag) {
+            return std::ranges::distance(std::views::split(hocr, tag)) - 1;
+        };
+        EXPECT_EQ(countTags("<em>"), italic) << family[0];
+        EXPECT_EQ(countTags("<strong>"), bold) << family[0];
+        for (const char* word : { "<u>hill</u>", "<u>to</u>" })
             EXPECT_NE(hocr.find(word), std::string::npos) << family[0] << ' ' << word;
     }
     RecordProperty("right", std::to_string(100.0 * right / count));

@@ -3,6 +3,8 @@
 #include "Samples/GlyphTraits.h"
 #include <Kestrel/Utf8.h>
 
+#include <cmath>
+
 namespace Kestrel {
 namespace {
 
@@ -91,6 +93,12 @@ CTypeCase::CTypeCase(const CSampleSet& set)
         AddFace(set, face.fileName, face.share / total);
     if (allGlyphs_.IsEmpty())
         throw std::runtime_error(set.name + ": the faces have none of the characters");
+    for (auto& [grid, shape] : shapes_) {
+        float share = 0;
+        for (const auto& [face, faceShare] : shape.faceShares)
+            share += faceShare;
+        shape.frequency /= std::sqrt(share);
+    }
 }
 
 void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, float share)
@@ -111,6 +119,7 @@ void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, floa
         CShape& shape = shapes_[glyph->grid];
         shape.scripts |= glyph->scripts;
         shape.frequency += weight;
+        shape.faceShares[face] = share;
         shape.glyphs.Add(glyph.get(), weight);
         // The frequencies of a recipe are evened out, so that rare letters get samples enough. Text is less even.
         allGlyphs_.Add(glyph.get(), weight * character.frequency);

@@ -50,8 +50,10 @@ private:
 
 struct CShape {
     Scripts scripts;
-    // That of its characters, times the share of the faces that draw them in this way.
+    // That of its characters, times the root of the share of the faces that draw them in this way. The root is for
+    // the likes of a tailed l, which few faces have but which is on every line of a page set in one.
     float frequency = 0;
+    std::map<int, float> faceShares;
     CLottery<const CGlyph*> glyphs;
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t MinPatterns = 2;
 constexpr size_t MaxClusteredSamples = 4000;
-constexpr int Passes = 8;
+constexpr int Passes = 7;
 // Rivals are looked for anew for every so many samples. A pattern that is missing from a stale list is never pushed,
 // and spreads over the shapes that it should leave alone.
 constexpr size_t BatchSize = 8192;
