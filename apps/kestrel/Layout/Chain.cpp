@@ -51,10 +51,8 @@ double CChain::Alignment() const
 
 bool CChain::IsRowOfLumps() const
 {
-    return 2
-               * std::ranges::count_if(
-                   letters, [](const CBlob* letter) { return IsLump(*letter); })
-           > Count();
+    const auto isLump = [](const CBlob* letter) { return IsLump(*letter); };
+    return 2 * std::ranges::count_if(letters, isLump) > Count();
 }
 
 std::vector<CChain> LinkLetters(CBlobList letters, double maxGap)
