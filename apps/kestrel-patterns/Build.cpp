@@ -11,6 +11,7 @@
 #include "Training/FeatureModel.h"
 #include "Training/PatternTrainer.h"
 #include "Training/RasterModel.h"
+#include "Units.h"
 
 #include <cstdio>
 
@@ -41,26 +42,30 @@ public:
 private:
     const CRecipe& recipe_;
     const CSampleSet& set_;
+    CUnit unit_;
     CPatternsManager files_;
     CSampleSource source_;
     std::vector<CSample> samples_;
-    CGeometryTable normalizedGeometry_;
-    CLetterDistances omnifontDistances_;
+    COmnifontData omnifont_;
 
-    void Report(const char* stage) const { std::fprintf(stderr, "%s: %s\n", set_.name.c_str(), stage); }
+    void Report(const char* stage) const { std::fprintf(stderr, "%s: %s\n", set_.GetTitle().c_str(), stage); }
     // A text type may take a kind of patterns from the "Normal" files, or have none of that kind.
     bool HasOwn(PatternsKind kind) const { return MapPatternsDataName(kind, set_.name) == set_.name; }
     CLetterDistances Train(IPatternModel& model) const;
-    COmnifontData TrainOmnifont();
     void BuildContour() const;
     void BuildRaster() const;
-    void FinishOmnifont(COmnifontData data);
+    void FinishOmnifont(const CFeaturePatternSet& learnt, const CLetterDistances& distances);
     void BuildItalic() const;
-    std::vector<CDistanceLimits> FitLimits(const CRasterPatterns& raster) const;
+    void FitLimits(const CLetterDistances& distances, const CRasterPatterns& raster);
 };
 
 CSetBuilder::CSetBuilder(const CRecipe& recipe, const CSampleSet& set, const std::string& folder)
-    : recipe_(recipe), set_(set), files_(folder), source_(set)
+    : recipe_(recipe),
+      set_(set),
+      unit_(recipe, set, folder),
+      files_(folder),
+      source_(set),
+      omnifont_(unit_.LoadOmnifont())
 {
 }
 
@@ -68,18 +73,21 @@ void CSetBuilder::Build()
 {
     Report("rendering samples");
     samples_ = MeasureSamples(source_);
-    normalizedGeometry_ = FitGeometry(samples_, &CSample::normalizedGeometry);
+    FitGeometry(omnifont_.geometry, unit_.Graphemes(), samples_, &CSample::normalizedGeometry);
 
     Report("learning patterns");
     std::future<void> contour = std::async(
         std::launch::async, [&] { BuildContour(); });
     std::future<void> raster = std::async(std::launch::async, [&] { BuildRaster(); });
-    COmnifontData omnifont = TrainOmnifont();
+    CFeatureModel model(&CSample::omnifont, CCharacterFeatures::Count, omnifont_.geometry, omnifont_.patterns);
+    const CLetterDistances distances = Train(model);
     contour.get();
     raster.get();
 
     Report("learning difference patterns");
-    FinishOmnifont(std::move(omnifont));
+    FinishOmnifont(model.Published(), distances);
+    if (!set_.addition.empty())
+        return;
     if (HasOwn(PatternsKind::DiffItalic))
         BuildItalic();
     if (HasOwn(PatternsKind::StructCode))
@@ -90,71 +98,71 @@ void CSetBuilder::Build()
 
 CLetterDistances CSetBuilder::Train(IPatternModel& model) const
 {
-    CPatternTrainer trainer(model, source_, samples_);
+    CPatternTrainer trainer(model, source_, samples_, unit_.Graphemes());
     trainer.Train(set_.patterns);
     return trainer.MeasureLetters();
-}
-
-COmnifontData CSetBuilder::TrainOmnifont()
-{
-    CFeatureModel model(&CSample::omnifont, CCharacterFeatures::Count, normalizedGeometry_);
-    omnifontDistances_ = Train(model);
-    return { .patterns = model.Published(),
-             .confidence = OmnifontCurve,
-             .preference = Preference,
-             .geometry = normalizedGeometry_,
-             .smallPunctuationConfidence = SmallPunctuationCurve,
-             .normalizedWeights = FitNormalizedWeights(omnifontDistances_) };
 }
 
 void CSetBuilder::BuildContour() const
 {
     if (!HasOwn(PatternsKind::Contour))
         return;
-    CFeatureModel model(&CSample::contour, ContourFeatureCount, normalizedGeometry_);
-    const CLetterDistances distances = Train(model);
-    files_.Save(CContourPatterns(set_.name, { model.Published(), ContourCurve, FitNormalizedWeights(distances) }));
+    CContourData data = unit_.LoadContour();
+    CFeatureModel model(&CSample::contour, ContourFeatureCount, omnifont_.geometry, data.patterns);
+    FitNormalizedWeights(data.normalizedWeights, Train(model));
+    data.patterns = unit_.Merge(data.patterns, model.Published());
+    data.confidence = ContourCurve;
+    files_.Save(CContourPatterns(set_.name, std::move(data)));
 }
 
 void CSetBuilder::BuildRaster() const
 {
     if (!HasOwn(PatternsKind::Raster))
         return;
-    const CGeometryTable geometry = FitGeometry(samples_, &CSample::cellGeometry);
-    CRasterModel model(geometry);
-    const CLetterDistances distances = Train(model);
-    files_.Save(CRasterPatterns(set_.name, { .table = model.Published(),
-                                             .confidence = RasterCurve,
-                                             .geometry = geometry,
-                                             .normalizedWeights = FitNormalizedWeights(distances) }));
+    CRasterData data = unit_.LoadRaster();
+    FitGeometry(data.geometry, unit_.Graphemes(), samples_, &CSample::cellGeometry);
+    CRasterModel model(data.geometry, data.table);
+    FitNormalizedWeights(data.normalizedWeights, Train(model));
+    data.table = unit_.Merge(data.table, model.Published());
+    data.confidence = RasterCurve;
+    files_.Save(CRasterPatterns(set_.name, std::move(data)));
 }
 
-std::vector<CDistanceLimits> CSetBuilder::FitLimits(const CRasterPatterns& raster) const
+void CSetBuilder::FitLimits(const CLetterDistances& distances, const CRasterPatterns& raster)
 {
-    std::vector<CDistanceLimits> limits;
-    for (const auto& [grid, distances] : omnifontDistances_) {
-        limits.resize(grid + 1);
-        CDistanceLimits& own = limits.back();
-        own.omnifont = static_cast<int16_t>(GetQuantile(distances, DoubtlessShare));
+    std::vector<CDistanceLimits>& limits = omnifont_.limits;
+    for (const auto& [grid, ofGrapheme] : distances) {
+        limits.resize(std::max<size_t>(limits.size(), grid + 1));
+        CDistanceLimits& own = limits[grid];
+        own.omnifont = static_cast<int16_t>(GetQuantile(ofGrapheme, DoubtlessShare));
         while (raster.GetNormalizedWeight(grid, own.raster).value_or(100) < 100 * DoubtlessShare)
             ++own.raster;
     }
-    return limits;
 }
 
-void CSetBuilder::FinishOmnifont(COmnifontData data)
+void CSetBuilder::FinishOmnifont(const CFeaturePatternSet& learnt, const CLetterDistances& distances)
 {
-    const std::shared_ptr<const CRasterPatterns> raster = files_.Share<CRasterPatterns>(set_.name);
-    data.limits = FitLimits(*raster);
+    const CPatList graphemes(learnt.Graphemes());
+    const std::shared_ptr<const CRasterPatterns> raster = files_.Share<CRasterPatterns>(set_.name, &graphemes);
+    omnifont_.confidence = OmnifontCurve;
+    omnifont_.preference = Preference;
+    omnifont_.smallPunctuationConfidence = SmallPunctuationCurve;
+    FitNormalizedWeights(omnifont_.normalizedWeights, distances);
+    FitLimits(distances, *raster);
     if (set_.differencePatterns > 0) {
         CSampleSet fresh = set_;
         fresh.seed = MixBits(set_.seed + 1);
         fresh.samples *= set_.differencePatterns;
-        data.differences = TrainDifferencePatterns(COmnifontPatterns(set_.name, data, raster), CSampleSource(fresh));
+        COmnifontData alone = omnifont_;
+        alone.patterns = learnt;
+        TrainDifferencePatterns(omnifont_.differences, unit_.Graphemes(),
+                                COmnifontPatterns(set_.name, std::move(alone), raster), CSampleSource(fresh));
     }
-    std::fprintf(stderr, "%s: %zu graphemes, %zu patterns, %d difference patterns\n", set_.name.c_str(),
-                 source_.Shapes().size(), data.patterns.Patterns().size(), data.differences.GetCount());
-    files_.Save(COmnifontPatterns(set_.name, std::move(data)));
+    omnifont_.patterns = unit_.Merge(omnifont_.patterns, learnt);
+    std::fprintf(stderr, "%s: %d graphemes learnt; the file has %zu patterns and %d difference patterns\n",
+                 set_.GetTitle().c_str(), unit_.Graphemes().GetCount(), omnifont_.patterns.Patterns().size(),
+                 omnifont_.differences.GetCount());
+    files_.Save(COmnifontPatterns(set_.name, omnifont_));
 }
 
 // Only ordinary type has an italic.

@@ -5,7 +5,7 @@
 
 namespace Kestrel {
 
-// Writes the files of one pattern set of the recipe to the folder.
+// Learns one of the recipe's pattern sets, or an addition to one, and puts it into its files in the folder.
 void BuildPatterns(const CRecipe& recipe, const CSampleSet& set, const std::string& folder);
 
 } // namespace Kestrel

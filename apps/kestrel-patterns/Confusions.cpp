@@ -33,16 +33,18 @@ struct CReading {
     CGridSet answers;
 };
 
-void AddSet(CSampleSet set, const CRasterPatterns& patterns, CTally& tally)
+void AddSet(CSampleSet set, const std::string& folder, CTally& tally)
 {
     // Cells that the patterns have not seen.
     set.seed = ~set.seed;
     const CSampleSource source(set);
+    const CPatList graphemes(source.ListGraphemes());
+    const std::shared_ptr patterns = CPatternsManager(folder).Share<CRasterPatterns>(set.name, &graphemes);
     std::vector<CReading> readings(std::min(CellsPerSet, source.GetLetterCount()));
     ParallelFor(readings.size(), 256, [&](size_t index) {
         const CLabelledCell cell = source.MakeCell(index * source.GetLetterCount() / readings.size());
         CRecResult result;
-        patterns.Recognize(result, CRecognizerImage(cell.image), ScriptPosition::Normal, true);
+        patterns->Recognize(result, CRecognizerImage(cell.image), ScriptPosition::Normal, true);
         readings[index].shown = cell.grid;
         for (const CRecVariant& variant : result)
             if (variant.quality >= GoodConfidence)
@@ -57,10 +59,10 @@ void AddSet(CSampleSet set, const CRasterPatterns& patterns, CTally& tally)
 
 void PrintConfusionTable(const CRecipe& recipe, const std::string& folder)
 {
-    CPatternsManager manager(folder);
     CTally tally;
-    for (const std::string_view name : { "Normal", "Bold", "Italic" })
-        AddSet(recipe.GetSet(name), *manager.Share<CRasterPatterns>(name), tally);
+    for (const CSampleSet& set : recipe.patternSets)
+        if (set.name == "Normal" || set.name == "Bold" || set.name == "Italic")
+            AddSet(set, folder, tally);
 
     std::string table(Heading);
     for (auto& [read, counts] : tally) {

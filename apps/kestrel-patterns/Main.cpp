@@ -7,6 +7,7 @@
 
 #include <CLI/CLI.hpp>
 
+#include <algorithm>
 #include <iostream>
 
 namespace {
@@ -14,10 +15,20 @@ namespace {
 constexpr int Failure = 1;
 constexpr int WrongUsage = 2;
 
+void Build(const Kestrel::CRecipe& recipe, const std::string& name, const std::string& folder)
+{
+    const auto isOfAddition = [&](const Kestrel::CSampleSet& set) { return set.addition == name; };
+    if (std::ranges::none_of(recipe.patternSets, isOfAddition))
+        Kestrel::BuildPatterns(recipe, recipe.GetSet(name), folder);
+    for (const Kestrel::CSampleSet& set : recipe.patternSets)
+        if (isOfAddition(set))
+            Kestrel::BuildPatterns(recipe, set, folder);
+}
+
 void Build(const Kestrel::CRecipe& recipe, const std::vector<std::string>& names, const std::string& folder)
 {
     for (const std::string& name : names)
-        Kestrel::BuildPatterns(recipe, recipe.GetSet(name), folder);
+        Build(recipe, name, folder);
     if (names.empty())
         for (const Kestrel::CSampleSet& set : recipe.patternSets)
             Kestrel::BuildPatterns(recipe, set, folder);
@@ -36,7 +47,7 @@ try {
     app.add_option("--folder", folder, "Where the pattern files are")->capture_default_str();
     app.require_subcommand(1)->fallthrough();
     CLI::App* build = app.add_subcommand("build", "Make the pattern files of the recipe");
-    build->add_option("sets", names, "Only these pattern sets, such as Italic");
+    build->add_option("sets", names, "Only these sets or additions, such as Italic, Greek or Italic+Greek");
     app.add_subcommand("check", "Read cells from faces that the patterns were not made from");
     CLI::App* confusions = app.add_subcommand("confusions", "Print the table of what the raster patterns confuse");
     try {

@@ -104,12 +104,15 @@ private:
     std::string_view sectionName_;
     Handler readEntry_ = nullptr;
     CSampleSet* set_ = nullptr;
+    // The settings of an addition that hold in all the sets that it is made to.
+    std::vector<std::vector<std::string_view>> commonSettings_;
 
     void StartSection(std::string_view kind, std::string_view name);
     void ReadFaces(CWords words);
     void ReadCharacters(CWords words);
     void ReadShapeRule(CWords words);
     void ReadSetting(CWords words);
+    void ReadAddition(CWords words);
 };
 
 void CRecipeReader::ReadLine(CWords words)
@@ -126,13 +129,15 @@ void CRecipeReader::ReadLine(CWords words)
 
 void CRecipeReader::StartSection(std::string_view kind, std::string_view name)
 {
-    static const CNamed<Handler> handlers = { { "faces", &CRecipeReader::ReadFaces },
-                                              { "characters", &CRecipeReader::ReadCharacters },
-                                              { "shapes", &CRecipeReader::ReadShapeRule },
-                                              { "patterns", &CRecipeReader::ReadSetting },
-                                              { "samples", &CRecipeReader::ReadSetting } };
+    static const CNamed<Handler> handlers = {
+        { "faces", &CRecipeReader::ReadFaces },       { "characters", &CRecipeReader::ReadCharacters },
+        { "shapes", &CRecipeReader::ReadShapeRule },  { "patterns", &CRecipeReader::ReadSetting },
+        { "addition", &CRecipeReader::ReadAddition }, { "samples", &CRecipeReader::ReadSetting }
+    };
     readEntry_ = Find(handlers, kind);
     sectionName_ = name;
+    set_ = nullptr;
+    commonSettings_.clear();
     if (readEntry_ == &CRecipeReader::ReadSetting)
         set_ = &(kind == "patterns" ? recipe_.patternSets : recipe_.sampleSets)
                     .emplace_back(CSampleSet{ std::string(name) });
@@ -175,7 +180,9 @@ void CRecipeReader::ReadSetting(CWords words)
     } else if (key == "characters") {
         set_->characters = Mix(characters_, words.subspan(1), &CCharacter::frequency);
     } else if (key == "shapes") {
-        set_->shapeRules = Find(shapes_, WordAt(words, 1));
+        set_->shapeRules.clear();
+        for (const std::string_view name : words.subspan(1))
+            std::ranges::copy(Find(shapes_, name), std::back_inserter(set_->shapeRules));
     } else if (key == "seed") {
         set_->seed = static_cast<uint64_t>(NumberAt(words, 1));
     } else if (key == "effect") {
@@ -189,12 +196,26 @@ void CRecipeReader::ReadSetting(CWords words)
     }
 }
 
+void CRecipeReader::ReadAddition(CWords words)
+{
+    if (words[0] == "to") {
+        set_ = &recipe_.patternSets.emplace_back(CSampleSet(recipe_.GetSet(WordAt(words, 1))));
+        set_->addition = sectionName_;
+        for (const CWords setting : commonSettings_)
+            ReadSetting(setting);
+    } else if (set_ != nullptr) {
+        ReadSetting(words);
+    } else {
+        commonSettings_.emplace_back(words.begin(), words.end());
+    }
+}
+
 } // namespace
 
 const CSampleSet& CRecipe::GetSet(std::string_view name) const
 {
     for (const std::vector<CSampleSet>* sets : { &patternSets, &sampleSets })
-        if (const auto found = std::ranges::find(*sets, name, &CSampleSet::name); found != sets->end())
+        if (const auto found = std::ranges::find(*sets, name, &CSampleSet::GetTitle); found != sets->end())
             return *found;
     throw std::runtime_error("the recipe has no set \"" + std::string(name) + '"');
 }

@@ -52,6 +52,8 @@ struct CPrintConditions {
 
 struct CSampleSet {
     std::string name;
+    // Not empty for a script or a group of letters that is added to the pattern set of that name.
+    std::string addition;
     std::vector<CFace> faces;
     std::vector<CCharacter> characters;
     std::vector<CShapeRule> shapeRules;
@@ -63,14 +65,17 @@ struct CSampleSet {
     float nonCharacters = 0;
     float differencePatterns = 0;
     uint64_t seed = 0;
+
+    std::string GetTitle() const { return addition.empty() ? name : name + '+' + addition; }
 };
 
 struct CRecipe {
-    // Each gives the pattern files of one data name.
+    // In the order in which they are learnt.
     std::vector<CSampleSet> patternSets;
     // Samples that serve other ends, by name.
     std::vector<CSampleSet> sampleSets;
 
+    // By its title.
     const CSampleSet& GetSet(std::string_view name) const;
 };
 

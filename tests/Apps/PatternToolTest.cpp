@@ -32,11 +32,13 @@ distortion 1
 )";
 
 // Returns the exit code.
-int Build(const CTemporaryFolder& folder, const std::string& recipe, const std::string& launcher = "")
+int Build(const CTemporaryFolder& folder, const std::string& recipe, const std::string& launcher = "",
+          const std::string& units = "")
 {
     std::ofstream(folder / "recipe.txt") << recipe;
     const std::string command = "cd " + folder.Path() + " && " + launcher
-                                + " '" KESTREL_PATTERNS_PROGRAM "' build --recipe recipe.txt --folder . 2>errors";
+                                + " '" KESTREL_PATTERNS_PROGRAM "' build --recipe recipe.txt --folder . 2>errors "
+                                + units;
     return WEXITSTATUS(std::system(command.c_str()));
 }
 
@@ -65,6 +67,37 @@ TEST(PatternTool, MakesPatternsThatReadAndTheSameOnesOnAnyNumberOfProcessors)
     EXPECT_EQ(read("LiberationSerif-Regular.ttf", U"e"), "e");
     EXPECT_EQ(read("LiberationSerif-Regular.ttf", U"l"), "l");
     EXPECT_EQ(read("LiberationSans-Regular.ttf", U"l"), "|");
+}
+
+TEST(PatternTool, AnAdditionLeavesTheOtherPatternsAsTheyAreAndIsRemadeAlone)
+{
+    const auto withLetters = [](const std::string& letters) {
+        return Recipe + ("[characters more]\n1 c " + letters + "\n[addition More]\ncharacters more 1\nto Part\n");
+    };
+    const auto listDistances = [](const CTemporaryFolder& folder) {
+        const CRecognizerImage cell(RenderCell(CTypeface("LiberationSerif-Regular.ttf"), U"ε"));
+        const auto store = CPatternsManager(folder.Path()).Share<COmnifontPatterns>("Part");
+        std::map<std::string, int> distances;
+        for (const GridId grid : store->GetGraphemes())
+            distances[GetGridNameUtf8(grid)] = store->FindBestPatternOfGrapheme(grid, cell, true).distance;
+        return distances;
+    };
+    const CTemporaryFolder folder;
+    ASSERT_EQ(Build(folder, Recipe), 0);
+    const std::map<std::string, int> before = listDistances(folder);
+    ASSERT_EQ(Build(folder, withLetters("λ"), "", "More"), 0);
+    ASSERT_EQ(Build(folder, withLetters("ε"), "", "More"), 0);
+
+    std::map<std::string, int> after = listDistances(folder);
+    EXPECT_LT(after.at("E1"), after.at("C"));
+    after.erase("E1");
+    EXPECT_EQ(after, before);
+
+    const CTemporaryFolder atOnce;
+    ASSERT_EQ(Build(atOnce, withLetters("ε")), 0);
+    ASSERT_EQ(Build(folder, withLetters("ε"), "", "Part"), 0);
+    for (const char* name : { "Part.pat", "Part.pts" })
+        EXPECT_TRUE(ReadText(folder / name) == ReadText(atOnce / name)) << name;
 }
 
 TEST(PatternTool, SaysWhatIsWrongWithARecipe)

@@ -20,6 +20,7 @@ public:
 
     const CSampleSet& Set() const { return set_; }
     const std::map<GridId, CShape>& Shapes() const { return typeCase_.Shapes(); }
+    CGridSet ListGraphemes() const { return typeCase_.ListGraphemes(); }
     // The letters come first, grapheme by grapheme.
     size_t GetLetterCount() const { return graphemes_.size(); }
     size_t GetCount() const;

@@ -129,6 +129,14 @@ void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, floa
     }
 }
 
+CGridSet CTypeCase::ListGraphemes() const
+{
+    CGridSet graphemes;
+    for (const auto& [grid, shape] : shapes_)
+        graphemes.Add(grid);
+    return graphemes;
+}
+
 const CGlyph& CTypeCase::DrawNeighbour(const CGlyph& glyph, CRandom& random) const
 {
     for (;;) {

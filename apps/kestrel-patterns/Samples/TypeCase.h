@@ -1,7 +1,7 @@
 // All the glyphs that a sample set draws from, sorted by the grapheme that each shows.
 #pragma once
 
-#include "Graphemes/Graphemes.h"
+#include "Graphemes/GridSet.h"
 #include "Recipe.h"
 #include <Kestrel/Flags.h>
 
@@ -62,6 +62,7 @@ public:
     explicit CTypeCase(const CSampleSet& set);
 
     const std::map<GridId, CShape>& Shapes() const { return shapes_; }
+    CGridSet ListGraphemes() const;
     // A glyph as running text has them.
     const CGlyph& DrawGlyph(CRandom& random) const { return *allGlyphs_.Draw(random); }
     // One of the same face and script.

@@ -9,10 +9,12 @@ constexpr int RangeMargin = 4;
 
 } // namespace
 
-CGeometryTable FitGeometry(std::span<const CSample> samples, CCellGeometry CSample::*geometry)
+void FitGeometry(CGeometryTable& table, const CGridSet& graphemes, std::span<const CSample> samples,
+                 CCellGeometry CSample::*geometry)
 {
-    CGeometryTable table;
     for (const auto& [grid, letters] : GroupLetters(samples)) {
+        if (!graphemes.Has(grid))
+            continue;
         CGeometryRanges ranges;
         for (int measure = 0; measure < GeometryMeasureCount; ++measure) {
             std::vector<int> values;
@@ -23,12 +25,10 @@ CGeometryTable FitGeometry(std::span<const CSample> samples, CCellGeometry CSamp
         }
         table.Set(grid, ranges);
     }
-    return table;
 }
 
-CNormalizedWeights FitNormalizedWeights(const CLetterDistances& distances)
+void FitNormalizedWeights(CNormalizedWeights& weights, const CLetterDistances& distances)
 {
-    CNormalizedWeights weights;
     for (const auto& [grid, ofGrapheme] : distances) {
         CNormalizedWeightsTable table;
         int previous = 0;
@@ -38,7 +38,6 @@ CNormalizedWeights FitNormalizedWeights(const CLetterDistances& distances)
         }
         weights.Set(grid, table);
     }
-    return weights;
 }
 
 } // namespace Kestrel

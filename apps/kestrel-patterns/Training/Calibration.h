@@ -10,7 +10,8 @@ namespace Kestrel {
 // For each grapheme, how far its samples are from its nearest pattern.
 using CLetterDistances = std::map<GridId, std::vector<int>>;
 
-CGeometryTable FitGeometry(std::span<const CSample> samples, CCellGeometry CSample::*geometry);
-CNormalizedWeights FitNormalizedWeights(const CLetterDistances& distances);
+void FitGeometry(CGeometryTable& table, const CGridSet& graphemes, std::span<const CSample> samples,
+                 CCellGeometry CSample::*geometry);
+void FitNormalizedWeights(CNormalizedWeights& weights, const CLetterDistances& distances);
 
 } // namespace Kestrel

@@ -39,7 +39,8 @@ bool AreSmallMarks(GridId first, GridId second)
     return SmallPunctuationClassifierGrids().Has(first) && SmallPunctuationClassifierGrids().Has(second);
 }
 
-std::vector<CContest> FindContests(const COmnifontPatterns& store, const CSampleSource& source, size_t number)
+std::vector<CContest> FindContests(const CGridSet& graphemes, const COmnifontPatterns& store,
+                                   const CSampleSource& source, size_t number)
 {
     const CLabelledCell labelled = source.MakeCell(number);
     const CRecognizerImage cell(labelled.image);
@@ -55,7 +56,7 @@ std::vector<CContest> FindContests(const COmnifontPatterns& store, const CSample
     for (const CRecVariant& rival : result) {
         const int lead = rival.omnifont.distance - right.omnifont.distance;
         if (rival.grid == right.grid || lead > WidestContest || contests.size() == MaxRivals
-            || AreSmallMarks(right.grid, rival.grid)
+            || AreSmallMarks(right.grid, rival.grid) || !(graphemes.Has(right.grid) || graphemes.Has(rival.grid))
             || !source.Shapes().at(rival.grid).scripts.HasAny(labelled.scripts))
             continue;
         const bool isRightFirst = right.grid < rival.grid;
@@ -129,21 +130,21 @@ std::optional<CDiffPattern> FitPairRule(std::span<const CContest> contests)
 
 } // namespace
 
-COmnifontDifPatterns TrainDifferencePatterns(const COmnifontPatterns& store, const CSampleSource& source)
+void TrainDifferencePatterns(COmnifontDifPatterns& patterns, const CGridSet& graphemes, const COmnifontPatterns& store,
+                             const CSampleSource& source)
 {
     std::vector<std::vector<CContest>> byCell(source.GetLetterCount());
-    ParallelFor(byCell.size(), 256, [&](size_t number) { byCell[number] = FindContests(store, source, number); });
+    ParallelFor(byCell.size(), 256,
+                [&](size_t number) { byCell[number] = FindContests(graphemes, store, source, number); });
     CRandom random(source.Set().seed);
     std::vector<std::vector<CContest>> groups = GroupByPair(byCell, random);
     const std::vector<CRuleInputs> inputs = AttachInputs(groups, source);
 
     std::vector<std::optional<CDiffPattern>> rules(groups.size());
     ParallelFor(groups.size(), 1, [&](size_t i) { rules[i] = FitPairRule(groups[i]); });
-    COmnifontDifPatterns patterns;
     for (size_t i = 0; i < groups.size(); ++i)
         if (rules[i])
             patterns.Insert(groups[i].front().pair) = *rules[i];
-    return patterns;
 }
 
 CItalicDiffPatterns TrainItalicPatterns(const std::string& name, const CSampleSource& upright,

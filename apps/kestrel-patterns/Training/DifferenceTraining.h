@@ -7,9 +7,11 @@
 
 namespace Kestrel {
 
-// Reads new samples with a store that has no difference patterns yet and fits a rule to each pair of graphemes that it
-// confuses. A rule is kept only if it does better than the store on samples that it was not fitted to.
-COmnifontDifPatterns TrainDifferencePatterns(const COmnifontPatterns& store, const CSampleSource& source);
+// Reads new samples with the store, leaving its difference patterns aside, and fits a rule to each pair that it
+// confuses and that has one of the graphemes. A rule is added only if it does better than the store on samples that it
+// was not fitted to.
+void TrainDifferencePatterns(COmnifontDifPatterns& patterns, const CGridSet& graphemes, const COmnifontPatterns& store,
+                             const CSampleSource& source);
 
 CItalicDiffPatterns TrainItalicPatterns(const std::string& name, const CSampleSource& upright,
                                         const CSampleSource& italic);

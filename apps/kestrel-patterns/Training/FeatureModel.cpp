@@ -42,8 +42,9 @@ float Limit(float value, float low, float high)
 
 } // namespace
 
-CFeatureModel::CFeatureModel(CPaddedFeatures CSample::*features, int featureCount, const CGeometryTable& geometry)
-    : features_(features), featureCount_(featureCount), geometry_(geometry)
+CFeatureModel::CFeatureModel(CPaddedFeatures CSample::*features, int featureCount, const CGeometryTable& geometry,
+                             const CFeaturePatternSet& known)
+    : features_(features), featureCount_(featureCount), geometry_(geometry), known_(known)
 {
 }
 
@@ -83,6 +84,17 @@ void CFeatureModel::AddPattern(CCompactPatId id, std::span<const CSample* const>
     }
     pattern.Round();
     patterns_.push_back(pattern);
+}
+
+int CFeatureModel::AddKnownPatterns(GridId grid)
+{
+    for (const CFeaturePattern& known : known_.PatternsOf(grid)) {
+        CPattern& pattern = patterns_.emplace_back(known.id);
+        std::ranges::transform(known.features, pattern.means.begin(), &CPatternFeature::Mean);
+        std::ranges::transform(known.features, pattern.levels.begin(), &CPatternFeature::WeightClass);
+        pattern.Round();
+    }
+    return static_cast<int>(known_.PatternsOf(grid).size());
 }
 
 KESTREL_VECTORIZED int CFeatureModel::Measure(const CPattern& pattern, const CPaddedFeatures& features)

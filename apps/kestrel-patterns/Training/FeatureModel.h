@@ -8,13 +8,15 @@ namespace Kestrel {
 
 class CFeatureModel final : public IPatternModel {
 public:
-    CFeatureModel(CPaddedFeatures CSample::*features, int featureCount, const CGeometryTable& geometry);
+    CFeatureModel(CPaddedFeatures CSample::*features, int featureCount, const CGeometryTable& geometry,
+                  const CFeaturePatternSet& known);
 
     const CFeaturePatternSet& Published() const { return published_; }
 
     CDistanceScale GetScale() const override;
     std::span<const uint8_t> View(const CSample& sample) const override;
     void AddPattern(CCompactPatId id, std::span<const CSample* const> cluster) override;
+    int AddKnownPatterns(GridId grid) override;
     int GetDistance(int pattern, const CSample& sample) const override;
     int GetGeometryPenalty(GridId grid, const CSample& sample) const override;
     void Attract(int pattern, const CSample& sample, float step) override;
@@ -39,6 +41,7 @@ private:
     CPaddedFeatures CSample::*features_;
     int featureCount_;
     const CGeometryTable& geometry_;
+    const CFeaturePatternSet& known_;
     std::vector<CPattern> patterns_;
     CFeaturePatternSet published_;
 

@@ -23,6 +23,8 @@ public:
     virtual std::span<const uint8_t> View(const CSample& sample) const = 0;
     // Adds a pattern that fits a cluster of samples. Graphemes come in the order of their ids.
     virtual void AddPattern(CCompactPatId id, std::span<const CSample* const> cluster) = 0;
+    // Adds the patterns that another unit has learnt for a grapheme, and returns how many they are.
+    virtual int AddKnownPatterns(GridId grid) = 0;
 
     virtual int GetDistance(int pattern, const CSample& sample) const = 0;
     virtual int GetGeometryPenalty(GridId grid, const CSample& sample) const = 0;

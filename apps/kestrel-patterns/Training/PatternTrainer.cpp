@@ -27,8 +27,9 @@ constexpr float LeastStep = 0.004F;
 
 } // namespace
 
-CPatternTrainer::CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples)
-    : model_(model), source_(source), samples_(samples), random_(source.Set().seed)
+CPatternTrainer::CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples,
+                                 const CGridSet& learnt)
+    : model_(model), source_(source), samples_(samples), learnt_(learnt), random_(source.Set().seed)
 {
 }
 
@@ -50,21 +51,32 @@ void CPatternTrainer::Train(float patternsPerGrapheme)
 void CPatternTrainer::AddFirstPatterns(float patternsPerGrapheme)
 {
     for (const auto& [grid, letters] : GroupLetters(samples_)) {
-        std::vector<std::span<const uint8_t>> views;
-        for (const CSample& sample : letters.first(std::min(letters.size(), MaxClusteredSamples)))
-            views.push_back(model_.View(sample));
-        const auto wanted = std::lround(patternsPerGrapheme * std::sqrt(source_.Shapes().at(grid).frequency));
-        CCompactPatId id{ static_cast<int16_t>(grid), 0 };
-        for (const std::vector<size_t>& members : FindClusters(views, std::max<size_t>(wanted, MinPatterns), random_)) {
-            std::vector<const CSample*> cluster;
-            for (const size_t member : members)
-                cluster.push_back(&letters[member]);
-            model_.AddPattern(id, cluster);
-            ++id.number;
+        const int count =
+            learnt_.Has(grid) ? AddClusters(grid, letters, patternsPerGrapheme) : model_.AddKnownPatterns(grid);
+        if (count == 0)
+            throw std::runtime_error(source_.Set().GetTitle() + ": the unit that has \"" + GetGridNameUtf8(grid)
+                                     + "\" must be made first");
+        for (int i = 0; i < count; ++i)
             index_.Append(grid);
-            graphemes_.push_back(grid);
-        }
+        graphemes_.insert(graphemes_.end(), count, grid);
     }
+}
+
+int CPatternTrainer::AddClusters(GridId grid, std::span<const CSample> letters, float patternsPerGrapheme)
+{
+    std::vector<std::span<const uint8_t>> views;
+    for (const CSample& sample : letters.first(std::min(letters.size(), MaxClusteredSamples)))
+        views.push_back(model_.View(sample));
+    const auto wanted = std::lround(patternsPerGrapheme * std::sqrt(source_.Shapes().at(grid).frequency));
+    CCompactPatId id{ static_cast<int16_t>(grid), 0 };
+    for (const std::vector<size_t>& members : FindClusters(views, std::max<size_t>(wanted, MinPatterns), random_)) {
+        std::vector<const CSample*> cluster;
+        for (const size_t member : members)
+            cluster.push_back(&letters[member]);
+        model_.AddPattern(id, cluster);
+        ++id.number;
+    }
+    return id.number;
 }
 
 void CPatternTrainer::LearnBatch(std::span<const uint32_t> batch, float rate)
@@ -126,7 +138,8 @@ void CPatternTrainer::Learn(const CSample& sample, const CRivals& rivals, float 
         isLetter ? std::pow(odds[0] / total, LetterLeniency) : std::pow(1 / total, NonCharacterLeniency);
     for (size_t i = 0; i < count; ++i) {
         const float target = isLetter && i == 0 ? 1 + SteadyPull : 0;
-        if (const float step = trust * (target - odds[i] / total); std::abs(step) >= LeastStep)
+        const float step = trust * (target - odds[i] / total);
+        if (std::abs(step) >= LeastStep && learnt_.Has(graphemes_[buffer[i].pattern]))
             model_.Attract(buffer[i].pattern, sample, rate * step);
     }
 }
@@ -135,7 +148,8 @@ std::map<GridId, std::vector<int>> CPatternTrainer::MeasureLetters() const
 {
     std::map<GridId, std::vector<int>> distances;
     for (const CSample& sample : samples_.first(source_.GetLetterCount()))
-        distances[sample.grid].push_back(FindOwnPattern(sample).distance);
+        if (learnt_.Has(sample.grid))
+            distances[sample.grid].push_back(FindOwnPattern(sample).distance);
     return distances;
 }
 

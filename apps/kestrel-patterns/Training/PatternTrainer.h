@@ -11,11 +11,13 @@ namespace Kestrel {
 
 class CPatternTrainer {
 public:
-    CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples);
+    // The source's graphemes that are not to be learnt are rivals whose patterns are known and stay as they are.
+    CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples,
+                    const CGridSet& learnt);
 
     // `patternsPerGrapheme` is for a grapheme of frequency 1. Ends with the patterns published.
     void Train(float patternsPerGrapheme);
-    // For each grapheme, how far its samples are from its nearest pattern.
+    // For each learnt grapheme, how far its samples are from its nearest pattern.
     std::map<GridId, std::vector<int>> MeasureLetters() const;
 
 private:
@@ -32,11 +34,13 @@ private:
     IPatternModel& model_;
     const CSampleSource& source_;
     std::span<const CSample> samples_;
+    const CGridSet& learnt_;
     CRandom random_;
     CGraphemeIndex index_;
     std::vector<GridId> graphemes_; // by pattern
 
     void AddFirstPatterns(float patternsPerGrapheme);
+    int AddClusters(GridId grid, std::span<const CSample> letters, float patternsPerGrapheme);
     void LearnBatch(std::span<const uint32_t> batch, float rate);
     CRivals FindRivals(const CSample& sample) const;
     CCandidate FindOwnPattern(const CSample& sample) const;

@@ -52,6 +52,18 @@ void CRasterModel::AddPattern(CCompactPatId id, std::span<const CSample* const> 
     patterns_.push_back(pattern);
 }
 
+int CRasterModel::AddKnownPatterns(GridId grid)
+{
+    const auto [first, end] = known_.Index()[grid];
+    for (int index = first; index < end; ++index) {
+        CPattern& pattern =
+            patterns_.emplace_back(CCompactPatId{ static_cast<int16_t>(grid), known_[index].GetId().number });
+        std::ranges::copy(known_[index].GetWeights(TrainedRasterShape), pattern.weights.begin());
+        pattern.Round();
+    }
+    return end - first;
+}
+
 KESTREL_VECTORIZED int CRasterModel::Measure(const CPattern& pattern, const CPerPixel<uint8_t>& pixels)
 {
     int16_t sum = 0;

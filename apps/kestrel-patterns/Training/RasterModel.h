@@ -8,13 +8,16 @@ namespace Kestrel {
 
 class CRasterModel final : public IPatternModel {
 public:
-    explicit CRasterModel(const CGeometryTable& geometry) : geometry_(geometry) {}
+    CRasterModel(const CGeometryTable& geometry, const CRasterPatternTable& known) : geometry_(geometry), known_(known)
+    {
+    }
 
     const CRasterPatternTable& Published() const { return published_; }
 
     CDistanceScale GetScale() const override;
     std::span<const uint8_t> View(const CSample& sample) const override { return sample.pixels; }
     void AddPattern(CCompactPatId id, std::span<const CSample* const> cluster) override;
+    int AddKnownPatterns(GridId grid) override;
     int GetDistance(int pattern, const CSample& sample) const override;
     int GetGeometryPenalty(GridId grid, const CSample& sample) const override;
     void Attract(int pattern, const CSample& sample, float step) override;
@@ -36,6 +39,7 @@ private:
     };
 
     const CGeometryTable& geometry_;
+    const CRasterPatternTable& known_;
     std::vector<CPattern> patterns_;
     CRasterPatternTable published_;
 
