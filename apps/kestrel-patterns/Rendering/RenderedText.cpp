@@ -18,29 +18,55 @@ struct CPlacedGlyph {
     COutline outline;
 };
 
-std::vector<CPlacedGlyph> PlaceGlyphs(const CTypeface& typeface, std::u32string_view text,
-                                      const CTypesetting& typesetting, float xHeight)
+std::vector<CShapedGlyph> SetLetterByLetter(const CTypeface& typeface, std::u32string_view text,
+                                            const CTypesetting& typesetting)
 {
-    std::vector<CPlacedGlyph> glyphs;
-    size_t line = 0;
+    std::vector<CShapedGlyph> glyphs;
     float x = 0;
     for (const char32_t character : text) {
-        if (character == U'\n') {
-            ++line;
-            x = 0;
-            continue;
-        }
         std::optional<COutline> outline = typeface.FindGlyph(character);
         if (!outline)
             throw std::runtime_error(Vsk::Format("the typeface has no U+%04X", static_cast<unsigned>(character)));
         if (typesetting.dotSize > 0)
             outline = ToDotMatrix(*outline, typesetting.dotSize);
-        outline->Move(x, -std::round(typesetting.lineSpacing * xHeight) * line / xHeight);
+        outline->Move(x, 0);
         x += outline->advance + typesetting.tracking;
-        outline->Scale(xHeight, xHeight);
-        outline->Rotate(typesetting.skew);
-        if (!outline->points.empty())
-            glyphs.push_back({ character, line, std::move(*outline) });
+        glyphs.push_back({ std::move(*outline), glyphs.size() });
+    }
+    return glyphs;
+}
+
+// A line that runs from right to left ends at x = 0, where others start.
+std::vector<CShapedGlyph> SetShaped(const CTypeface& typeface, std::u32string_view text)
+{
+    std::vector<CShapedGlyph> glyphs = typeface.Shape(text);
+    if (glyphs.empty() && !text.empty())
+        throw std::runtime_error("the typeface lacks a character of the text");
+    if (!glyphs.empty() && glyphs.front().cluster > glyphs.back().cluster) {
+        float width = 0;
+        for (const CShapedGlyph& glyph : glyphs)
+            width += glyph.outline.advance;
+        for (CShapedGlyph& glyph : glyphs)
+            glyph.outline.Move(-width, 0);
+    }
+    return glyphs;
+}
+
+std::vector<CPlacedGlyph> PlaceGlyphs(const CTypeface& typeface, std::u32string_view text,
+                                      const CTypesetting& typesetting, float xHeight)
+{
+    std::vector<CPlacedGlyph> glyphs;
+    for (size_t line = 0; !text.empty(); ++line) {
+        const std::u32string_view letters = text.substr(0, text.find(U'\n'));
+        text.remove_prefix(std::min(letters.size() + 1, text.size()));
+        for (auto& [outline, cluster] : typeface.NeedsShaping() ? SetShaped(typeface, letters)
+                                                                : SetLetterByLetter(typeface, letters, typesetting)) {
+            outline.Move(0, -std::round(typesetting.lineSpacing * xHeight) * line / xHeight);
+            outline.Scale(xHeight, xHeight);
+            outline.Rotate(typesetting.skew);
+            if (!outline.points.empty())
+                glyphs.push_back({ letters[cluster], line, std::move(outline) });
+        }
     }
     return glyphs;
 }

@@ -3,11 +3,16 @@
 #include "Rendering/DrawnGlyphs.h"
 #include "Rendering/FreeTypeLibrary.h"
 #include "Rendering/InkImage.h"
+#include "Rendering/Shaping.h"
 
+#include FT_TRUETYPE_TABLES_H
 #include <fontconfig/fontconfig.h>
 
+#include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <map>
+#include <numbers>
 #include <string_view>
 
 namespace Kestrel {
@@ -85,6 +90,21 @@ std::vector<const char*> GetNameSuffixes(GlyphForm form)
 
 constexpr std::string_view FrakturSuffix = ":fraktur";
 
+// What a face is measured by.
+struct CScriptLetters {
+    std::string_view suffix;
+    // The lowest of them is the one without overshoot or a raised serif.
+    std::u32string_view flatTopped;
+    float xHeightShare; // of that letter's height
+};
+
+constexpr CScriptLetters LatinLetters{ "", U"xvw", 1 };
+constexpr CScriptLetters ShapedScripts[] = {
+    { ":hebrew", U"\u05D4\u05D7\u05DD", 1 }, // he, het and final mem
+    { ":thai", U"\u0E19\u0E1A\u0E21", 1 },   // no nu, bo baimai and mo ma
+    { ":arabic", U"\u0627", 2.F / 3 },       // the letters have no common height, so all goes by alef
+};
+
 // Figures and punctuation are the roman ones, as in most Fraktur books. There are no accented letters.
 std::optional<char32_t> ToFraktur(char32_t character)
 {
@@ -121,14 +141,17 @@ CTypeface::CTypeface(const std::string& fileName)
         return;
     }
     isFraktur_ = fileName.ends_with(FrakturSuffix);
-    face_ = OpenFace(fileName.substr(0, fileName.size() - (isFraktur_ ? FrakturSuffix.size() : 0)));
+    const auto shaped =
+        std::ranges::find_if(ShapedScripts, [&](const CScriptLetters& row) { return fileName.ends_with(row.suffix); });
+    needsShaping_ = shaped != std::end(ShapedScripts);
+    const CScriptLetters& script = needsShaping_ ? *shaped : LatinLetters;
+    face_ = OpenFace(fileName.substr(0, fileName.size() - (isFraktur_ ? FrakturSuffix : script.suffix).size()));
     unitsPerEm_ = face_->units_per_EM;
-    // The flat-topped letters; the lowest of them is the one without overshoot or a raised serif.
     float lowest = unitsPerEm_;
-    for (const char32_t letter : std::u32string_view(U"xvw"))
+    for (const char32_t letter : script.flatTopped)
         if (const auto glyph = FindGlyph(letter))
             lowest = std::min(lowest, glyph->GetBox().top);
-    xHeight_ = lowest < unitsPerEm_ ? lowest : unitsPerEm_ / 2;
+    xHeight_ = lowest < unitsPerEm_ ? lowest * script.xHeightShare : unitsPerEm_ / 2;
 }
 
 unsigned CTypeface::FindGlyphIndex(char32_t character, GlyphForm form) const
@@ -151,7 +174,25 @@ std::optional<COutline> CTypeface::FindGlyph(char32_t character, GlyphForm form)
         const auto drawn = drawnGlyphs_.find(character);
         return drawn != drawnGlyphs_.end() && form == GlyphForm::Regular ? std::optional(drawn->second) : std::nullopt;
     }
-    const unsigned index = FindGlyphIndex(character, form);
+    return LoadGlyph(FindGlyphIndex(character, form));
+}
+
+std::vector<CShapedGlyph> CTypeface::Shape(std::u32string_view text) const
+{
+    std::vector<CShapedGlyph> glyphs;
+    for (const CGlyphPlace& place : ShapeLine(*face_, std::u16string(text.begin(), text.end()))) {
+        std::optional<COutline> outline = LoadGlyph(place.index);
+        if (!outline)
+            return {};
+        outline->Move(place.x / xHeight_, place.y / xHeight_);
+        outline->advance = place.advance / xHeight_;
+        glyphs.push_back({ std::move(*outline), place.cluster });
+    }
+    return glyphs;
+}
+
+std::optional<COutline> CTypeface::LoadGlyph(unsigned index) const
+{
     if (index == 0 || FT_Load_Glyph(face_.get(), index, FT_LOAD_NO_SCALE) != 0)
         return std::nullopt;
     const FT_Outline& source = face_->glyph->outline;
@@ -170,6 +211,11 @@ float CTypeface::GetSlant() const
     constexpr int BaseLine = 2 * Unit;
     constexpr int LowRow = BaseLine - Unit / 2;
     constexpr int HighRow = BaseLine - Unit * 11 / 10;
+    // These scripts have no letter with a plain stem in every face, but their slanted faces say how far they lean.
+    if (needsShaping_) {
+        const auto* const post = static_cast<const TT_Postscript*>(FT_Get_Sfnt_Table(face_.get(), FT_SFNT_POST));
+        return post != nullptr ? std::tan(-post->italicAngle / 65536.F * std::numbers::pi_v<float> / 180) : 0;
+    }
     auto stem = FindGlyph(U'l');
     if (!stem)
         return 0;
