@@ -44,10 +44,15 @@ void RequireVersion(const Vsk::CArchive& archive, bool isKnown)
     Vsk::Check(isKnown, Vsk::ERR_BAD_ARCHIVE_VERSION, archive.Name());
 }
 
+void WriteBanner(Vsk::CArchive& archive, std::string_view title)
+{
+    archive.WriteString(Vsk::Format("\r\n\r\n%s. Do not edit!\r\n%s build version %s\r\n", std::string(title).c_str(),
+                                    ProductName, BuildVersion));
+}
+
 void WriteStandardBanner(Vsk::CArchive& archive)
 {
-    archive.WriteString(Vsk::Format("\r\n\r\nStandard patterns file. Do not edit!\r\n%s build version %s\r\n",
-                                    ProductName, BuildVersion));
+    WriteBanner(archive, "Standard patterns file");
 }
 
 } // namespace Kestrel

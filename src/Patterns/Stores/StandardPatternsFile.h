@@ -30,6 +30,7 @@ private:
 void WriteHeader(Vsk::CArchive& archive, int wordCount, std::initializer_list<int32_t> words);
 void RequireVersion(const Vsk::CArchive& archive, bool isKnown);
 // The text that ends a file. Nothing reads it back.
+void WriteBanner(Vsk::CArchive& archive, std::string_view title);
 void WriteStandardBanner(Vsk::CArchive& archive);
 
 } // namespace Kestrel

@@ -1,5 +1,7 @@
 #include "Script/Objects/StructFirstLevelDecision.h"
 
+#include <Kestrel/Errors.h>
+
 #include <algorithm>
 
 namespace Kestrel {
