@@ -5,7 +5,7 @@ FUZZ_SECONDS ?= 60
 build = cmake --preset $(1) --log-level=WARNING && cmake --build build/$(1) $(if $(2),--target $(2))
 run-tests = ctest --test-dir build/$(1) --output-on-failure --parallel $$(nproc)
 
-.PHONY: all packages demo test bench sanitize fuzz patterns install format
+.PHONY: all packages demo dictionary test bench sanitize fuzz patterns install format
 
 all: packages
 	$(call build,release,kestrel)
@@ -15,6 +15,12 @@ packages:
 
 demo: all
 	$(BIN)/kestrel samples/*.png
+
+dictionary: package = $(shell awk '$$1 == "$(LANGUAGE)" { print $$2 }' data/dictionaries.txt)
+dictionary: all
+	$(if $(package),,$(error Set LANGUAGE to one of those in data/dictionaries.txt))
+	@echo $(package) | tools/install-packages /dev/stdin
+	$(call build,release,$(LANGUAGE)Dictionary)
 
 test: packages
 	$(call build,release)
