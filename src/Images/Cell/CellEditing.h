@@ -38,7 +38,7 @@ Vsk::CPtr<CRecognizerImage> IntersectImages(const Vsk::CPtr<CRecognizerImage>& f
                                             const Vsk::CPtr<CRecognizerImage>& second);
 
 // Patterns ask many questions about one pair of sticks. While a scope lives, IntersectImages remembers its last pair
-// and hands out the same result again, until any cell is edited. Scopes nest.
+// and hands out the same result again, until one of the three is edited. Scopes nest.
 class CIntersectionScope {
 public:
     CIntersectionScope();

@@ -35,7 +35,7 @@ CContourPixel FindNearestContourPixelInSector(const CRecognizerImage& cell, CIma
 // Holes do not count.
 CContourPixel FindExtremeContourPoint(const CRecognizerImage& cell, const CImageRect& rect, int angle);
 CContourPixel GetExtremeContourPixel(const CRecognizerImage& cell, int angle);
-// From white to black across the contour; undefined for a lone pixel.
+// From white to black across the contour, and not normalized; undefined for a lone pixel.
 int GetEdgeDirection(const CRecognizerImage& cell, const CContourPixel& pixel);
 CFixedNumber GetStrokeWidthAtPixel(const CRecognizerImage& cell, const CContourPixel& pixel);
 // The line must be horizontal or vertical.

@@ -9,6 +9,7 @@ namespace Kestrel {
 class CPartOfOneContour : public CImageContourPart {
 public:
     const CContourReference& GetContour() const { return contour_; }
+    int GetStartIndex() const { return start_; }
     int GetPixelCount() const;
     // Counted from the start of the part.
     CImagePoint GetPoint(int offset) const;

@@ -19,7 +19,7 @@ CFixedNumber GetSticksPixelOverlap(const CImageStick& first, const CImageStick& 
 CFixedNumber GetSticksDisjointScore(const CImageStick& first, const CImageStick& second);
 
 // Scripts compare with these numbers.
-enum class SticksRelation { Apart, Overlap, EndToEnd, FirstEndsOnSecond, SecondEndsOnFirst, Cross };
+enum class SticksRelation { Apart, Overlap, EndToEnd, SecondEndsOnFirst, FirstEndsOnSecond, Cross };
 
 SticksRelation GetSticksRelation(const CImageStick& first, const CImageStick& second);
 

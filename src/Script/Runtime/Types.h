@@ -97,6 +97,11 @@ using Stick = CImageStick;
 using StickExtractionParams = Vsk::CPtr<CStickExtractionParams>;
 using ProbableGraphemes = CBorrowed<CStructPatternsProbableGraphemes>;
 
+constexpr double ToDouble(Number number)
+{
+    return static_cast<double>(number.Raw()) / Number::One;
+}
+
 // A type by its number in the byte code, which is also the number of its table of functions.
 enum class Type : std::uint8_t {};
 
