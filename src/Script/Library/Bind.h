@@ -31,7 +31,7 @@ auto ScriptTypeFor()
     else if constexpr (CScriptTypes::Contains<Vsk::CPtr<T>>)
         return std::type_identity<Vsk::CPtr<T>>();
     else
-        return std::type_identity<CBorrowed<std::conditional_t<std::is_same_v<T, CRecVariant>, const T, T>>>();
+        return std::type_identity<CBorrowed<T>>();
 }
 template <class T>
 using ScriptType = typename decltype(ScriptTypeFor<std::remove_cvref_t<T>>())::type;
@@ -92,18 +92,14 @@ struct CRow<Result(Operands...)> {
     }
 
     template <auto Function>
-    static constexpr CFunction::Body<Result, Operands...> Body = Call<Function>;
-    static constexpr CFunction::Interpreter<Result> Interpreter = Interpret;
-
-    template <auto Function>
     static constexpr CFunction Make(int code, std::string_view name)
     {
         return { .result = TypeOf<Result>,
                  .code = code,
                  .name = name,
                  .operands = OperandTypes<Operands...>,
-                 .interpreter = &Interpreter,
-                 .body = &Body<Function> };
+                 .interpreter = &Stored<&Interpret>,
+                 .body = &Stored<&Call<Function>> };
     }
 };
 

@@ -25,6 +25,11 @@ public:
     CRecVariant& GetFirstVariant() const { return *first_; }
     CRecVariant& GetSecondVariant() const { return *second_; }
     CCalligraphAnalyzerContext& GetContext() const { return *context_; }
+    void SetVariants(CRecVariant& first, CRecVariant& second)
+    {
+        first_ = &first;
+        second_ = &second;
+    }
 
     std::span<const int> GetFeatures() const { return features_; }
     void AddFeature(int value)

@@ -4,6 +4,7 @@
 
 #include "Script/Runtime/FunctionSet.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -65,10 +66,10 @@ public:
     // Points to the procedure's precompiled CFunction::Body. Null when it is interpreted.
     const void* GetNativeProcedure(int index) const;
 
-    // The source line of a place in the code, or 0.
+    // The source line of the code that was read last before the position, or 0.
     int GetSourcePosition(int procedure, int position) const;
-    // "file:line: module.procedure"
-    std::string GetLocationText(int procedure, int position) const;
+    // "file:line: module::procedure"
+    std::string GetLocationText(int procedure, int line) const;
 
 private:
     friend class CAssembly;

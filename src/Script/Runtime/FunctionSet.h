@@ -57,6 +57,13 @@ struct CFunction {
     }
 };
 
+// Gives a function an address that a row can hold whatever the function's type is.
+template <auto Function>
+inline constexpr auto Stored = Function;
+
+// Of the statements that do nothing but evaluate their operand, if they have one.
+inline constexpr std::string_view DiscardName = "Discard";
+
 using CFunctionGroup = std::span<const CFunction>;
 
 class CFunctionSet {

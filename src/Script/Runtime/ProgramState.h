@@ -3,13 +3,13 @@
 #pragma once
 
 #include "Script/Runtime/ByteCode.h"
+#include "Script/Runtime/DebuggerCallback.h"
 #include "Script/Runtime/FunctionSet.h"
 
 namespace Kestrel::Qel {
 
 class CInterpreterStack;
 class CModule;
-class IDebuggerCallback;
 
 class CProgramState {
 public:
@@ -24,11 +24,12 @@ public:
     const CProgramState* GetCaller() const { return caller_; }
     int GetPosition() const { return static_cast<int>(next_ - code_.data()); }
 
-    // Runs the statements of the procedure. A failure is reported to the callback and passed on.
-    void Run();
+    // Runs the statements of the procedure. Its result is then the variable after the arguments.
+    // A failure is reported to the callback and passed on.
+    void Run(bool isResultNeeded);
 
-    bool IsTracing() const;
-    void Trace(const String& text) const;
+    bool IsTracing() const { return (debuggerFlags_ & IDebuggerCallback::WantsTraceLines) != 0; }
+    void Trace(const std::string& text) const { callback_->OnTraceLine(*this, text); }
 
     template <class Unsigned>
     Unsigned Read()
@@ -46,6 +47,8 @@ public:
     template <class T>
     T Evaluate()
     {
+        if constexpr (std::is_void_v<T>)
+            Report(&IDebuggerCallback::OnStatement);
         const CFunction& function = *functions_.GetTable(TypeOf<T>)[ReadIndex()];
         return (*static_cast<const CFunction::Interpreter<T>*>(function.interpreter))(*this, function);
     }
@@ -83,6 +86,12 @@ private:
     const CProgramState* caller_;
     std::span<const std::uint8_t> code_;
     const std::uint8_t* next_;
+
+    void Report(void (IDebuggerCallback::*event)(const CProgramState&)) const
+    {
+        if ((debuggerFlags_ & IDebuggerCallback::WantsEvents) != 0) [[unlikely]]
+            (callback_->*event)(*this);
+    }
 };
 
 } // namespace Kestrel::Qel

@@ -60,6 +60,7 @@ private:
 
 using Statement = void;
 using String = std::u16string;
+inline constexpr int MaxStringLength = 1000;
 using Integer = int;
 using Boolean = bool;
 using Number = CFixedNumber;
@@ -81,7 +82,7 @@ using Rect = CImageRect;
 using ContourPixel = CContourPixel;
 using FirstLevelDecision = CBorrowed<CStructFirstLevelDecision>;
 using FirstLevelDecisionResult = CBorrowed<CStructFirstLevelDecision, struct ResultTag>;
-using RecVariant = CBorrowed<const CRecVariant>;
+using RecVariant = CBorrowed<CRecVariant>;
 using ContourPart = Vsk::CPtr<CImageContourPart>;
 using SingleContourPart = Vsk::CPtr<CSingleContourPart>;
 using ConnectedContour = Vsk::CPtr<CConnectedContour>;

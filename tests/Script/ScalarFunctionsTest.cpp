@@ -1,0 +1,126 @@
+#include "Support/Script/Evaluate.h"
+
+#include <gtest/gtest.h>
+
+namespace Kestrel::Qel {
+
+namespace {
+
+const std::string Lowest = "(-2147483647 - 1)";
+
+TEST(ScriptIntegers, CalculateAndWrap)
+{
+    ExpectValues({
+        { "2 + 3 * 4 - -1", "15" },
+        { "254 + 255 + 300", "809" },
+        { "2147483647 + 1", "-2147483648" },
+        { "65536 * 65537", "65536" },
+        { "Abs(-7)", "7" },
+        { "Abs" + Lowest, "-2147483648" },
+        { "Min(4, 2) + 10 * Min(5, 6, 3) + 100 * Min(9, 8, 7, 1)", "132" },
+        { "Max(4, 2) + 10 * Max(5, 6, 3) + 100 * Max(1, 8, 7, 9)", "964" },
+        { "Round(1.5)", "2" },
+        { "Round(-1.5)", "-1" },
+        { "Round(-0.5)", "0" },
+    });
+}
+
+TEST(ScriptNumbers, AreFixedPoint)
+{
+    ExpectValues({
+        { "0.7 * 1024", "716.000" },
+        { "NumberConstant == 0.45", "true" },
+        { "3000000.0 / 1024", "-1166.312" },
+        { "1 + 0.5 - Abs(-2.25)", "-0.750" },
+        { "3 * 0.5 + 0.5 * 0.5", "1.750" },
+        { "-0.001 * 0.5", "-0.001" },
+        { "-1 / 3 * 1024", "-341.000" },
+        { "1 / 4.0 + 3.0 / 2 + 1.0 / 0.5", "3.750" },
+        { "90deg / 45deg", "2.000" },
+        { "5px / 2px", "2.500" },
+        { "Min(1, 0.5, 2) + Max(0.25, 0.125)", "0.750" },
+        { "Sine(30) + Cosine(180)", "-0.500" },
+        { "Sine(390)", "0.500" },
+        { "2097151.9995", "+inf" },
+        { "7 / 0", "error" },
+        { "1.0 / 0.0", "error" },
+        { "3.0 / 4194304", "error" },
+        { Lowest + " / -1", "0.000" },
+    });
+}
+
+TEST(ScriptLengths, Calculate)
+{
+    ExpectValues({
+        { "1.5px + 2px - Abs(-1px)", "2.500" },
+        { "2 * 3px * 2 * 0.25 / 2", "1.500" },
+        { "0.5 * Max(1px, 4px, 2px, 3px)", "2.000" },
+        { "1 / 2px", "0.500" },
+        { "1 / 0px", "error" },
+    });
+}
+
+TEST(ScriptAngles, StayWithinHalfATurn)
+{
+    ExpectValues({
+        { "170deg + 20", "-170" },
+        { "-90deg - 90", "180" },
+        { "-180deg", "-180" },
+        { "Angle(2147483647) + 2147483647", "-106" },
+        { "Direction(170) + 20deg", "-170" },
+        { "10deg - Direction(30)", "-20" },
+        { "Direction(0) - UndefinedDirection", "8" },
+        { "3deg * 0.5", "2" },
+        { "0.5 * -3deg", "-1" },
+        { "30deg / 4", "8" },
+        { "-30deg / 4", "-7" },
+        { "UnitAngle / 0", "error" },
+        { "AngleBetween(170, -170)", "20" },
+        { "Direction(170).AngleFrom(-170)", "-20" },
+        { "AngleBetween(" + Lowest + ", 2147483647)", "-105" },
+        { "AngleBetween(UndefinedDirection, 0)", "error" },
+    });
+}
+
+TEST(ScriptComparisons, TellEveryOrderApart)
+{
+    for (const std::string unit : { "", ".0", "px", "deg" }) {
+        const auto compare = [&](const char* sign) {
+            std::string outcomes;
+            for (const char* left : { "1", "2", "3" })
+                outcomes += Evaluate(left + unit + sign + "2" + unit)[0];
+            return outcomes;
+        };
+        EXPECT_EQ(compare("<") + compare("<=") + compare(">") + compare(">=") + compare("==") + compare("!="), "tff"
+                                                                                                               "ttf"
+                                                                                                               "fft"
+                                                                                                               "ftt"
+                                                                                                               "ftf"
+                                                                                                               "tft")
+            << unit;
+    }
+    ExpectValues({
+        { "190deg < -170deg || 190deg == -170deg", "false" },
+        { "-180deg > 170deg", "true" },
+        { "UndefinedDirection == UndefinedDirection", "true" },
+        { "IsBetween(10, 350, 20) && !IsBetween(30, 350, 20)", "true" },
+        { "IsBetween(0, UndefinedDirection, 20)", "false" },
+        { R"("Bo" + "ld" == "Bold" && !("Bold" == "bold"))", "true" },
+        { R"("é\"" + "")", "é\"" },
+    });
+}
+
+TEST(ScriptVerdicts, SettleADecisionOnce)
+{
+    ExpectValues({
+        { "Approve(decision)", "false" },
+        { "KeepUndecided(decision); decision", "Don't know" },
+        { "KeepUndecided(decision); Approve(decision); decision", "Approved" },
+        { "Reject(result); decision", "Rejected" },
+        { "Reject(result); Approve(decision)", "error" },
+    });
+}
+
+} // namespace
+
+} // namespace Kestrel::Qel
