@@ -1,4 +1,8 @@
 // Angles, which are turns, and directions, which are where something points.
+#include "Images/Cell/CellProbes.h"
+#include "Images/Contours/PartShape.h"
+#include "Images/Strokes/ImageArc.h"
+#include "Script/Library/BindForCell.h"
 #include "Script/Library/Families.h"
 #include "Script/Library/Library.h"
 
@@ -22,7 +26,7 @@ Angle Divide(Angle angle, Number divisor)
     return NormalizeAngle(Number::Divide(Number(angle), divisor).Round());
 }
 
-Angle GetTurn(Direction from, Direction to)
+Angle AngleBetween(Direction from, Direction to)
 {
     return GetAngleDifference(Reduced(from), Reduced(to));
 }
@@ -30,6 +34,30 @@ Angle GetTurn(Direction from, Direction to)
 Direction VectorDirection(Vector vector)
 {
     return GetVectorAngle(vector);
+}
+
+// Along the contour. Like the normal, it is not normalized.
+Direction Tangent(const CRecognizerImage& image, const ContourPixel& pixel)
+{
+    return GetEdgeDirection(image, pixel) - 90;
+}
+
+template <auto Course>
+Angle TurnOf(const Arc& arc)
+{
+    return (arc.*Course).turn;
+}
+
+template <auto Course>
+Direction StartOf(const Arc& arc)
+{
+    return (arc.*Course).firstDirection;
+}
+
+template <auto Course>
+Direction EndOf(const Arc& arc)
+{
+    return (arc.*Course).secondDirection;
 }
 
 constexpr std::array AngleRows = {
@@ -46,9 +74,13 @@ constexpr std::array AngleRows = {
     Bind<Swapped<MultiplyAngle, int, Number>, Angle(Angle, Number)>(10, "*"),
     Bind<MultiplyAngle, Angle(Number, Angle)>(11, "*"),
     Bind<Divide>(12, "/"),
-    Bind<GetTurn>(13, "AngleBetween"),
-    Bind<Swapped<GetTurn, Direction, Direction>>(14, "AngleFrom"),
+    Bind<AngleBetween>(13, "AngleBetween"),
+    Bind<Swapped<AngleBetween, Direction, Direction>>(14, "AngleFrom"),
     Bind<Constant<1>, Angle()>(15, "UnitAngle"),
+    Bind<&CRecognizerImage::SlantAngle, Angle(RecognizerImage)>(20, "Slant"),
+    Bind<TurnOf<&Arc::mean>>(21, "Turn"),
+    Bind<TurnOf<&Arc::longSide>>(22, "LongTurn"),
+    Bind<TurnOf<&Arc::shortSide>>(23, "ShortTurn"),
 };
 
 constexpr std::array DirectionRows = {
@@ -60,6 +92,18 @@ constexpr std::array DirectionRows = {
     Bind<GetUncheckedDirection, Direction(Line)>(9, "UncheckedDirection"),
     Bind<&Segment::GetDirection, Direction(Segment)>(10, "Direction"),
     Bind<VectorDirection>(11, "Direction"),
+    Bind<GetRegressionAngle, Direction(SingleContourPart)>(12, "Direction"),
+    BindForCell<GetEdgeDirection, Direction(RecognizerImage, ContourPixel)>(13, "Normal"),
+    BindForCell<Tangent>(14, "Tangent"),
+    Bind<GetEdgeDirection, Direction(RecognizerImage, ContourPixel)>(15, "Normal"),
+    Bind<Tangent>(16, "Tangent"),
+    Bind<StartOf<&Arc::mean>>(17, "StartDirection"),
+    Bind<StartOf<&Arc::longSide>>(18, "LongStartDirection"),
+    Bind<StartOf<&Arc::shortSide>>(19, "ShortStartDirection"),
+    Bind<EndOf<&Arc::mean>>(20, "EndDirection"),
+    Bind<EndOf<&Arc::longSide>>(21, "LongEndDirection"),
+    Bind<EndOf<&Arc::shortSide>>(22, "ShortEndDirection"),
+    Bind<&Stick::GetAngle, Direction(Stick)>(23, "Direction"),
 };
 
 } // namespace

@@ -78,7 +78,7 @@ struct CRow<Result(Operands...)> {
     static Result Call(const Operands&... operands)
     {
         using Returned = decltype(Invoke<Function>(operands...));
-        if constexpr (std::is_void_v<Result> || std::is_constructible_v<Result, Returned>)
+        if constexpr (std::is_void_v<Result> || std::is_enum_v<Returned> || std::is_constructible_v<Result, Returned>)
             return static_cast<Result>(Invoke<Function>(operands...));
         else
             return Vsk::MakeObject<std::remove_cvref_t<Returned>>(Invoke<Function>(operands...));

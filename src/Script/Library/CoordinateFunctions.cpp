@@ -1,6 +1,9 @@
 // Columns and rows. The two tables are alike but for their last codes.
+#include "Script/Library/BindForCell.h"
 #include "Script/Library/Families.h"
 #include "Script/Library/Library.h"
+
+#include <cmath>
 
 namespace Kestrel::Qel {
 
@@ -46,6 +49,17 @@ Coordinate LastSide(Rect rect)
     return IsX<Coordinate> ? rect.right : rect.bottom;
 }
 
+template <class Coordinate>
+Coordinate OfStick(const Stick& stick)
+{
+    return Wrap(std::llround(IsX<Coordinate> ? stick.GetX() : stick.GetY()));
+}
+
+YCoordinate BaseLine(const CRecognizerImage& image)
+{
+    return image.GetMetricImage().BaseLine();
+}
+
 template <class C>
 constexpr auto BindAxis()
 {
@@ -64,11 +78,18 @@ constexpr auto BindAxis()
     return Join(Rows, BindMinAndMax<C>(4));
 }
 
+constexpr std::array LastRows = {
+    Bind<OfStick<XCoordinate>>(20, "X"),
+    BindForCell<BaseLine>(20, "BaseLine"),
+    Bind<BaseLine>(21, "BaseLine"),
+    Bind<OfStick<YCoordinate>>(22, "Y"),
+};
+
 } // namespace
 
 CFunctionGroup GetCoordinateFunctions()
 {
-    static constexpr auto Rows = Join(BindAxis<XCoordinate>(), BindAxis<YCoordinate>());
+    static constexpr auto Rows = Join(BindAxis<XCoordinate>(), BindAxis<YCoordinate>(), LastRows);
     return Rows;
 }
 
