@@ -1,0 +1,75 @@
+#include "Support/Images/Picture.h"
+#include "Support/Script/Evaluate.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+
+namespace Kestrel::Qel {
+
+namespace {
+
+// The cases may make points with P(x, y) and vectors with V(x, y), from plain numbers.
+void ExpectGeometry(std::vector<CExpectedValue> cases)
+{
+    const CRecognizerImage cell(CreateMetricImageAtOrigin(Picture({ "##...###", "##...###", "##...###" }), 3, 3));
+    const std::regex shorthand(R"(\b([PV])\((-?\d+), (-?\d+)\))");
+    for (CExpectedValue& test : cases) {
+        test.source = std::regex_replace(test.source, shorthand, "$1(origin.X + $2px, origin.Y + $3px)");
+        test.source = std::regex_replace(test.source, std::regex(R"(\bP\()"), "Point(");
+        test.source =
+            "let origin = cell.Copy.Rect.TopLeft;" + std::regex_replace(test.source, std::regex(R"(\bV\()"), "Vector(");
+    }
+    ExpectValues(cases, cell);
+}
+
+TEST(ScriptGeometry, PointsRoundHalvesUpAndWrap)
+{
+    ExpectGeometry({
+        { "(P(32767, 0) + V(1, 0)).IsDefined", "false" },
+        { "P(4, 5) - V(1, 2) == P(3, 3)", "true" },
+        { "Segment(P(3, 3), P(0, 0)).Middle", "(2, 2)" },
+        { "Segment(P(0, 0), P(3, 0)).At(-1)", "(-3, 0)" },
+        { "Segment(P(5, 1), P(5, 9)).RightEnd", "(5, 9)" },
+        { "Segment(P(5, 1), P(5, 9)).LeftEnd", "(5, 1)" },
+        { "Segment(UndefinedPoint(), P(5, 9)).RightEnd.IsDefined", "false" },
+        { "Rect(P(-3, -3), P(0, 0)).Centre", "(-1, -1)" },
+        { "Rect(P(0, 0), P(10, 20)).At(0.25, 0.75)", "(3, 15)" },
+        { "cell.CentreOfGravity(cell.Rect.RightHalf)", "(6, 1)" },
+        { "Point(UndefinedPixel())", "error" },
+    });
+}
+
+TEST(ScriptGeometry, RectanglesHoldAllFourSides)
+{
+    ExpectGeometry({
+        { "Rect(P(4, 0), P(3, 9))", "error" },
+        { "P(10, 10).Around(1.5px, 0.5px) == Rect(P(9, 10), P(12, 11))", "true" },
+        { "P(10, 10).Around(0px, 0px, 0px, 1px)", "error" },
+        { "Union(P(1, 5).Rect, P(3, 2).Rect, P(0, 3).Rect) - V(1, 1) == Rect(P(-1, 1), P(2, 4))", "true" },
+        { "Rect(P(0, 0), P(100, 50)).Window(0.25, 0.5, 0.75, 1) == Rect(P(25, 25), P(75, 50))", "true" },
+        { "cell.Rect == Rect(P(-1, -1), P(8, 3))", "true" },
+        { "cell.Outlines.Rightmost.PixelRect.TopLeft", "(4, -1)" },
+    });
+}
+
+TEST(ScriptGeometry, SegmentsAndLinesHaveADirection)
+{
+    ExpectGeometry({
+        { "Segment(P(0, 0), P(10, 0)).Oriented(90).Start", "(10, 0)" },
+        { "Segment(P(0, 0), P(10, 0)).Oriented(89).Start", "(0, 0)" },
+        { "cell.RightSide.Reversed.Start", "(8, 3)" },
+        { "let left = cell.Outlines.Leftmost; let right = cell.Outlines.Rightmost;"
+          "ClosestSegment(left, Part(right.ExtremePixel(135), right.ExtremePixel(-135))).Start.X == P(5, 0).X",
+          "true" },
+        { "Line(P(2, 2), P(2, 2))", "error" },
+        { "Line(P(0, 0), 30).Mirrored.Direction == Line(P(0, 0), 150).Direction", "true" },
+        { "UndefinedLine().Mirrored.IsDefined", "false" },
+        { "V(3, -3) * 0.5 == V(2, -1) && V(3, -3) / 2 == V(2, -1)", "true" },
+        { "-V(1, 2) + V(5, 5) - V(1, 1) == V(3, 2)", "true" },
+    });
+}
+
+} // namespace
+
+} // namespace Kestrel::Qel
