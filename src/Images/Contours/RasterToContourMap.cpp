@@ -1,38 +1,35 @@
 #include "Images/Contours/RasterToContourMap.h"
 
-#include <algorithm>
-
 namespace Kestrel {
 
-namespace {
-
-uint64_t MakeKey(CImagePoint pixel, Step side)
-{
-    return uint64_t{ static_cast<uint16_t>(pixel.x) } << 32 | uint64_t{ static_cast<uint16_t>(pixel.y) } << 16
-           | static_cast<uint64_t>(side);
-}
-
-} // namespace
-
 CRasterToContourMap::CRasterToContourMap(const CContourImage& image)
+    : top_(image.GetCornerRect().top), firstInRow_(image.GetCornerRect().bottom - top_, NoEdge)
 {
+    size_t edgeCount = 0;
+    for (const CContour& contour : image.GetContours())
+        edgeCount += contour.GetSteps().size();
+    edges_.reserve(edgeCount);
+
     for (const CContour& contour : image.GetContours()) {
         contour.ForEachStep([&](CImagePoint corner, Step step, int pixelIndex) {
+            const CImagePoint pixel = GetPixelOfStep(corner, step);
+            const CContourPosition position{ &contour, pixelIndex < contour.GetPixelCount() ? pixelIndex : 0 };
+            const int next = std::exchange(firstInRow_[pixel.y - top_], static_cast<int>(edges_.size()));
             // White lies on the left hand of a step.
-            const uint64_t key = MakeKey(GetPixelOfStep(corner, step), TurnRight(step, -1));
-            edges_.push_back({ key, { &contour, pixelIndex % contour.GetPixelCount() } });
+            edges_.push_back({ position, pixel.x, TurnRight(step, -1), next });
         });
     }
-    std::ranges::sort(edges_, {}, &CEdge::key);
 }
 
 std::optional<CContourPosition> CRasterToContourMap::FindContourPixel(CImagePoint pixel, Step side) const
 {
-    const uint64_t key = MakeKey(pixel, side);
-    const auto found = std::ranges::lower_bound(edges_, key, {}, &CEdge::key);
-    if (found == edges_.end() || found->key != key)
+    const int row = pixel.y - top_;
+    if (row < 0 || row >= std::ssize(firstInRow_))
         return std::nullopt;
-    return found->position;
+    for (int index = firstInRow_[row]; index != NoEdge; index = edges_[index].nextInRow)
+        if (edges_[index].column == pixel.x && edges_[index].side == side)
+            return edges_[index].position;
+    return std::nullopt;
 }
 
 } // namespace Kestrel

@@ -14,11 +14,16 @@ public:
 
 private:
     struct CEdge {
-        uint64_t key;
         CContourPosition position;
+        int16_t column;
+        Step side;
+        int nextInRow;
     };
+    static constexpr int NoEdge = -1;
 
-    // Sorted by key.
+    int top_;
+    // The edges of each row are a linked list, which takes one pass to build and a few steps to search.
+    std::vector<int> firstInRow_;
     std::vector<CEdge> edges_;
 };
 

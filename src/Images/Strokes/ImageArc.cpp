@@ -141,9 +141,12 @@ CImageArc::CSide MeasureSide(const CContourPixel& from, const CContourPixel& to)
     side.length = length;
     if (length < ShortestMeasuredSide)
         return side;
-    side.firstDirection = GetTangent(from, length / 4);
-    side.secondDirection = NormalizeAngle(GetTangent(to, -length / 4) + 180);
-    side.turn = side.secondDirection - side.firstDirection;
+    const int reach = length / 4;
+    side.firstDirection = GetTangent(from, reach);
+    side.secondDirection = NormalizeAngle(GetTangent(to, -reach) + 180);
+    // The direction halfway tells which way round the side turns.
+    const int halfway = GetTangent(from.GetPixelAhead(side.part->GetPixelCount() / 2 - 3 * reach / 4), reach);
+    side.turn = GetAngleDifference(side.firstDirection, halfway) + GetAngleDifference(halfway, side.secondDirection);
     if (side.turn != 0)
         side.radius = side.length * 180 / (std::abs(side.turn) * Pi);
     return side;
