@@ -65,6 +65,17 @@ struct CBlockDropCap {
 
 enum class BlockFlag : uint32_t { LowContrast = 0x2, Vertical = 0x4, GrayInFastMode = 0x8 };
 
+// The way that text runs on the page.
+enum class TextDirection { Right, Down, Left, Up };
+
+// The part of the page that an image shows. Only a page with a text layer needs it.
+struct CImagePlacement {
+    // The top left corner of that part.
+    CPoint origin;
+    // The image is turned so that text which runs this way on the page is upright.
+    TextDirection direction = TextDirection::Right;
+};
+
 struct CPageBlock {
     // Must outlive the recognition. All the blocks of a page have one resolution.
     const IPageImageSource* image = nullptr;
@@ -80,6 +91,7 @@ struct CPageBlock {
     std::vector<CBlockSeparator> verticalSeparators;
     std::vector<CBlockObject> objects;
     std::vector<CBlockDropCap> dropCaps;
+    CImagePlacement placement;
 
     // The result.
     CBlockText text;

@@ -31,6 +31,8 @@ enum class CharacterFlag : uint32_t {
     Suspicious = 0x2000,
     // The hyphen of a word that goes on in the next line.
     Hyphenation = 0x4000,
+    // It was taken from the text layer unseen, and its rectangle is the layer's box.
+    LayerBox = 0x8000,
     Cjk = 0x40000,
     // Of a dictionary word that is long enough to tell its language.
     LanguageConfirmed = 0x80000,
@@ -62,6 +64,12 @@ struct CMeanColor {
     int pixelCount = 0;
 };
 
+// A character of the page's text layer: the index of its run, and its index there.
+struct CLayerPosition {
+    int run = 0;
+    int character = 0;
+};
+
 struct CTextCharacter {
     // U+FFFD for what could not be read, and U+00AD for the hyphen at which a word is broken.
     char16_t character = 0;
@@ -87,6 +95,7 @@ struct CTextCharacter {
     std::optional<int> backgroundLevel;
     std::optional<CMeanColor> textColor;
     std::optional<CMeanColor> backgroundColor;
+    std::optional<CLayerPosition> layerPosition;
 };
 
 enum class TextWordFlag : uint32_t {

@@ -9,6 +9,8 @@
 
 namespace Kestrel {
 
+struct CTextLayer;
+
 inline constexpr Vsk::CError ERR_CANT_LOAD_DLL{ "ERR_CANT_LOAD_DLL", "cannot load the module %0" };
 inline constexpr Vsk::CError ERR_KS_UNKNOWN_PARAMS{ "ERR_KS_UNKNOWN_PARAMS", "no parameter set has the id %0" };
 inline constexpr Vsk::CError ERR_KS_BAD_PARAMS{ "ERR_KS_BAD_PARAMS", "wrong recognition parameters: %0" };
@@ -32,6 +34,7 @@ enum class Tip {
     LanguageNotDetected,
     UserPatternsUntrained,         // the text is the file
     UserPatternsOfOtherResolution, // the text is the file
+    TextLayerUnusable,
 };
 
 class IRecognizerCallback {
@@ -65,8 +68,9 @@ public:
     // Returns whether references remain. With `keep`, what was built for the set stays until the next page.
     virtual bool ReleaseParams(int paramsId, bool keep = false) = 0;
 
-    // Fills the text of every block.
-    virtual CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback = nullptr) = 0;
+    // Fills the text of every block. For the text layer, see <Kestrel/TextLayer.h>.
+    virtual CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback = nullptr,
+                                     const CTextLayer* textLayer = nullptr) = 0;
     // Best first.
     virtual std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) = 0;
 

@@ -17,6 +17,7 @@ namespace Kestrel {
 namespace {
 
 const Vsk::CCacheSetup<bool> UseSpellerCache("Kestrel\\Control", "UseSpellerCache", true);
+const Vsk::CCacheSetup<bool> UseXClassifier("Kestrel\\Control", "UseXClassifier", true);
 
 // Finds the grapheme that really is the text which a word has made of a cell: an "l" that was read as "1" by
 // substitution must not teach the patterns that it looks like a one.
@@ -62,27 +63,99 @@ private:
     std::u16string_view text_;
 };
 
+std::u16string GetCellText(const CContextVariant& variant, int first)
+{
+    std::u16string text;
+    for (const CLetter& part : variant.Letters(first, variant.NextGroup(first)))
+        text += part.alternatives.front();
+    return text;
+}
+
+std::optional<int> GetWeight(const CRecVariant& chosen)
+{
+    const bool hasWeight =
+        chosen.flags.HasAll({ VariantFlag::Raster, VariantFlag::Attribute }) && chosen.attribute != UnknownAttribute;
+    return hasWeight ? std::optional<int>(chosen.attribute) : std::nullopt;
+}
+
 void TeachWord(const CContextFragment& word)
 {
     const CContextVariant& variant = word.Best();
     const int level = word.ConfirmationLevel();
     for (int first = 0; first < variant.LetterCount(); first = variant.NextGroup(first)) {
         const CLetter& letter = variant.letters[first];
-        if (letter.cell->Image().IsEmpty() || letter.cell->dropCapital)
+        // What the text layer has read is known to it already.
+        const bool isFromLayer = letter.Chosen().Has(VariantFlag::TextLayer) && letter.Chosen().textLayerQuality > 0;
+        if (letter.cell->Image().IsEmpty() || letter.cell->dropCapital || isFromLayer)
             continue;
-        std::u16string text;
-        for (const CLetter& part : variant.Letters(first, variant.NextGroup(first)))
-            text += part.alternatives.front();
+        const std::u16string text = GetCellText(variant, first);
         const GridId grapheme = CGraphemeResolver(variant, text).Resolve(letter);
         if (grapheme == NoGrid)
             continue;
         const CRecVariant& chosen = letter.Chosen();
-        const bool hasWeight = chosen.flags.HasAll({ VariantFlag::Raster, VariantFlag::Attribute })
-                               && chosen.attribute != UnknownAttribute;
         const std::size_t repeats = grapheme == UnknownGrid ? 1 : text.size();
-        for (std::size_t i = 0; i < repeats; ++i) {
-            letter.cell->TrainUserPattern(grapheme, level, chosen.GetScriptPosition(),
-                                          hasWeight ? std::optional<int>(chosen.attribute) : std::nullopt, text);
+        for (std::size_t i = 0; i < repeats; ++i)
+            letter.cell->TrainUserPattern(grapheme, level, chosen.GetScriptPosition(), GetWeight(chosen), text);
+    }
+}
+
+CLayerReading DescribeForLayer(const CContextVariant& variant, int first)
+{
+    const CLetter& letter = variant.letters[first];
+    const std::u16string text = GetCellText(variant, first);
+    return { .confidence = letter.Quality(),
+             .grapheme = letter.grapheme,
+             .text = text.front() == Unicode::CarrySymbol ? u"-" : text,
+             .isSmallCaps = variant.IsSmallCaps(),
+             .isReshaped = letter.cell->state.isReshaped,
+             .attribute = GetWeight(letter.Chosen()) };
+}
+
+// The best of the readings that a dictionary confirms, where that is not the word's own and is long enough to count.
+const CContextVariant* FindDictionaryRival(const CContextFragment& word)
+{
+    const auto rival = std::ranges::find_if(word.otherVariants, &CContextVariant::IsDictionaryWord);
+    const bool counts = !word.Best().IsDictionaryWord() && rival != word.otherVariants.end() && rival->WordLength() > 3;
+    return counts ? &*rival : nullptr;
+}
+
+void FeedRivalLetter(const CContextVariant& rival, const CImageRecognizer& cell, int bestConfidence, int level)
+{
+    constexpr int MaxRivalConfidence = 49;
+    const auto letter = std::ranges::find(rival.letters, &cell, &CLetter::cell);
+    if (letter == rival.letters.end())
+        return;
+    CLayerReading reading = DescribeForLayer(rival, static_cast<int>(letter - rival.letters.begin()));
+    reading.confidence = std::min({ reading.confidence, MaxRivalConfidence, bestConfidence - 1 });
+    cell.TeachTextLayerClassifier(reading, level == 0 ? 1 : level);
+}
+
+void FeedWord(const CContextFragment& word)
+{
+    const CContextVariant& variant = word.Best();
+    const CTranslationTable& table = variant.Analyzer().TranslationTable();
+    const CContextVariant* const rival = FindDictionaryRival(word);
+    const int level = word.ConfirmationLevel();
+    for (int first = 0; first < variant.LetterCount(); first = variant.NextGroup(first)) {
+        const CLetter& letter = variant.letters[first];
+        const CImageRecognizer& cell = *letter.cell;
+        if (!cell.Line().Layer())
+            return;
+        if (cell.Image().IsEmpty() || cell.dropCapital)
+            continue;
+        CLayerReading reading = DescribeForLayer(variant, first);
+        reading.grapheme = CGraphemeResolver(variant, reading.text).Resolve(letter);
+        if (reading.grapheme == NoGrid || table.GetTextLength(reading.grapheme) != table.GetTextLength(letter.grapheme))
+            continue;
+
+        if (letter.Chosen().Has(VariantFlag::TextLayer))
+            cell.Line().Layer()->NoteCharacter(letter.Chosen().textLayerId, reading.text.front());
+        if (rival)
+            FeedRivalLetter(*rival, cell, reading.confidence, level);
+        cell.TeachTextLayerClassifier(reading, level);
+        if (reading.grapheme != letter.grapheme) {
+            reading.confidence = std::max(reading.confidence - 1, 0);
+            cell.TeachTextLayerClassifier(reading, level);
         }
     }
 }
@@ -104,6 +177,15 @@ void TeachUserPatterns(const CNormalHypothesis& reading)
             TeachWord(*word);
         cache->Trim();
     }
+}
+
+void FeedPageClassifier(const CNormalHypothesis& reading)
+{
+    if (!UseXClassifier.Get())
+        return;
+    for (const CContextFragment* word : reading.Words())
+        if (word->Best().letters.front().cell->Line().Layer())
+            FeedWord(*word);
 }
 
 void SettleLine(const CReadingList& readings, const std::optional<CWordContext>& lineContext)

@@ -9,6 +9,8 @@ struct CWordContext;
 
 // Labels the user patterns of the reading's cells with what its words made of them.
 void TeachUserPatterns(const CNormalHypothesis& reading);
+// Tells the text layer of the page, if there is one, what its glyphs were read as.
+void FeedPageClassifier(const CNormalHypothesis& reading);
 
 // Leaves every word of the readings of one line with its final text and spaces.
 void SettleLine(const CReadingList& readings, const std::optional<CWordContext>& lineContext);

@@ -69,6 +69,7 @@ void CMainTextRecognizer::FinishLine()
         if (!Flags().Has(RecognizerFlag::NoSpellerCache))
             FeedSpellerCache(*reading);
         ConfirmUserPatterns(*reading);
+        FeedPageClassifier(*reading);
         const std::optional<WrittenWordsId> words = writer_.WriteLine(*reading);
         line_.qualitySum += reading->Estimate().confidenceMinimum;
         if (words && IsWorthSecondStage(*reading))

@@ -28,6 +28,9 @@ public:
     const CRLEBound& GetEdgeBound() const { return edgeBound_; }
     // Null for a line that was not cut from a page.
     const Vsk::CPtr<CTopLevelLineImage>& TopLevelImage() const { return topLevelImage_; }
+    // Null unless glyphs of a text layer lie on the line; the match is empty then.
+    ILineLayer* Layer() const { return topLevelImage_ ? topLevelImage_->Layer() : nullptr; }
+    const CLayerMatch& LayerMatch() const { return layerMatch_; }
 
     const std::vector<CLinePiece>& Pieces() const { return pieces_; }
     CPieceImage GetPieceImage(int index) const;
@@ -76,6 +79,7 @@ protected:
 
     CLineParams params_;
     CGapFinder gapFinder_;
+    CLayerMatch layerMatch_;
     std::optional<CCutFinder> cutFinder_;
     std::vector<CLinePiece> pieces_;
     CBaseLines baseLines_;

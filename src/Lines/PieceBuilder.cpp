@@ -188,6 +188,8 @@ bool CouldBeText(const CRLEBound& start, const CRLEBound& end, const CLineParams
 
 bool IsNoiseRun(const CLine& line, const CLinePiece& first, const CLinePiece& last, NoiseTest test)
 {
+    if (line.Layer() && line.Layer()->HasTextBetween(line, first.left, last.right))
+        return false;
     if (IsDetachedDirt(line, first.left, last.right))
         return true;
     CRLEBound start = first.startBound;

@@ -6,14 +6,38 @@
 
 namespace Kestrel {
 
+namespace {
+
+// Where two glyphs of the text layer meet in ink.
+std::vector<std::pair<int, int>> FindZonesWithoutGap(const CLine& line)
+{
+    std::vector<std::pair<int, int>> ranges;
+    auto gap = line.Gaps().begin();
+    for (const CCutZone& zone : line.LayerMatch().zones) {
+        while (gap != line.Gaps().end() && std::max(gap->start, gap->end) <= zone.start)
+            ++gap;
+        if (gap == line.Gaps().end() || std::min(gap->start, gap->end) >= zone.end)
+            ranges.emplace_back(zone.start, zone.end);
+        else
+            ++gap;
+    }
+    return ranges;
+}
+
+} // namespace
+
 bool CRasterLine::Initialize()
 {
     VSK_ASSERT(!cutFinder_);
     FindGaps();
+    if (Layer())
+        layerMatch_ = Layer()->Match(*this, gapFinder_.Gaps());
     MeasureStrokes();
     FindCutsAndLeaders();
     if (!FindSpaces())
         return false;
+    if (Layer())
+        Layer()->CorrectSpaces(*this, gapFinder_.Gaps());
     RemoveCutsNearGaps();
     areBaseLinesMeasured_ = AdjustBaseLine();
     BuildPieces();
@@ -47,6 +71,8 @@ void CRasterLine::FindCutsAndLeaders()
 {
     cutFinder_.emplace(Image(), XHeight(), params_.baseLine, params_.scale, CurrentParams().languages.arabic);
     cutFinder_->FindCuts();
+    if (Layer() && RelayOnXText.Get())
+        cutFinder_->AddTextLayerCuts(FindZonesWithoutGap(*this));
     // A cut that took another's place may have come too near to the one before.
     cutFinder_->MergeCuts();
     cutFinder_->SmoothGroups();

@@ -4,6 +4,7 @@
 #include "Lines/Binarization/ExtendedContrast.h"
 #include "Lines/Filter/DetachedSpecks.h"
 #include "Lines/Filter/LineImageFilter.h"
+#include "Platform/Vsk/Current.h"
 
 #include <numeric>
 
@@ -41,6 +42,7 @@ CTopLevelLineImage::CTopLevelLineImage(CColorImage image, CLineImageInfo info, C
 
 CTopLevelLineImage::CTopLevelLineImage(const CTopLevelLineImage& source, const CEnhancedImage& enhanced)
     : info_(source.info_),
+      layer_(source.layer_),
       scanResolution_(source.scanResolution_),
       isUpscaled_(source.isUpscaled_),
       colorImage_(source.colorImage_),
@@ -53,11 +55,18 @@ CTopLevelLineImage::CTopLevelLineImage(const CTopLevelLineImage& source, const C
 
 CTopLevelLineImage::~CTopLevelLineImage() = default;
 
+Vsk::CPtr<ILineLayer> CTopLevelLineImage::SelectGlyphs(const CLineImageInfo& info)
+{
+    IBlockLayer* const block = Vsk::FindCurrent<IBlockLayer>();
+    return block ? block->SelectGlyphs(info) : nullptr;
+}
+
 template <class Image>
 Image CTopLevelLineImage::UpscaleIfCoarse(Image image)
 {
     VSK_ASSERT(image);
-    isUpscaled_ = image.Resolution() < FineResolution && 2 * std::max(image.Width(), image.Height()) <= MaxRLEImageSide;
+    isUpscaled_ = image.Resolution() < FineResolution && 2 * std::max(image.Width(), image.Height()) <= MaxRLEImageSide
+                  && !Vsk::FindCurrent<IBlockLayer>();
     if (!isUpscaled_)
         return image;
     info_.Double();
@@ -72,7 +81,8 @@ BinarizationMode CTopLevelLineImage::ModeOfSource() const
 void CTopLevelLineImage::Binarize(const CGrayImage& image, BinarizationMode mode)
 {
     resolution_ = image.Resolution();
-    levels_ = BinarizeLine(image, info_, mode, isUpscaled_ && scanResolution_.x != 0);
+    std::optional<CLineLevels> levels = layer_ ? layer_->Binarize(image, info_) : std::nullopt;
+    levels_ = levels ? std::move(*levels) : BinarizeLine(image, info_, mode, isUpscaled_ && scanResolution_.x != 0);
     FilterLevel(MainLevel);
 }
 

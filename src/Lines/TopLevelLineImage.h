@@ -4,6 +4,7 @@
 
 #include "Lines/Binarization/LineLevels.h"
 #include "Lines/Filter/FilterSelector.h"
+#include "Lines/LineLayer.h"
 
 #include <Kestrel/Object.h>
 
@@ -19,7 +20,8 @@ class CTopLevelLineImage : public Vsk::IObject {
 public:
     // A bilevel image serves unchanged at every level.
     CTopLevelLineImage(const CRLEImage& image, CLineImageInfo info, int resolution, CPoint scanResolution = {});
-    // Gray and colour images of a low resolution are doubled before they are binarized.
+    // Gray and colour images of a low resolution are doubled before they are binarized, unless the page has a text
+    // layer.
     CTopLevelLineImage(CGrayImage image, CLineImageInfo info, CPoint scanResolution = {});
     CTopLevelLineImage(CColorImage image, CLineImageInfo info, CPoint scanResolution = {});
     ~CTopLevelLineImage() override;
@@ -28,6 +30,8 @@ public:
     int Resolution() const { return resolution_; }
     // The images, the line record and the resolution are twice those of the page.
     bool IsUpscaled() const { return isUpscaled_; }
+    // Null unless glyphs of a text layer lie on the line.
+    ILineLayer* Layer() const { return layer_.get(); }
 
     // The cleaned image of a level.
     const CRLEImage& GetLevelImage(int level);
@@ -57,6 +61,7 @@ public:
 private:
     CTopLevelLineImage(const CTopLevelLineImage& source, const CEnhancedImage& enhanced);
 
+    static Vsk::CPtr<ILineLayer> SelectGlyphs(const CLineImageInfo& info);
     template <class Image>
     Image UpscaleIfCoarse(Image image);
     BinarizationMode ModeOfSource() const;
@@ -64,6 +69,7 @@ private:
     void FilterLevel(int level);
 
     CLineImageInfo info_;
+    Vsk::CPtr<ILineLayer> layer_ = SelectGlyphs(info_);
     int resolution_ = 0;
     CPoint scanResolution_;
     bool isUpscaled_ = false;

@@ -77,7 +77,8 @@ int CRecognizerSession::RegisterParams(CRecognizerParams params)
     return pools_.RegisterParams(params);
 }
 
-CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback)
+CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback,
+                                             const CTextLayer*)
 {
     PurgeUnused();
     if (std::ranges::any_of(pools_.CollectIds(),

@@ -20,7 +20,7 @@ public:
 
     int RegisterParams(CRecognizerParams params);
     bool ReleaseParams(int paramsId, bool keep) { return pools_.Release(paramsId, keep); }
-    CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback);
+    CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback, const CTextLayer* textLayer);
     std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId);
     void AddUserWords(int paramsId, std::span<const std::u16string> words);
     void ClearUserWords(int paramsId);

@@ -37,10 +37,11 @@ bool CRecognizerSessionGuard::ReleaseParams(int paramsId, bool keep)
     return isStillReferenced;
 }
 
-CPageFlags CRecognizerSessionGuard::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback)
+CPageFlags CRecognizerSessionGuard::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback,
+                                                  const CTextLayer* textLayer)
 {
     CPageFlags flags;
-    Run([&] { flags = session_.RecognizePage(blocks, callback); });
+    Run([&] { flags = session_.RecognizePage(blocks, callback, textLayer); });
     return flags;
 }
 

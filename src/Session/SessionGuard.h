@@ -9,7 +9,8 @@ class CRecognizerSessionGuard : public IRecognizerSession {
 public:
     int RegisterParams(const CRecognizerParams& params) override;
     bool ReleaseParams(int paramsId, bool keep) override;
-    CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback) override;
+    CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback,
+                             const CTextLayer* textLayer) override;
     std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) override;
     void AddUserWords(int paramsId, std::span<const std::u16string> words) override;
     void ClearUserWords(int paramsId) override;

@@ -1,6 +1,7 @@
 #include "Context/Agreement/HeuristicTranslationsFilter.h"
 
 #include "Context/Models/Model.h"
+#include "Context/Variants/LayerReadings.h"
 #include "Graphemes/CharacterTools.h"
 
 namespace Kestrel {
@@ -26,7 +27,7 @@ public:
             const CClassStretch stretch = ChooseStretch();
             for (CLetter& letter : variant_.Letters(start_, stretch.end))
                 if (!IsNeutral(letter))
-                    letter.RestrictTo(stretch.characters);
+                    Restrict(letter, stretch.characters);
             start_ = std::max(stretch.end, start_ + 1);
         }
     }
@@ -34,6 +35,13 @@ public:
 private:
     CContextVariant& variant_;
     int start_ = 0;
+
+    void Restrict(CLetter& letter, const Vsk::CUnicodeSet& characters) const
+    {
+        const std::u16string confirmed = GetLayerConfirmedCharacters(variant_, letter);
+        std::erase_if(letter.alternatives,
+                      [&](char16_t c) { return !characters.Has(c) && confirmed.find(c) == confirmed.npos; });
+    }
 
     bool IsNeutral(const CLetter& letter) const
     {

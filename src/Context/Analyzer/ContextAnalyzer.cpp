@@ -2,14 +2,13 @@
 
 #include "Context/Dictionaries/ProhibitedWords.h"
 #include "Context/Models/Processors/Processors.h"
+#include "Lines/LineLayer.h"
 #include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Vsk/Setup.h"
 
 namespace Kestrel {
 
 namespace {
-
-const Vsk::CCacheSetup<bool> RelayOnXText("Kestrel", "RelayOnXText", false);
 
 LanguageId ChooseMainLanguage(const CLanguageIdSet& languages)
 {

@@ -102,6 +102,12 @@ const CImageSplitter* FindSpaceInPunctuation(const CContextVariant& variant, int
     return nullptr;
 }
 
+// As far as the text layer knows.
+std::optional<bool> IsInSlantedFont(const CImageRecognizer& cell)
+{
+    return cell.layerGlyph ? cell.Line().Layer()->IsFontSlanted(*cell.layerGlyph) : std::nullopt;
+}
+
 bool IsBetweenSureSpaces(const CContextFragment& word)
 {
     return word.Start().isSureSpace && word.End().isSureSpace;
@@ -162,7 +168,9 @@ CWordCounters CountItalicLetters(const CContextVariant& variant)
         const CLetter& letter = variant.letters[i];
         const bool isTelling = detectsItalics && letter.Position() == ScriptPosition::Normal
                                && letter.Quality() > FirmQuality && letter.cell->Has(CellFlag::HasImage);
-        const std::optional<bool> isItalic = isTelling ? LooksItalic(letter) : std::nullopt;
+        const std::optional<bool> byFont = detectsItalics ? IsInSlantedFont(*letter.cell) : std::nullopt;
+        const std::optional<bool> isItalic = !byFont && isTelling ? LooksItalic(letter) : byFont;
+        counters.lettersDecidedByPage += byFont.has_value();
         ++counters.cells;
         ++(!isItalic ? counters.undecidedLetters : *isItalic ? counters.italicLetters : counters.uprightLetters);
     }

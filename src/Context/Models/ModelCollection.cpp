@@ -4,6 +4,7 @@
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/Model.h"
+#include "Context/Variants/LayerReadings.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 namespace Kestrel {
@@ -85,6 +86,7 @@ void CModel::CollectVariants(CVariantList& result)
     const bool makesCorrections = !analyzer_.HasOption(ContextOption::NoCorrections);
     if (makesCorrections)
         AddSmallCapsReadings();
+    KeepIf(variants_, NarrowByTextLayer);
     if (dictionary_)
         CheckInDictionary();
     KeepIf(variants_, KeepUnconfirmed);

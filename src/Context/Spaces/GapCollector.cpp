@@ -207,6 +207,10 @@ private:
         const CContextVariant& right = gap.right.Reading();
         const CImageSplitter& cut = gap.left.Cell().EndCut();
         const bool areKnown = left.IsDictionaryWord() && right.IsDictionaryWord();
+        if (cut.IsLayerSpace()) {
+            gap.Decide(true);
+            return GapDecision::Closed;
+        }
         if (&cut == &gap.right.Cell().StartCut() && GetSpacingAt(cut) == GothicSpacing::Likely && IsLetter(gap.left)
             && IsLetter(gap.right)) {
             if (cut.IsMarked() || areKnown)

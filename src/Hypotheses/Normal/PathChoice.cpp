@@ -39,7 +39,7 @@ bool IsCertainWordEnd(const CWordSplitter& vertex)
     const CLineFragment& fragment = cut.Fragment();
     const bool isWide =
         cut.GetGapWidth() > cut.Line().SpaceThresholds().upper || cut.gapToNext > fragment.UpperSpaceThreshold();
-    return EndsPath(vertex) || vertex.StartsUnspacedWord()
+    return EndsPath(vertex) || vertex.StartsUnspacedWord() || cut.IsLayerSpace()
            || (cut.space.isSure && (isWide || !fragment.GetTextType().Has(TextType::Italic)));
 }
 

@@ -29,7 +29,8 @@ bool IsFirstOfPiece(const CImageSplitter& cut)
 // Stretching has changed the gaps of a line, so only the sure spaces count there.
 bool IsWordBreak(const CImageSplitter& cut)
 {
-    return cut.space.isSure || (cut.space.isPossible && cut.Line().Params().horizontalScale == 1);
+    return (cut.space.isSure || (cut.space.isPossible && cut.Line().Params().horizontalScale == 1))
+           && !cut.IsInsideLayerWord();
 }
 
 bool MayBeFollowedBy(const CContextFragment& word, const CContextFragment& next)

@@ -16,6 +16,17 @@ enum class GapKind { Space, Letter, Narrow };
 // In Gothic print, letter spacing stands for emphasis; how evident it is around a gap.
 enum class GothicSpacing { None, Evident, Likely };
 
+// What the text layer of the page says about a gap.
+struct CGapLayerMarks {
+    // It lies between two glyphs; of one run; which leave no room for a space.
+    bool isInCutZone = false;
+    bool isInsideRun = false;
+    bool joinsGlyphs = false;
+    // A whole glyph lies in it; which is known to be a space.
+    bool holdsGlyph = false;
+    bool isCertainSpace = false;
+};
+
 struct CGap {
     // The rightmost black left of the channel, and the leftmost black right of it.
     int start = 0;
@@ -33,12 +44,14 @@ struct CGap {
     bool allowsPossibleSpace = true;
     bool allowsSureSpace = true;
     GothicSpacing gothicSpacing = GothicSpacing::None;
+    CGapLayerMarks layer;
 
     void SetKind(GapKind newKind)
     {
         kind = newKind;
         allowsPossibleSpace = allowsSureSpace = true;
         gothicSpacing = GothicSpacing::None;
+        layer.isCertainSpace = false;
     }
     // Negative where the two sides overhang each other.
     int Width() const { return end - start; }

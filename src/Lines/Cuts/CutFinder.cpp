@@ -230,6 +230,23 @@ void CCutFinder::AddGridCut(int x, CandidateCutKind kind)
         cuts_.insert(next, { x, true, groupCounter_++, kind });
 }
 
+void CCutFinder::AddTextLayerCuts(const std::vector<std::pair<int, int>>& ranges)
+{
+    const std::size_t ownCount = cuts_.size();
+    std::size_t index = 0;
+    for (const auto& [start, end] : ranges) {
+        while (index < ownCount && cuts_[index].x < start)
+            ++index;
+        if (index < ownCount && cuts_[index].x < end) {
+            cuts_[index].isThin = true;
+            cuts_[index++].kind = CandidateCutKind::TextLayer;
+        } else if (const int middle = (start + end) / 2; middle > 0 && middle < smooth_.width - 1) {
+            cuts_.push_back({ middle, true, groupCounter_++, CandidateCutKind::TextLayer, true });
+        }
+    }
+    std::ranges::stable_sort(cuts_, {}, &CCandidateCut::x);
+}
+
 int CCutFinder::FindNearestCut(int x, bool skipGridCuts) const
 {
     if (cuts_.empty())

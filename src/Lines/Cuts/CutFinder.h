@@ -12,6 +12,7 @@ enum class CandidateCutKind {
     OutlinePit,   // a dip of the upper or the lower outline
     ArabicStroke, // the middle of the stroke that joins two letters
     Grid,         // a cell boundary of fixed-pitch print
+    TextLayer,    // where two glyphs of the text layer meet
 };
 
 struct CCandidateCut {
@@ -21,6 +22,8 @@ struct CCandidateCut {
     // Cuts of one group are alternatives for the same joint.
     int group = 0;
     CandidateCutKind kind = CandidateCutKind::Valley;
+    // Nothing but the text layer speaks for it.
+    bool isInTextGap = false;
 };
 
 class CCutFinder {
@@ -31,6 +34,8 @@ public:
     void FindCuts();
     // Adds nothing next to an existing cut.
     void AddGridCut(int x, CandidateCutKind kind = CandidateCutKind::Grid);
+    // Sees to it that there is a thin cut in each range of columns [first, second); they are sorted.
+    void AddTextLayerCuts(const std::vector<std::pair<int, int>>& ranges);
     // Leaves no two cuts nearer to each other than their kinds allow.
     void MergeCuts();
     void SmoothGroups();

@@ -72,12 +72,14 @@ CMetricImage ComputeGraphBounds(const CLineBoundsIterator& start, const CLineBou
     }
     if (check == CellCheck::None)
         return cell;
-    if (IsSliver(cell, start, end) || IsVerticalRule(cell, line.Params()) || BelongsToOtherLine(cell, line.Params()))
+    const auto isGlyph = [&] { return line.Layer() && line.Layer()->HasGlyphForCell(line, cell.rect, end.Width()); };
+    if ((IsSliver(cell, start, end) || IsVerticalRule(cell, line.Params()) || BelongsToOtherLine(cell, line.Params()))
+        && !isGlyph())
         return {};
     const int ink = cell.image.GetTotalBlackPixelCount();
     if (ink <= 2 * line.BodyWeightLimit()) {
         const std::vector<int> rowPixels = cell.CountRowPixels();
-        if (ink <= line.BodyWeightLimit() && line.IsSpeck(cell.rect.top, rowPixels, baseRow))
+        if (ink <= line.BodyWeightLimit() && line.IsSpeck(cell.rect.top, rowPixels, baseRow) && !isGlyph())
             return {};
         cell.isSmallPiece = line.GetWeightedRowSum(cell.rect.top, rowPixels, baseRow) <= SmallPieceWeight;
     }

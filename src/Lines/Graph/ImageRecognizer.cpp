@@ -91,6 +91,7 @@ CImageRecognizer::CImageRecognizer(const CImageRecognizer& other, CLineFragment&
       cacheVariant(other.cacheVariant),
       state(other.state),
       dropCapital(other.dropCapital),
+      layerGlyph(other.layerGlyph),
       image_(other.image_),
       recognizerImage_(other.recognizerImage_),
       fragment_(&fragment),
@@ -234,6 +235,15 @@ bool CImageRecognizer::AddScaledVariant(GridId grapheme, int quality, const CIma
     result.AddToQuality(raise);
     result.AddVariant(CRecVariant(grapheme, yields ? TopQuality() - 1 : quality, VariantFlag::Merged));
     return raise > 0;
+}
+
+void CImageRecognizer::TeachTextLayerClassifier(const CLayerReading& reading, int confirmationLevel) const
+{
+    constexpr int SelfEvidentQuality = 54;
+    const CRecVariant* const variant = result.FindGrapheme(reading.grapheme);
+    const int neededLevel = variant == nullptr ? 2 : variant->quality >= SelfEvidentQuality ? 0 : 1;
+    if (confirmationLevel >= neededLevel)
+        Line().Layer()->LearnFromCell(*this, reading);
 }
 
 void CImageRecognizer::FinishRecognition()

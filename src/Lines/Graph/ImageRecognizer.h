@@ -19,6 +19,7 @@ namespace Kestrel {
 class CImageSplitter;
 class CLine;
 class CLineFragment;
+struct CLayerReading;
 
 // Turns every cell by a quarter, for a page whose vertical lines the host has laid on their side.
 extern const Vsk::CCacheSetup<bool> RotatedVerticalText;
@@ -78,6 +79,8 @@ struct CCellState {
     bool isMergeRejected = false;
     // A copy from an earlier graph of the same piece.
     bool isInherited = false;
+    // It reaches far beyond its glyph of the text layer.
+    bool overreachesGlyph = false;
 };
 
 // How two cells that may be halves of one letter line up.
@@ -98,6 +101,8 @@ public:
     CCellState state;
     // The place of the cell among the drop capitals of its line.
     std::optional<int> dropCapital;
+    // The glyph that it shows, among those of the line's text layer.
+    std::optional<int> layerGlyph;
 
     // As cut from the line. Empty for the arcs that stand for a line break.
     const CMetricImage& Image() const { return image_; }
@@ -162,6 +167,9 @@ public:
     // word's, 0 to 2. An unknown grapheme becomes a new one for `text`.
     virtual void TrainUserPattern(GridId grapheme, int confirmationLevel, ScriptPosition position,
                                   std::optional<int> weightPercent, std::u16string_view text) = 0;
+
+    // Offers the cell to the text layer of its line as a sample of its glyph, if the word vouches for it enough.
+    void TeachTextLayerClassifier(const CLayerReading& reading, int confirmationLevel) const;
 
     bool IsWorseThan(const CGLDArc& other) const override;
     // A copy for another graph of the same piece.

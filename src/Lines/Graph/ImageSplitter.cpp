@@ -9,6 +9,7 @@ namespace {
 
 // The widest cell worth reading, as a multiple of its height.
 constexpr Vsk::rational MaxCellAspect(23, 10);
+constexpr Vsk::rational MaxLayerCellAspect(5, 2);
 // How far a cell that ends in ink may stay behind the best way on from its start.
 constexpr int InkCutLag = 15;
 constexpr int StrictInkCutLag = 10;
@@ -34,6 +35,21 @@ int CImageSplitter::GetGapWidth() const
 {
     return extraGap_
            + (GetCutKind() == CutKind::Clean ? Line().GapFinder().GetGapWidth(cut_.GapIndex()) : cut_.Width());
+}
+
+bool CImageSplitter::IsLayerCut() const
+{
+    if (!CrossesInk())
+        return Gap().layer.isInCutZone;
+    const CCutFinder& finder = Line().CutFinder();
+    const int index = finder.FindNearestCut(cut_.Left());
+    return index >= 0 && finder.Cuts()[index].x == cut_.Left() && finder.Cuts()[index].isInTextGap;
+}
+
+bool CImageSplitter::IsInsideLayerWord() const
+{
+    const CGapLayerMarks& marks = Gap().layer;
+    return !CrossesInk() && marks.isInCutZone && !marks.isCertainSpace && (marks.isInsideRun || marks.joinsGlyphs);
 }
 
 void CImageSplitter::BuildArcs()
@@ -84,7 +100,8 @@ void CImageSplitter::Connect(CImageSplitter& target)
 void CImageSplitter::AttachArc(std::unique_ptr<CImageRecognizer> cell, CImageSplitter& target)
 {
     const CMetricImage& image = cell->Image();
-    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight)) > MaxCellAspect)
+    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight))
+        > (Line().Layer() ? MaxLayerCellAspect : MaxCellAspect))
         return;
     cell->state.isAttached = true;
     CImageRecognizer& added = AddArc(std::move(cell), target);

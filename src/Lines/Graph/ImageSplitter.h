@@ -55,6 +55,10 @@ public:
     int PreparedGapWidth() const { return preparedGapWidth_; }
     // The gap at or before the cut.
     const CGap& Gap() const { return Line().Gaps()[cut_.GapIndex()]; }
+    // The text layer has one glyph end here and the next begin; it has a space here; it has none.
+    bool IsLayerCut() const;
+    bool IsLayerSpace() const { return !CrossesInk() && Gap().layer.isCertainSpace; }
+    bool IsInsideLayerWord() const;
     // The cut also stands for later ones, with only noise or a small piece in between.
     bool HasAbsorbed() const { return absorbedBound_.has_value(); }
     // The rightmost of the cuts that it stands for.

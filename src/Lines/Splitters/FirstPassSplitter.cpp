@@ -30,6 +30,26 @@ void CFirstPassSplitter::Prepare()
     windows.RaiseLow(std::min(Cut().Right() + narrowest, Fragment().EndBound().Left()), CrossesInk());
     if (const CGap* gap = NextGap())
         windows.LowerSoftHigh(gap->start - narrowest);
+    FollowCutZones();
+}
+
+// The next cut belongs where the next glyph of the text layer ends.
+void CFirstPassSplitter::FollowCutZones()
+{
+    const int tolerance = Vsk::RoundDivide(14 * XHeight(), 100);
+    const std::vector<CCutZone>& zones = Line().LayerMatch().zones;
+    const auto zone = std::ranges::find_if(zones, [&](const CCutZone& zone) {
+        return zone.start >= Cut().Right() || zone.end > windows.hardLow + tolerance;
+    });
+    if (zone == zones.end())
+        return;
+    if (zone->start < Cut().Right()) {
+        if (zone + 1 != zones.end())
+            windows.LowerHardHigh(zone[1].end);
+    } else if (zone->origin >= Cut().Right() + tolerance) {
+        windows.RaiseHardLow(std::min(zone->start, Fragment().EndBound().Left()));
+        windows.LowerHardHigh(zone->end);
+    }
 }
 
 bool CFirstPassSplitter::IsImplausibleArc(const CImageRecognizer& cell) const

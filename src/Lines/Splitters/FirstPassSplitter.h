@@ -19,6 +19,7 @@ private:
     void NarrowByConfirmedArc(const CImageRecognizer& cell) override;
     void NarrowByArc(const CImageRecognizer& cell) override;
     void NarrowByArcPair(const CImageRecognizer& cell, const CImageRecognizer& next) override;
+    void FollowCutZones();
 };
 
 } // namespace Kestrel

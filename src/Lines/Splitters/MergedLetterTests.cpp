@@ -14,7 +14,8 @@ bool IsPossiblyMergedLetter(const CImageRecognizer& cell, MergeDoubt doubt)
     return (MNDGrids().Has(top) && (doubt == MergeDoubt::Any || confidence < CellQuality::Good))
            || (top == "d"_grid && cell.EndCut().CrossesInk())
            || (UStemGrids().Has(top) && 10 * cell.Image().Height() >= 11 * cell.Image().lineHeight)
-           || (WideStemGrids().Has(top) && confidence < CellQuality::Poor);
+           || (WideStemGrids().Has(top) && confidence < CellQuality::Poor)
+           || (cell.state.overreachesGlyph && cell.result.FindGrapheme("f"_grid) != nullptr);
 }
 
 bool HasWiderGapAhead(const CImageRecognizer& cell)

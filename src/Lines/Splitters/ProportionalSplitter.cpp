@@ -10,6 +10,17 @@ std::optional<int> CProportionalSplitter::FindOrdinaryGap(int ordinal) const
     return {};
 }
 
+// The first gap within the windows at which a glyph of the text layer ends.
+std::optional<int> CProportionalSplitter::FindLayerGap() const
+{
+    if (!Line().Layer())
+        return {};
+    for (int index = Cut().GapIndex() + 1; index <= LastGap() && GapAt(index).start <= windows.hardHigh; ++index)
+        if (GapAt(index).layer.isInCutZone && GapAt(index).start >= windows.hardLow)
+            return index;
+    return {};
+}
+
 void CProportionalSplitter::Prepare()
 {
     CRasterImageSplitter::Prepare();
@@ -26,9 +37,11 @@ void CProportionalSplitter::Prepare()
 void CProportionalSplitter::ProposeGapCuts()
 {
     // The likeliest end of the letter goes first: once it is read, the windows may rule out the others.
-    const int likeliest = FindOrdinaryGap(1).value_or(LastGap());
-    const bool goesFirst = likeliest <= gapLimit && windows.AllowsCleanCut(GapAt(likeliest).start)
-                           && GapAt(likeliest).start <= Cut().Right() + LikelyWidth();
+    const std::optional<int> layerGap = FindLayerGap();
+    const int likeliest = layerGap ? *layerGap : FindOrdinaryGap(1).value_or(LastGap());
+    const bool goesFirst = layerGap
+                           || (likeliest <= gapLimit && windows.AllowsCleanCut(GapAt(likeliest).start)
+                               && GapAt(likeliest).start <= Cut().Right() + LikelyWidth());
     if (goesFirst)
         ProposeCut(CutAtGap(likeliest));
     for (int index = Cut().GapIndex() + 1; index <= gapLimit && GapAt(index).start <= windows.hardHigh; ++index)

@@ -33,6 +33,7 @@ protected:
     int gapLimit = 0;
 
 private:
+    std::optional<int> FindLayerGap() const;
     void ProposePieceEnd();
 };
 

@@ -49,6 +49,31 @@ RecognizerModes GetStructuralModes(FragmentFlags flags)
     return mode;
 }
 
+class CLayerCell final : public ITextLayerCell {
+public:
+    explicit CLayerCell(CImageRecognizer& cell) : cell_(cell) {}
+
+    std::optional<int> Classify(const CGraphemeImage&, const CGridSet& allowed, TextTypes,
+                                CRecResult& result) const override
+    {
+        return cell_.Line().Layer()->ClassifyCell(cell_, allowed, result);
+    }
+    bool IsWholeCharacter() const override { return cell_.GetInnerGapCount() <= 0 && cell_.EndCut().IsLayerCut(); }
+
+    // The request holds for as long as this object lives.
+    CCellRequest Join(CCellRequest request) const
+    {
+        if (cell_.Line().Layer()) {
+            request.textLayer = this;
+            request.mode |= Mode::TextLayer;
+        }
+        return request;
+    }
+
+private:
+    CImageRecognizer& cell_;
+};
+
 } // namespace
 
 CRasterImageRecognizer::CRasterImageRecognizer(CMetricImage image, CLineFragment& fragment, CLineBoundsIterator start)
@@ -158,7 +183,8 @@ void CRasterImageRecognizer::CompleteResult()
     const RecognizerModes mode = CacheMode()
                                      .Set(Mode::Raster, !CellEnvironment().usesOnlyUserPatterns)
                                      .Set(Mode::RasterGeometry, UseRasterGeometry.Get());
-    RunOmnifont(BuildRequest(mode), [](COmnifontCharRecognizer& recognizer) { recognizer.CompleteResult(); });
+    RunOmnifont(CLayerCell(*this).Join(BuildRequest(mode)),
+                [](COmnifontCharRecognizer& recognizer) { recognizer.CompleteResult(); });
 }
 
 void CRasterImageRecognizer::RecognizeWithUserPatterns()
@@ -204,7 +230,8 @@ void CRasterImageRecognizer::Start(Alternatives alternatives)
 void CRasterImageRecognizer::RecognizeFully(Alternatives alternatives)
 {
     const CCellEnvironment& environment = CellEnvironment();
-    const CCellRequest request = BuildRequest(BuildRecognitionMode());
+    const CLayerCell layerCell(*this);
+    const CCellRequest request = layerCell.Join(BuildRequest(BuildRecognitionMode()));
     isChecked_ = !request.mode.Has(Mode::StructuralOnlyIfSuspicious);
 
     const CAccentAlphabets accents{ environment.upperAccents, environment.lowerAccents,
@@ -236,6 +263,7 @@ void CRasterImageRecognizer::AddAlternativeArc(CCellSplit& split, RecognizerMode
         return;
     cell->result = split.result;
     cell->cacheVariant = split.referenceVariant;
+    cell->layerGlyph = layerGlyph;
     cell->isStarted_ = true;
     cell->isContourAsked_ = mode.Has(Mode::Contour);
     cell->isChecked_ = mode.Has(Mode::StructuralDifferences);

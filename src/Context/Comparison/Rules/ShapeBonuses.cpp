@@ -5,6 +5,7 @@
 #include "Context/Comparison/RasterFragmentComparator.h"
 #include "Context/Geometry/GeometryAnalyzer.h"
 #include "Context/Models/Model.h"
+#include "Context/Variants/LayerReadings.h"
 #include "Context/Variants/LetterCaseSets.h"
 #include "Graphemes/NamedGridSets.h"
 
@@ -29,6 +30,11 @@ int LocalGeometryBonus(const CRuleScope& scope, const CComparisonRecord& record)
 {
     const int height = scope.fragment.LetterHeight() - scope.fragment.StrokeOffset();
     return height > 0 ? -CGeometryAnalyzer(*record.variant, height, scope.lineFlags).LocalPenalty() : 0;
+}
+
+int XTextTranslationsCompare(const CRuleScope&, const CComparisonRecord& record)
+{
+    return -GetTextLayerPenalty(*record.variant);
 }
 
 // The ones of this font have flags, so a plain stick is none.
@@ -116,7 +122,7 @@ std::span<const BonusRule> ShapeBonuses()
 {
     static constexpr BonusRule Table[] = {
         HelveticOneBonus,    BadCacheCaseBonus,        BadCacheTranslationsBonus, MixedGothicBonus,
-        BadTranslationBonus, TranslationGeometryBonus, LocalGeometryBonus,
+        BadTranslationBonus, TranslationGeometryBonus, LocalGeometryBonus,        XTextTranslationsCompare,
     };
     return Table;
 }
