@@ -3,6 +3,7 @@
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
 #include "Output/Document.h"
+#include "Output/LogicalOrder.h"
 #include "Progress.h"
 
 #include <Kestrel/Utf8.h>
@@ -127,13 +128,15 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout(page.pix.get(), page.resolution);
+        CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params.textLanguage));
         for (CPageBlock& block : layout.Blocks())
             block.paramsId = paramsId_;
         if (session_->RecognizePage(layout.Blocks(), &progress_).Has(PageFlag::Stopped))
             return;
 
         layout.DropNoise();
+        for (CPageBlock& block : layout.Blocks())
+            PutInLogicalOrder(block.text);
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });

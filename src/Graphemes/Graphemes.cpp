@@ -1,5 +1,6 @@
 #include "Graphemes/Graphemes.h"
 
+#include "Graphemes/Accents/ThaiStacks.h"
 #include "Graphemes/GridMap.h"
 #include "Platform/Vsk/Strings.h"
 
@@ -21,8 +22,9 @@ struct GridRange {
     GridId last;
 };
 
-// Valid without a row: the user range, Hangul Jamo, the ideographs and the Hangul syllables.
+// Valid without a row: the Thai stacks, the user range, Hangul Jamo, the ideographs and the Hangul syllables.
 constexpr GridRange UnnamedRanges[] = {
+    { FirstThaiStack, LastThaiStack },
     { FirstUserGrid, LastUserGrid },
     { FirstCharacterGrid + 0x1100, FirstCharacterGrid + 0x11FF },
     { FirstCharacterGrid + 0x4E00, FirstCharacterGrid + 0x9FFF },
@@ -108,7 +110,7 @@ std::optional<GridId> FindGridByName(std::string_view name)
         return found->second;
     if (name.starts_with("G+"))
         return IfValid(Languages::TryParseNumber(name.substr(2), 16));
-    return std::nullopt;
+    return FindThaiStack(name);
 }
 
 std::optional<GridId> FindGridByUnicodeName(std::u16string_view name)
@@ -136,6 +138,8 @@ GridId GetGridByUnicodeName(std::u16string_view name)
 std::string GetGridNameUtf8(GridId grid)
 {
     VSK_ASSERT(IsValidGrid(grid));
+    if (IsThaiStack(grid))
+        return GetThaiStackName(grid);
     const std::string_view name = GetRegistry().records[grid].name;
     return name.empty() ? Vsk::Format("G+%05X", grid) : std::string(name);
 }
@@ -150,6 +154,8 @@ std::u16string GetGridUnicode(GridId grid)
     VSK_ASSERT(IsValidGrid(grid));
     if (const std::string_view text = GetRegistry().records[grid].text; !text.empty())
         return Vsk::FromUtf8(text);
+    if (IsThaiStack(grid))
+        return GetThaiStackText(grid);
     if (grid >= FirstCharacterGrid && !IsNonCanonicalGrid(grid))
         return std::u16string(1, static_cast<char16_t>(grid - FirstCharacterGrid));
     return GetGridName(grid);

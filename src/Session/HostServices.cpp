@@ -3,6 +3,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Trigramms/TrigrammManager.h"
 #include "Graphemes/Accents/GridAccentTable.h"
+#include "Graphemes/Accents/ThaiStacks.h"
 #include "Graphemes/Cjk/DrawingManners.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
@@ -32,6 +33,9 @@ Vsk::CUnicodeSet GetReadableCharacters()
             if (translation.IsProper() && translation.ServesCase(false) && IsReadable(grid, patterns))
                 characters.Add(translation.text);
     }
+    for (GridId stack = FirstThaiStack; stack <= LastThaiStack; ++stack)
+        if (patterns.Has(GetGridAccentTable().GetRoot(stack)))
+            characters.Add(GetThaiStackText(stack));
     return characters;
 }
 

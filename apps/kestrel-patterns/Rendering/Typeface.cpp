@@ -96,13 +96,15 @@ struct CScriptLetters {
     // The lowest of them is the one without overshoot or a raised serif.
     std::u32string_view flatTopped;
     float xHeightShare; // of that letter's height
+    // The stroke whose lower edge a reader takes for the base line, wherever the font has its own.
+    char32_t baseStroke = 0;
 };
 
 constexpr CScriptLetters LatinLetters{ "", U"xvw", 1 };
 constexpr CScriptLetters ShapedScripts[] = {
-    { ":hebrew", U"\u05D4\u05D7\u05DD", 1 }, // he, het and final mem
-    { ":thai", U"\u0E19\u0E1A\u0E21", 1 },   // no nu, bo baimai and mo ma
-    { ":arabic", U"\u0627", 2.F / 3 },       // the letters have no common height, so all goes by alef
+    { ":hebrew", U"\u05D4\u05D7\u05DD", 1 },      // he, het and final mem
+    { ":thai", U"\u0E19\u0E1A\u0E21", 1 },        // no nu, bo baimai and mo ma
+    { ":arabic", U"\u0627", 2.F / 3, U'\u0640' }, // the letters have no common height, so all goes by alef
 };
 
 // Figures and punctuation are the roman ones, as in most Fraktur books. There are no accented letters.
@@ -147,6 +149,8 @@ CTypeface::CTypeface(const std::string& fileName)
     const CScriptLetters& script = needsShaping_ ? *shaped : LatinLetters;
     face_ = OpenFace(fileName.substr(0, fileName.size() - (isFraktur_ ? FrakturSuffix : script.suffix).size()));
     unitsPerEm_ = face_->units_per_EM;
+    if (const auto stroke = script.baseStroke != 0 ? FindGlyph(script.baseStroke) : std::nullopt)
+        baseLine_ = stroke->GetBox().bottom;
     float lowest = unitsPerEm_;
     for (const char32_t letter : script.flatTopped)
         if (const auto glyph = FindGlyph(letter))
@@ -198,7 +202,7 @@ std::optional<COutline> CTypeface::LoadGlyph(unsigned index) const
     const FT_Outline& source = face_->glyph->outline;
     COutline outline;
     for (const FT_Vector& point : std::span(source.points, source.n_points))
-        outline.points.push_back({ point.x / xHeight_, point.y / xHeight_ });
+        outline.points.push_back({ point.x / xHeight_, (point.y - baseLine_) / xHeight_ });
     outline.pointKinds.assign(source.tags, source.tags + source.n_points);
     outline.contourEnds.assign(source.contours, source.contours + source.n_contours);
     outline.advance = face_->glyph->advance.x / xHeight_;

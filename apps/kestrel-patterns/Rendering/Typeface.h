@@ -43,6 +43,7 @@ private:
     bool needsShaping_ = false;
     float unitsPerEm_ = 2;
     float xHeight_ = 1; // in font units
+    float baseLine_ = 0;
 
     unsigned FindGlyphIndex(char32_t character, GlyphForm form) const;
     std::optional<COutline> LoadGlyph(unsigned index) const;

@@ -58,6 +58,13 @@ constexpr float NickShareOfStains = 0.65F;
 // A stain would make another mark of a small one.
 constexpr float SmallestStainedGlyph = 0.8F;
 
+// In x-heights: how far a cut on a joining stroke may be from the end of the letter, how much more ink than the stroke
+// a column of it may have, and how far from the stroke a cut is plainly wrong.
+constexpr float JoinReach = 0.35F;
+constexpr float JoinRise = 0.15F;
+constexpr float LeastMiscut = 0.25F;
+constexpr float NarrowestCell = 0.12F;
+
 // A gentle swell across the glyph, which shifts its bowls and bars against each other.
 struct CWave {
     float xFrequency;
@@ -118,6 +125,22 @@ void DeformDots(COutline& glyph, float variation, CRandom& random)
     }
 }
 
+// The columns around a join that hold little more than the stroke.
+CInterval FindJoiningStroke(std::span<const int> columnInk, int join, float xHeight)
+{
+    const int last = static_cast<int>(columnInk.size()) - 1;
+    const auto near = [&](float distance) { return std::clamp(join + Round(distance * xHeight), 0, last); };
+    const auto thinnest = std::min_element(&columnInk[near(-JoinRise)], &columnInk[near(JoinRise)] + 1);
+    const auto isStroke = [&](int x) { return columnInk[x] <= *thinnest + JoinRise * xHeight; };
+    int left = static_cast<int>(thinnest - columnInk.data());
+    int right = left;
+    while (left > near(-JoinReach) && isStroke(left - 1))
+        --left;
+    while (right < near(JoinReach) && isStroke(right + 1))
+        ++right;
+    return { static_cast<float>(left), right + 1.F };
+}
+
 // Undoes a slant row by row, as the italic hypothesis does, and keeps the base line in place.
 CRLEImage Straighten(const CRLEImage& image, float slant, int baseLine)
 {
@@ -141,7 +164,7 @@ CImpression::CImpression(const CPrintConditions& conditions, CRandom& random)
 {
 }
 
-void CImpression::Distort(COutline& glyph)
+float CImpression::Distort(COutline& glyph)
 {
     const float strength = conditions_.distortion;
     const auto vary = [&](float variation) { return strength * random_.Peaked(-variation, variation); };
@@ -162,6 +185,7 @@ void CImpression::Distort(COutline& glyph)
     }
     glyph.Shear(vary(slant_ != 0 ? ItalicSlantVariation : SlantVariation));
     glyph.Rotate(vary(RotationVariation));
+    return width;
 }
 
 CInterval CImpression::Set(const CGlyph& glyph, float gap)
@@ -241,7 +265,7 @@ CRLEImage CImpression::RemoveUnderline(const CRLEImage& image, int baseLine)
     return rest.Build();
 }
 
-CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
+CImpression::CPrint CImpression::Print()
 {
     COutlineBox box;
     for (COutline& glyph : glyphs_) {
@@ -268,21 +292,60 @@ CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
     if (conditions_.effect == PrintEffect::JoinedBars)
         image.DilateRight(2 * (Round(xHeight_ * random_.Uniform(1, 1.4F)) / 15));
 
-    const auto toColumn = [&](float x) { return std::clamp(Round(origin.x + x * xHeight_), 0, image.Width()); };
+    return { std::move(image), origin, spread.y };
+}
+
+CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
+{
+    const CPrint print = Print();
+    CRLEImage image = print.image;
+    const auto toColumn = [&](float x) { return std::clamp(Round(print.origin.x + x * xHeight_), 0, image.Width()); };
     const int left = toColumn(cuts.low);
     if (left >= toColumn(cuts.high))
         return {};
     const CRect kept(toColumn(core.low) - left, 0, toColumn(core.high) + 1 - left, image.Height());
     image = image.Crop({ left, 0, toColumn(cuts.high), image.Height() });
     const CConnectedAreas areas = ExtractConnectedAreas(image);
-    image = KeepAreas(image, areas, [&](int area) { return areas.areas[area].rect.Intersects(kept); });
+    return ToCell(KeepAreas(image, areas, [&](int area) { return areas.areas[area].rect.Intersects(kept); }), print);
+}
+
+CMetricImage CImpression::CutFromWord(const CGlyph& glyph, bool isMiscut)
+{
+    const float widening = Distort(glyphs_.emplace_back(glyph.outline));
+    const CPrint print = Print();
+    const std::vector<int> ink =
+        CalculateRLEColumnHistogram(print.image.Runs(), print.image.Width(), print.image.Height());
+    const auto findStroke = [&](std::optional<float> join, int edge) {
+        return join ? FindJoiningStroke(ink, Round(print.origin.x + *join * widening * xHeight_), xHeight_)
+                    : CInterval{ float(edge), float(edge) };
+    };
+    const CRect bounds = print.image.GetBlackBounds();
+    const CInterval leftStroke = findStroke(glyph.leftJoin, bounds.left);
+    const CInterval rightStroke = findStroke(glyph.rightJoin, bounds.right);
+    int left = Round(random_.Uniform(leftStroke));
+    int right = Round(random_.Uniform(rightStroke));
+    if (isMiscut) {
+        const bool isLeft = random_.Chance(0.5F);
+        const CInterval stroke = isLeft ? leftStroke : rightStroke;
+        const int cut = Round(random_.Uniform(bounds.left, bounds.right));
+        if (cut > stroke.low - LeastMiscut * xHeight_ && cut < stroke.high + LeastMiscut * xHeight_)
+            return {};
+        (isLeft ? left : right) = cut;
+    }
+    if (right - left < NarrowestCell * xHeight_)
+        return {};
+    return ToCell(print.image.Crop({ left, 0, right, print.image.Height() }), print);
+}
+
+CMetricImage CImpression::ToCell(const CRLEImage& image, const CPrint& print)
+{
     if (image.GetRunCount() == 0)
         return {};
 
     const float inaccuracy = conditions_.distortion * (random_.Chance(PoorLineShare) ? PoorLineFactor : 1);
     const auto vary = [&](float variation) { return xHeight_ * inaccuracy * random_.Peaked(-variation, variation); };
-    const int baseLine = Round(origin.y + spread.y / 2 + vary(BaseLineVariation));
-    const int lineHeight = Round(lineHeight_ * xHeight_ + spread.y + vary(LineHeightVariation));
+    const int baseLine = Round(print.origin.y + print.inkSpread / 2 + vary(BaseLineVariation));
+    const int lineHeight = Round(lineHeight_ * xHeight_ + print.inkSpread + vary(LineHeightVariation));
     return { image, image.Rect(), baseLine, lineHeight, { .cutDetachedParts = false } };
 }
 

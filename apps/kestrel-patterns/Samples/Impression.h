@@ -17,6 +17,9 @@ public:
     // The cell between two cuts. Ink that does not reach into `core` is a neighbour's and is dropped. Empty when no ink
     // is left.
     CMetricImage Cut(CInterval cuts, CInterval core);
+    // Prints a letter with the neighbours that it joins, and cuts it out as a line would: somewhere on the strokes that
+    // join them. With `isMiscut`, one cut falls inside the letter or beyond the stroke.
+    CMetricImage CutFromWord(const CGlyph& glyph, bool isMiscut);
     // The width and the height, in x-heights, of the glyph that was set last.
     COutlinePoint GetLastSize() const { return lastSize_; }
     // Whether enough is left of a glyph of that size to know it by.
@@ -36,7 +39,16 @@ private:
     COutlinePoint lastSize_;
     std::vector<COutline> glyphs_;
 
-    void Distort(COutline& glyph);
+    struct CPrint {
+        CRLEImage image;
+        COutlinePoint origin;
+        float inkSpread = 0; // upwards and downwards together
+    };
+
+    // Returns the factor by which the glyph was widened.
+    float Distort(COutline& glyph);
+    CPrint Print();
+    CMetricImage ToCell(const CRLEImage& image, const CPrint& print);
     CDegradation ChooseDegradation();
     COutlinePoint ChooseInkSpread();
     void Damage(CInkImage& ink, COutlinePoint origin);

@@ -63,6 +63,8 @@ CLabelledCell CSampleSource::MakeCell(size_t number) const
 CLabelledCell CSampleSource::MakeLetter(const CGlyph& glyph, CRandom& random) const
 {
     CImpression impression(set_.print, random);
+    if (glyph.IsJoined())
+        return { impression.CutFromWord(glyph, false), glyph.grid, glyph.scripts, glyph.face };
     const auto touches = [&] {
         return random.Chance(set_.print.touchingShare / 2) && GetWidth(glyph) >= NarrowestToTouch;
     };
@@ -89,6 +91,8 @@ CLabelledCell CSampleSource::MakeNonCharacter(CRandom& random) const
 {
     const CGlyph& first = typeCase_.DrawGlyph(random);
     CImpression impression(set_.print, random);
+    if (first.IsJoined())
+        return { impression.CutFromWord(first, true), NoGrid, first.scripts, first.face };
     const CInterval firstInk = impression.Set(first);
     CInterval cuts{ -NoCut, NoCut };
 

@@ -1,6 +1,7 @@
 #include "Samples/TypeCase.h"
 
 #include "Samples/GlyphTraits.h"
+#include "Samples/ShapedGlyphs.h"
 #include <Kestrel/Utf8.h>
 
 #include <cmath>
@@ -13,6 +14,8 @@ constexpr float SmallCapitalHeight = 1.05F;
 constexpr float LeastCapitalHeight = 1.2F;
 constexpr float LigatureOverlap = 0.06F;
 constexpr float SmallCapitalWidening = 1.15F;
+// A joining letter is set between so many pairs of neighbours in each face.
+constexpr int WordsForEachLetter = 8;
 
 bool IsCyrillic(char32_t character)
 {
@@ -36,6 +39,12 @@ Scripts GetScripts(char32_t character)
 {
     if (IsCyrillic(character))
         return Script::Cyrillic;
+    if (character >= U'\u0590' && character <= U'\u05FF')
+        return Script::Hebrew;
+    if (character >= U'\u0E00' && character <= U'\u0E7F')
+        return Script::Thai;
+    if ((character >= U'\u0600' && character <= U'\u06FF') || IsJoiningCharacter(character))
+        return Script::Arabic;
     return IsLatinLetter(character) ? Script::Latin : AllScripts;
 }
 
@@ -56,6 +65,8 @@ std::optional<COutline> FindOutline(const CTypeface& typeface, const CCharacter&
 {
     if (character.form == GlyphForm::SmallCapital)
         return FindSmallCapital(typeface, character.text[0]);
+    if (typeface.NeedsShaping())
+        return ShapeCharacter(typeface, character.text);
     COutline joined;
     for (const char32_t letter : character.text) {
         std::optional<COutline> glyph = typeface.FindGlyph(letter, character.form);
@@ -107,26 +118,43 @@ void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, floa
     const float slant = typeface.GetSlant();
     const int face = static_cast<int>(glyphsByFace_.size());
     glyphsByFace_.emplace_back();
+    CRandom random(set.seed, face);
     for (const CCharacter& character : set.characters) {
-        const std::optional<COutline> outline = FindOutline(typeface, character);
-        if (!outline)
-            continue;
         const char32_t first = character.text[0];
-        auto glyph = std::make_unique<CGlyph>(*outline, character.text, NoGrid, GetScripts(first), face, slant,
-                                              IsCapitalOrFigure(first) && outline->GetBox().top >= LeastCapitalHeight);
-        glyph->grid = FindGrapheme(set, *glyph);
-        const float weight = share * character.frequency;
-        CShape& shape = shapes_[glyph->grid];
-        shape.scripts |= glyph->scripts;
-        shape.frequency += weight;
-        shape.faceShares[face] = share;
-        shape.glyphs.Add(glyph.get(), weight);
-        // The frequencies of a recipe are evened out, so that rare letters get samples enough. Text is less even.
-        allGlyphs_.Add(glyph.get(), weight * character.frequency);
-        glyphsByFace_.back().Add(glyph.get(), weight * character.frequency);
-        texts_.insert(character.text);
-        glyphs_.push_back(std::move(glyph));
+        CGlyph glyph{ .text = character.text, .scripts = GetScripts(first), .face = face, .slant = slant };
+        if (IsJoiningCharacter(first)) {
+            for (int word = 0; word < WordsForEachLetter; ++word) {
+                if (const auto letter = ShapeJoinedLetter(typeface, first, set.characters, random)) {
+                    glyph.outline = letter->outline;
+                    glyph.leftJoin = letter->leftJoin;
+                    glyph.rightJoin = letter->rightJoin;
+                    AddGlyph(set, glyph, share, character.frequency, 1.F / WordsForEachLetter);
+                }
+            }
+        } else if (const std::optional<COutline> outline = FindOutline(typeface, character)) {
+            glyph.outline = *outline;
+            glyph.isCapitalHigh = IsCapitalOrFigure(first) && outline->GetBox().top >= LeastCapitalHeight;
+            AddGlyph(set, glyph, share, character.frequency);
+        }
     }
+}
+
+// The glyph takes this part of the weight of its character in its face.
+void CTypeCase::AddGlyph(const CSampleSet& set, CGlyph glyph, float faceShare, float frequency, float part)
+{
+    glyph.grid = FindGrapheme(set, glyph);
+    const CGlyph* const added = glyphs_.emplace_back(std::make_unique<CGlyph>(std::move(glyph))).get();
+    const float weight = faceShare * frequency * part;
+    CShape& shape = shapes_[added->grid];
+    shape.scripts |= added->scripts;
+    shape.frequency += weight;
+    shape.faceShares[added->face] = faceShare;
+    shape.glyphs.Add(added, weight);
+    // The frequencies of a recipe are evened out, so that rare letters get samples enough. Text is less even.
+    allGlyphs_.Add(added, weight * frequency);
+    if (!added->IsJoined())
+        glyphsByFace_.back().Add(added, weight * frequency);
+    texts_.insert(added->text);
 }
 
 CGridSet CTypeCase::ListGraphemes() const

@@ -12,9 +12,9 @@
 namespace Kestrel {
 
 // Graphemes need to be told apart only from those that occur in the same script.
-enum class Script : uint8_t { Latin = 0x1, Cyrillic = 0x2 };
+enum class Script : uint8_t { Latin = 0x1, Cyrillic = 0x2, Hebrew = 0x20, Thai = 0x40, Arabic = 0x80 };
 using Scripts = Vsk::CFlags<Script>;
-inline constexpr Scripts AllScripts{ Script::Latin, Script::Cyrillic };
+inline constexpr Scripts AllScripts{ Script::Latin, Script::Cyrillic, Script::Hebrew, Script::Thai, Script::Arabic };
 
 struct CGlyph {
     COutline outline;
@@ -25,6 +25,11 @@ struct CGlyph {
     float slant = 0;
     // A capital or a figure: what a line without small letters takes its height from.
     bool isCapitalHigh = false;
+    // Of an Arabic letter, whose outline includes the neighbours that it passes into at these places.
+    std::optional<float> leftJoin;
+    std::optional<float> rightJoin;
+
+    bool IsJoined() const { return leftJoin || rightJoin; }
 };
 
 // Picks items in proportion to their weights.
@@ -78,6 +83,7 @@ private:
     std::set<std::u32string> texts_;
 
     void AddFace(const CSampleSet& set, const std::string& fileName, float share);
+    void AddGlyph(const CSampleSet& set, CGlyph glyph, float faceShare, float frequency, float part = 1);
 };
 
 } // namespace Kestrel

@@ -131,7 +131,8 @@ void Despeckle(std::span<CScanLine> lines)
 {
     constexpr double MinFaintnessToThicken = 0.75;
     const double dot = MeasureDot(lines);
-    const double faintness = MeasureFaintness(lines);
+    // The dots of Arabic would pass for crumbs, and thickening would join Thai marks to their letters.
+    const double faintness = lines.empty() || HasStackedMarks(lines.front().lettering) ? 0 : MeasureFaintness(lines);
     const double crackWidth = std::lerp(NarrowCrack, WideCrack, faintness);
     for (CScanLine& line : lines) {
         const double dotInk = dot * line.xHeight * line.xHeight;

@@ -8,9 +8,10 @@ namespace Kestrel {
 namespace {
 
 // Lengths are in x-heights.
-constexpr double AscentLimit = 2.0;  // an accent on a capital
-constexpr double DescentLimit = 0.8; // the broken-off tail of a y
-constexpr double MarkReach = 1.6;    // from the end of a line to its next mark
+constexpr double AscentLimit = 2.0;     // an accent on a capital
+constexpr double DescentLimit = 0.8;    // the broken-off tail of a y
+constexpr double MarkReach = 1.6;       // from the end of a line to its next mark
+constexpr double StackedMarkRoom = 0.4; // beyond both, for a tone over a vowel or the dots under a bowl
 constexpr double LongestDash = 8;
 
 // The rows of a blob above a line's base, in x-heights: the body of the line is [0, 1].
@@ -50,8 +51,9 @@ bool FitsLine(const CBlob& blob, const CScanLine& line)
     const CElevation elevation(blob, line);
     const bool isRule = blob.Height() < 0.5 * line.xHeight
                         && blob.Width() > (elevation.BodyShare() > 0 ? LongestDash : 2) * line.xHeight;
-    return elevation.Middle() < AscentLimit && elevation.Middle() > -DescentLimit && elevation.high < 4.5
-           && elevation.low > -1.3 && (!isRule || IsUnderline(blob, line));
+    const double markRoom = HasStackedMarks(line.lettering) ? StackedMarkRoom : 0;
+    return elevation.Middle() < AscentLimit + markRoom && elevation.Middle() > -DescentLimit - markRoom
+           && elevation.high < 4.5 && elevation.low > -1.3 - markRoom && (!isRule || IsUnderline(blob, line));
 }
 
 void Take(CScanLine& line, CBlob blob)

@@ -71,12 +71,12 @@ bool ReadsAsText(const CRecognizerTextLine& line)
 
 } // namespace
 
-CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution)
+CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
 {
     const CScan scan(picture);
     transform_ = scan.transform;
     resolution_ = ChooseResolution(resolution, scan);
-    for (const CScanBlock& lines : FindBlocks(scan))
+    for (const CScanBlock& lines : FindBlocks(scan, script))
         blocks_.push_back(straightBlocks_.emplace_back(lines, scan, int(resolution_ * transform_.scale)).Block());
 }
 

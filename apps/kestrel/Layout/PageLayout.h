@@ -9,7 +9,7 @@ namespace Kestrel {
 class CPageLayout {
 public:
     // The picture has square pixels. A resolution that is absent or does not suit its letters is estimated from them.
-    CPageLayout(PIX* picture, std::optional<int> resolution);
+    CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script = {});
 
     // In reading order, complete but for their parameter sets. Each has an image, and coordinates, of its own.
     std::vector<CPageBlock>& Blocks() { return blocks_; }

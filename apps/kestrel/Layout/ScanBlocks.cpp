@@ -32,17 +32,39 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
     }
 }
 
+// Hebrew has heavy bars and thin stems. Where those break, the bars would line up in rows of their own.
+std::vector<CBlob> MendStems(const CScan& scan)
+{
+    const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
+    for (const CBlob& blob : scan.blobs)
+        Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, *scan.letterSize / 3)));
+    LevelBlobs(blobs, scan.slope);
+    return blobs;
+}
+
+// Columns that go from right to left, and are flush on the right, are ordinary ones in a mirror.
+std::vector<CBlobList> FindColumns(std::vector<CChain> chains, int letterSize, bool isRightToLeft)
+{
+    if (isRightToLeft)
+        for (CChain& chain : chains)
+            chain.box = chain.box.Shifted(-chain.box.right - chain.box.left, 0);
+    return DivideIntoColumns(chains, letterSize);
+}
+
 } // namespace
 
-std::vector<CScanBlock> FindBlocks(const CScan& scan)
+std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
 {
     if (!scan.letterSize)
         return {};
-    const int letterSize = *scan.letterSize;
+    const std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
+    const int letterSize = MeasureLetterSize(mended).value_or(*scan.letterSize);
+    std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters : DivideIntoColumns(FindTextChains(scan.blobs, scan.rect, letterSize), letterSize))
-        for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize)))
+    for (const CBlobList& letters : FindColumns(std::move(chains), letterSize, script.isRightToLeft))
+        for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize, script.lettering)))
             lines.push_back(&line);
     ShareInk(scan.blobs, lines);
 

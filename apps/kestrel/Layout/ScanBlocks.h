@@ -9,6 +9,6 @@ namespace Kestrel {
 using CScanBlock = std::vector<CScanLine>;
 
 // In reading order.
-std::vector<CScanBlock> FindBlocks(const CScan& scan);
+std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script);
 
 } // namespace Kestrel

@@ -1,5 +1,6 @@
 #include "Layout/ScanLine.h"
 
+#include "Layout/JoinedLines.h"
 #include "Layout/Median.h"
 #include "Layout/TextChains.h"
 
@@ -66,7 +67,8 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
     const CHeightGroup usual = FindLargestGroup(heights, 0, std::numeric_limits<double>::max());
     const CHeightGroup lower = FindLargestGroup(heights, 0.52 * usual.height, 0.82 * usual.height);
     const auto higher = std::ranges::count_if(heights, [&](double height) { return height > 1.2 * usual.height; });
-    const bool isUsualTall = lower.support >= 0.15 * usual.support && lower.support > double(higher);
+    const bool isUsualTall =
+        line.lettering == Lettering::Cased && lower.support >= 0.15 * usual.support && lower.support > double(higher);
     line.ascent = heights.empty() ? size : std::ranges::max(heights);
     line.xHeight = heights.empty() ? size : isUsualTall ? lower.height : usual.height;
     // The tails of Q and J are shorter than those of small letters.
@@ -77,9 +79,11 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
     line.hasBothHeights = isUsualTall || (higher + descending > 0 && higher + descending >= 0.08 * usual.support);
 }
 
-CScanLine MeasureLine(const CChain& row, double pageSlope)
+} // namespace
+
+CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering)
 {
-    CScanLine line{ .base = CBaseCurve(row.letters, pageSlope) };
+    CScanLine line{ .base = CBaseCurve(row.letters, pageSlope), .lettering = lettering };
     MeasureXHeight(line, row.letters);
     line.letterCount = row.Count();
     line.row = row.bodyBottom;
@@ -90,6 +94,8 @@ CScanLine MeasureLine(const CChain& row, double pageSlope)
     }
     return line;
 }
+
+namespace {
 
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.
 void MergeStrayRows(std::vector<CChain>& rows)
@@ -154,7 +160,7 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
                                    && (isLikeNeighbours || (line.ascent > 1.3 * nearby && line.ascent < 1.7 * nearby));
         if (endsParagraph || (isLikeNeighbours && (line.hasBothHeights || isInParagraph)))
             line.xHeight = nearby;
-        else if (!line.hasBothHeights)
+        else if (!line.hasBothHeights && line.lettering == Lettering::Cased)
             line.xHeight *= XHeightPerCapital;
     }
 }
@@ -167,7 +173,9 @@ LineVerdict JudgeLine(const CScanLine& line)
     int standing = 0;
     int floatingSpecks = 0;
     for (const CBlob& blob : line.ink) {
-        const bool stands = std::abs(blob.scanBox.bottom - line.base.Under(blob)) <= 1 + 0.1 * line.xHeight;
+        const double depth = blob.scanBox.bottom - line.base.Under(blob);
+        const bool hangsFromLine = line.lettering == Lettering::Joined && depth > 0;
+        const bool stands = std::abs(depth) <= 1 + 0.1 * line.xHeight || hangsFromLine;
         const bool isLetter = blob.Height() > 0.75 * line.xHeight;
         letters += isLetter;
         standing += isLetter && stands;
@@ -182,8 +190,10 @@ LineVerdict JudgeLine(const CScanLine& line)
     return isDoubtful ? LineVerdict::Doubtful : LineVerdict::Text;
 }
 
-std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize)
+std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize, Lettering lettering)
 {
+    if (lettering == Lettering::Joined)
+        return FindJoinedLines(letters, pageSlope, letterSize);
     std::vector<CChain> rows = LinkLetters(letters, std::numeric_limits<double>::infinity());
     MergeStrayRows(rows);
     std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
@@ -191,7 +201,7 @@ std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int
 
     std::vector<CScanLine> lines;
     for (const CChain& row : rows)
-        lines.push_back(MeasureLine(row, pageSlope));
+        lines.push_back(MeasureLine(row, pageSlope, lettering));
     SettleXHeights(lines, letterSize);
     return lines;
 }

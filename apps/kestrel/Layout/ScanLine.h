@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Layout/BaseCurve.h"
+#include "Layout/Chain.h"
+#include "Layout/PageScript.h"
 
 #include <optional>
 
@@ -9,6 +11,7 @@ namespace Kestrel {
 
 struct CScanLine {
     CBaseCurve base;
+    Lettering lettering = Lettering::Cased;
     double xHeight = 0;
     double ascent = 0; // of its tallest letter
     // False while all letters are of one height, which may be that of capitals or of small letters.
@@ -30,7 +33,9 @@ enum class LineVerdict {
 // By how the line's ink stands on its base line.
 LineVerdict JudgeLine(const CScanLine& line);
 
+CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering);
+
 // The lines of one column from top to bottom, still without their ink.
-std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize);
+std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize, Lettering lettering);
 
 } // namespace Kestrel

@@ -1,3 +1,4 @@
+#include "Output/LogicalOrder.h"
 #include "Output/Writers.h"
 
 #include <Kestrel/Utf8.h>
@@ -112,7 +113,7 @@ private:
         Open("div", "ocr_carea", "block", bounds);
         out_ << "\">\n";
         Open("p", "ocr_par", "par", bounds);
-        out_ << "\">\n";
+        out_ << (RunsRightToLeft(block.text) ? "\" dir=\"rtl" : "") << "\">\n";
         for (size_t i = 0; i < block.text.lines.size(); ++i)
             WriteLine(block.text.lines[i], block.lines[i]);
         out_ << "</p>\n</div>\n";

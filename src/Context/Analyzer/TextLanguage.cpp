@@ -27,6 +27,7 @@ constexpr CLocalPunctuation LocalPunctuation[] = {
     { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian", u"«»„", u"«»" },
     { "Spanish", u"¡¿", u"" },
     { "Arabic", u"«", u"»،؛؟" },
+    { "Hebrew", u"", u"\u05BE₪" },
     { "Chinese Japanese Korean", u"「『（《【", u"」』）》】、。，：；！？" },
 };
 

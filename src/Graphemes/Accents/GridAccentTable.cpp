@@ -1,5 +1,7 @@
 #include "Graphemes/Accents/GridAccentTable.h"
 
+#include "Graphemes/Accents/ThaiStacks.h"
+
 #include <Kestrel/Errors.h>
 
 namespace Kestrel {
@@ -17,6 +19,8 @@ CGridAccentTable ReadTable()
         table.Add(GetGridByName(cells[0]), GetGridByName(cells.at(1)), ParseAccentKind(cells.at(2)),
                   cells.back() == "attached");
     }
+    for (GridId stack = FirstThaiStack; stack <= LastThaiStack; ++stack)
+        table.Add(stack, GetThaiStackBase(stack), GetThaiStackAccent(stack), false);
     return table;
 }
 

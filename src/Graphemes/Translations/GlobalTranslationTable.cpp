@@ -1,5 +1,6 @@
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
+#include "Graphemes/Accents/ThaiStacks.h"
 #include "Graphemes/Translations/TranslationList.h"
 #include "Graphemes/Translations/TranslationPool.h"
 
@@ -60,6 +61,17 @@ void AddLanguageHabits(CTranslationTable& table)
     }
 }
 
+// The vowels over and under a consonant, the tones and the other signs.
+constexpr std::u16string_view ThaiMarks =
+    u"\u0E31\u0E34\u0E35\u0E36\u0E37\u0E38\u0E39\u0E3A\u0E47\u0E48\u0E49\u0E4A\u0E4B\u0E4C\u0E4D\u0E4E";
+
+void AddThaiStacks(CTranslationTable& table)
+{
+    for (GridId stack = FirstThaiStack; stack <= LastThaiStack; ++stack)
+        table.AddTranslation(
+            stack, { GetThaiStackText(stack), { TranslationFlag::NormalCase, TranslationFlag::AlternateCase } });
+}
+
 CTranslationTable BuildTable()
 {
     const std::vector<CGridTranslation> list = BuildTranslationList(Rows);
@@ -110,6 +122,8 @@ void AddCharacterGraphemes(const Vsk::CUnicodeSet& characters)
     for (const char16_t character : characters)
         if (const GridId grid = FirstCharacterGrid + character; IsValidGrid(grid))
             Table().AddTranslation(grid, { { &character, 1 }, TranslationFlag::NormalCase });
+    if (!Table().Graphemes().Has(FirstThaiStack) && characters.Intersects(Vsk::CUnicodeSet(ThaiMarks)))
+        AddThaiStacks(Table());
 }
 
 GridId AddUserGrapheme(std::u16string_view text)

@@ -3,6 +3,7 @@
 #include "Graphemes/Accents/AccentMarks.h"
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
+#include "Graphemes/Accents/ThaiStacks.h"
 #include "Graphemes/Translations/TranslationPool.h"
 #include "Platform/Languages/Unicode.h"
 
@@ -196,7 +197,7 @@ void CTranslationListBuilder::AddAccented(const CGridTranslation& plain)
     AddConfusableAccents(plain);
     for (GridId grid = gridAccents_[plain.grid].firstVariant; grid != NoGrid; grid = gridAccents_[grid].nextVariant) {
         const AccentKind accent = gridAccents_[grid].kind;
-        if (accent == AccentKind::Inseparable)
+        if (accent == AccentKind::Inseparable || IsThaiStack(grid))
             continue;
         CGridTranslation accented{ grid, plain.translation };
         accented.translation.geometry =

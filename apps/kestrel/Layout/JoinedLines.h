@@ -1,0 +1,12 @@
+// Finds the lines of Arabic print. Its blobs are parts of words that rise and hang as they please, so their boxes do
+// not line up; but most of their ink lies in the stroke that joins the letters, just above the base line.
+#pragma once
+
+#include "Layout/ScanLine.h"
+
+namespace Kestrel {
+
+// The lines of one column from top to bottom, still without their ink. Their x-height is two thirds of an alef.
+std::vector<CScanLine> FindJoinedLines(const CBlobList& letters, double pageSlope, int letterSize);
+
+} // namespace Kestrel

@@ -1,0 +1,30 @@
+// What layout analysis has to know about the script of a page.
+#pragma once
+
+#include <Kestrel/TextLanguage.h>
+
+namespace Kestrel {
+
+// How the letters stand on their line.
+enum class Lettering {
+    Cased,   // small letters and capitals
+    Square,  // Hebrew: all of one height
+    Stacked, // Thai: of one height, with two floors of marks above and one below
+    Joined,  // Arabic: words of no common height, strung on a stroke along the base line
+};
+
+constexpr bool HasStackedMarks(Lettering lettering)
+{
+    return lettering == Lettering::Stacked || lettering == Lettering::Joined;
+}
+
+struct CPageScript {
+    Lettering lettering = Lettering::Cased;
+    bool isRightToLeft = false;
+};
+
+// The first language gives the direction. Words in cased letters do not disturb the lines of another script, so any
+// other lettering among the languages goes first.
+CPageScript ChoosePageScript(const CTextLanguage& text);
+
+} // namespace Kestrel

@@ -1,0 +1,16 @@
+// The library gives the words and characters of a line as they stand on the page, from left to right. Text is kept in
+// the order in which it is typed.
+#pragma once
+
+#include <Kestrel/RecognizedText.h>
+
+namespace Kestrel {
+
+// Whether most of its letters are Hebrew or Arabic.
+bool RunsRightToLeft(const CBlockText& text);
+
+// Turns Hebrew and Arabic round, with their brackets but without the numbers and foreign words in them, and makes one
+// character of the two shapes of the Thai vowel sara am.
+void PutInLogicalOrder(CBlockText& text);
+
+} // namespace Kestrel
