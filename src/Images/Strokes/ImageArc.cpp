@@ -104,8 +104,8 @@ void CArcBuilder::KeepStroke(CRecognizerImage& cell) const
         const CNearestPixel nearest = tracker.Find(point);
         const CClearance& clearance = clearances_[nearest.index];
         const double squaredStep = clearance.facesHole ? 1 : 2;
-        const auto excess = static_cast<double>(nearest.squaredDistance - clearance.squared);
-        return excess <= 0 || (excess - squaredStep) * (excess - squaredStep) <= 4 * squaredStep * clearance.squared;
+        const double excess = nearest.squaredDistance - clearance.squared - squaredStep;
+        return excess <= 0 || excess * excess <= 4 * squaredStep * clearance.squared;
     });
 }
 
