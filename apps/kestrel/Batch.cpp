@@ -1,15 +1,16 @@
 #include "Batch.h"
 
+#include "Advice.h"
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
 #include "Output/Document.h"
 #include "Output/LogicalOrder.h"
+#include "Output/OutputFiles.h"
 #include "Progress.h"
 
 #include <Kestrel/Utf8.h>
 
 #include <filesystem>
-#include <set>
 #include <sstream>
 
 namespace Kestrel {
@@ -39,9 +40,11 @@ public:
 
     ExitCode Run()
     {
+        if (!Attempt({}, [&] { output_ = PlanOutputFiles(options_, writer_->FileExtension()); }))
+            return ExitCode::WrongUsage;
         if (Attempt({}, [&] { OpenSessionAndRegister(); }) && Attempt(options_.wordsFile, [&] { AddUserWords(); })) {
             Attempt(
-                {}, [&] { IsOutputAFolder() ? WriteEach() : WriteAllInOne(); });
+                {}, [&] { output_.folder.empty() ? WriteAllInOne() : WriteEach(); });
             Attempt({}, [&] { session_->SaveUserPatterns(); });
         }
         if (CProgress::IsInterrupted())
@@ -78,15 +81,6 @@ private:
             session_->AddUserWords(paramsId_, ReadWords(options_.wordsFile));
     }
 
-    bool IsOutputAFolder() const
-    {
-        const fs::path output = options_.output;
-        if (output.empty())
-            return false;
-        const bool looksLikeFolder = !output.has_filename() || (options_.images.size() > 1 && !output.has_extension());
-        return fs::exists(output) ? fs::is_directory(output) : looksLikeFolder;
-    }
-
     void WriteAllInOne()
     {
         CDocument document(*writer_, options_.output);
@@ -99,19 +93,12 @@ private:
     void WriteEach()
     {
         std::error_code error;
-        if (fs::create_directories(options_.output, error); error)
-            throw std::system_error(error, options_.output);
+        if (fs::create_directories(output_.folder, error); error)
+            throw std::system_error(error, output_.folder);
 
-        std::set<std::string> taken;
-        for (const std::string& image : options_.images) {
-            // Images of one name from different folders must not overwrite each other's text.
-            const std::string stem = image == "-" ? "stdin" : fs::path(image).stem().string();
-            std::string name = stem;
-            for (int number = 2; !taken.insert(name).second; ++number)
-                name = stem + '-' + std::to_string(number);
-
-            CDocument document(*writer_, fs::path(options_.output) / (name + writer_->FileExtension()));
-            if (ReadImage(image, document))
+        for (size_t index = 0; index < options_.images.size(); ++index) {
+            CDocument document(*writer_, output_.files[index]);
+            if (ReadImage(options_.images[index], document))
                 Attempt({}, [&] { document.Finish(); });
         }
     }
@@ -128,13 +115,14 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params.textLanguage));
+        CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params));
         for (CPageBlock& block : layout.Blocks())
             block.paramsId = paramsId_;
         if (session_->RecognizePage(layout.Blocks(), &progress_).Has(PageFlag::Stopped))
             return;
 
         layout.DropNoise();
+        progress_.Advise(layout);
         for (CPageBlock& block : layout.Blocks())
             PutInLogicalOrder(block.text);
         progress_.ClearStatus();
@@ -145,6 +133,7 @@ private:
     const COptions& options_;
     CProgress progress_;
     std::unique_ptr<IDocumentWriter> writer_;
+    COutputFiles output_;
     Vsk::CPtr<IRecognizerSession> session_;
     int paramsId_ = 0;
 };

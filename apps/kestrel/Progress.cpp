@@ -33,6 +33,8 @@ void CProgress::StartImage(const std::string& name)
 {
     ++imageNumber_;
     imageName_ = OnOneLine(name);
+    tips_.clear();
+    adviceGiven_.clear();
 }
 
 void CProgress::ClearStatus()
@@ -41,11 +43,23 @@ void CProgress::ClearStatus()
         std::fputs(EraseLine, stderr);
 }
 
-void CProgress::ReportError(const std::string& message)
+void CProgress::PrintLine(const std::string& message)
 {
     ClearStatus();
     std::fprintf(stderr, "kestrel: %s\n", OnOneLine(message).c_str());
+}
+
+void CProgress::ReportError(const std::string& message)
+{
+    PrintLine(message);
     hasErrors_ = true;
+}
+
+void CProgress::Advise(const CPageLayout& layout)
+{
+    for (const std::string& advice : AdviseOnPage(layout, std::exchange(tips_, {})))
+        if (adviceGiven_.insert(advice).second)
+            PrintLine(imageName_ + ": " + advice);
 }
 
 bool CProgress::IsInterrupted()
@@ -60,6 +74,11 @@ bool CProgress::OnProgress(RecognitionStage, int percent, int, const CRect&)
         isStatusVisible_ = true;
     }
     return !IsInterrupted();
+}
+
+void CProgress::OnTip(Tip tip, const std::string& text, int)
+{
+    tips_.try_emplace(tip, text);
 }
 
 } // namespace Kestrel

@@ -1,7 +1,9 @@
-// The program's side of a running recognition: the status line on a terminal, error lines, and Ctrl-C.
+// The program's side of a running recognition: the status line on a terminal, errors, tips, and Ctrl-C.
 #pragma once
 
-#include <Kestrel/RecognizerSession.h>
+#include "Advice.h"
+
+#include <set>
 
 namespace Kestrel {
 
@@ -14,15 +16,22 @@ public:
     void StartImage(const std::string& name);
     void ClearStatus();
     void ReportError(const std::string& message);
+    // On the page that has just been read. Nothing is said twice of one image.
+    void Advise(const CPageLayout& layout);
     bool HasErrors() const { return hasErrors_; }
     static bool IsInterrupted();
 
     bool OnProgress(RecognitionStage stage, int percent, int blockIndex, const CRect& line) override;
+    void OnTip(Tip tip, const std::string& text, int blockIndex) override;
 
 private:
+    void PrintLine(const std::string& message);
+
     size_t imageCount_;
     size_t imageNumber_ = 0;
     std::string imageName_;
+    CTips tips_;
+    std::set<std::string> adviceGiven_;
     bool showsStatus_;
     bool isStatusVisible_ = false;
     bool hasErrors_ = false;

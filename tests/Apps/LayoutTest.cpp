@@ -85,6 +85,24 @@ TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
                        Print(Paragraph, { 100, 300 }), Print(Paragraph, { 900, 317 }), Print(U"214", { 830, 1100 }) }));
 }
 
+TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
+{
+    constexpr std::u32string_view Narrow = U"and so we came at last\nto the door of the inn,\nwhere an old man sat\n"
+                                           "mending a net. He told\nus that all the rooms\nwere taken, but that his\n"
+                                           "sister had a loft above\nthe stable which would\ndo for a night or two,\n"
+                                           "and called a boy to go\nwith us and show us\nthe way through the yard";
+    page = Own(pixCreate(1700, 2000, 1));
+    const auto printColumn = [&](int left, int leftBesidePicture) {
+        const auto above = Print(Paragraph, { left, 100 });
+        const int pitch = above[1].box.top - above[0].box.top;
+        return Join({ above, Print(Narrow, { leftBesidePicture, 100 + 9 * pitch }),
+                      Print(Paragraph, { left, 100 + 21 * pitch }) });
+    };
+    const auto lines = Join({ printColumn(100, 100), printColumn(900, 1150) });
+    Fill({ 650, lines[9].box.top + 20, 1100, lines[20].box.top });
+    ExpectLines(page, lines);
+}
+
 TEST_F(Layout, ReadsATableRowByRow)
 {
     std::vector<CRenderedLine> rows =

@@ -65,6 +65,45 @@ TEST_F(Program, ReadsEachOfTheFiveLanguages)
     }
 }
 
+TEST_F(Program, WordsOfWideSetLettersHoldTogether)
+{
+    // A command in a monospaced face within a line of ordinary print, under a spaced-out heading.
+    const CPix page = Own(pixCreate(2400, 500, 1));
+    const auto print = [&](const char* face, std::u32string_view text, int left, int top, float tracking = 0) {
+        const CTypesetting typesetting{ .tracking = tracking };
+        const CRenderedText rendered = RenderText(CTypeface(face), text, typesetting, TypicalScan(1));
+        DumpImage(rendered.image, folder / "part.pbm");
+        Paint(page, Load("part.pbm"), left, top - rendered.lines[0].baseLine);
+        return left + rendered.lines[0].box.right;
+    };
+    print("LiberationSerif-Regular.ttf", U"GENERAL INDEX", 100, 120, 0.8F);
+    for (const int top : { 250, 320 }) {
+        const int right = print("LiberationSerif-Regular.ttf", U"the files are kept under the name", 100, top);
+        print("LiberationMono-Regular.ttf", U"/usr/share/Makefile.tar.gz", right, top);
+    }
+    pixWrite((folder / "page.png").c_str(), page.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel page.png").output,
+                testing::AllOf(testing::StartsWith("GENERAL INDEX\n"), HasSubstr("name /usr/share/Makefile.tar.gz\n")));
+}
+
+TEST_F(Program, ReadsPrintThatFadesAcrossThePageAndKeepsItsDots)
+{
+    Print("page.pbm",
+          U"the total of the bill comes to 7.42 and the tax to 0.42\n- - - - - - - - - - - - - - - - - - - -");
+    const CPix gray = Own(pixScaleToGray3(Load("page.pbm").get()));
+    for (int y = 0; y < HeightOf(gray); ++y) {
+        for (int x = 0; x < WidthOf(gray); ++x) {
+            l_uint32 shade = 0;
+            pixGetPixel(gray.get(), x, y, &shade);
+            const double fading = 1 - 0.6 * x / WidthOf(gray);
+            pixSetPixel(gray.get(), x, y, l_uint32(220 - 0.7 * fading * (255 - shade)));
+        }
+    }
+    pixWrite((folder / "page.png").c_str(), gray.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel page.png"),
+                FieldsAre(0, "the total of the bill comes to 7.42 and the tax to 0.42\n", ""));
+}
+
 TEST_F(Program, ADashOfTwoEmsIsNoHyphen)
 {
     Print("page.pbm", U"Hannah married —— Campbell that year");
@@ -121,6 +160,37 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
         EXPECT_THAT(Shell(std::string("kestrel ") + arguments),
                     FieldsAre(exitCode, "", MatchesRegex("kestrel: [^\n]+\n")))
             << arguments;
+}
+
+TEST_F(Program, NoOutputReplacesAnInputOrAnImage)
+{
+    Print("a.pbm", U"P1 and some words");
+    Shell("cp a.pbm b.pbm; ln -s a.pbm link; echo word >words; echo '%PDF-1.4 and so on' >c.pdf;"
+          "mkdir texts; cp a.pbm texts/b.txt; cksum *.p* words texts/* >sums");
+    for (const std::string arguments : { "a.pbm -o ./a.pbm", "a.pbm -o link", "a.pbm -o b.pbm", "a.pbm -o c.pdf",
+                                         "- -o a.pbm <a.pbm", "a.pbm --words words -o words", "a.pbm b.pbm -o texts" })
+        EXPECT_THAT(Shell("kestrel " + arguments), FieldsAre(2, "", MatchesRegex("kestrel: [^\n]+ replace [^\n]+\n")))
+            << arguments;
+    EXPECT_EQ(Shell("cksum *.p* words texts/* | cmp sums").exitCode, 0);
+    EXPECT_THAT(Shell("echo 'P1 and an older text' >a.txt; kestrel a.pbm -o a.txt"), FieldsAre(0, "", ""));
+}
+
+TEST_F(Program, WarnsOnceOfPrintThatItCouldNotRead)
+{
+    std::u32string text;
+    for (int line = 0; line < 4; ++line)
+        text +=
+            U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side of the garden\n";
+    Print("page.pbm", text);
+    const std::pair<int, const char*> cases[] = { { 1, "on its side" }, { 2, "upside down" }, { 3, "on its side" } };
+    for (const auto& [quarters, cause] : cases) {
+        const CPix turned = Own(pixRotateOrth(Load("page.pbm").get(), quarters));
+        for (const char* mode : { "w", "a" })
+            pixWriteTiff((folder / "turned.tif").c_str(), turned.get(), IFF_TIFF_G4, mode);
+        EXPECT_THAT(Shell("kestrel page.pbm turned.tif 2>&1 >text | grep warning").output,
+                    MatchesRegex(std::string("kestrel: turned.tif: warning: [^\n]*") + cause + "[^\n]*\n"));
+    }
+    EXPECT_THAT(Shell("kestrel page.pbm -l ru").errors, HasSubstr("kestrel: page.pbm: tip: few words are known"));
 }
 
 TEST_F(Program, ANormalPageNeedsNoPatternsOfSpecialPrint)

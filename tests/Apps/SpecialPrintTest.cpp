@@ -53,7 +53,7 @@ CPix ToPix(const CRLEImage& image)
 
 std::u16string Read(const CRLEImage& image, int resolution, const CRecognizerParams& params)
 {
-    CPageLayout layout(ToPix(image).get(), resolution);
+    CPageLayout layout(ToPix(image).get(), resolution, ChoosePageScript(params));
     const auto session = OpenSession();
     const int paramsId = session->RegisterParams(params);
     for (CPageBlock& block : layout.Blocks()) {

@@ -1,10 +1,13 @@
 #include "Input/ImageFile.h"
 
+#include "Input/ColorPng.h"
+
 #include <Kestrel/PageImage.h>
 
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <filesystem>
 #include <system_error>
 #include <unistd.h>
 
@@ -96,18 +99,28 @@ std::string ReadFile(const std::string& path)
     return bytes;
 }
 
+bool IsImageOrPdf(const std::string& path)
+{
+    std::error_code ignored;
+    l_int32 format = IFF_UNKNOWN;
+    if (!std::filesystem::is_regular_file(path, ignored) || findFileFormat(path.c_str(), &format) != 0)
+        return false;
+    // The signatures of these two are mere letters, with which a text may begin as well.
+    if (format == IFF_PNM || format == IFF_BMP)
+        return pixReadHeader(path.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr) == 0;
+    return format != IFF_UNKNOWN;
+}
+
 CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
 {
     if (bytes_.empty())
         throw std::runtime_error("the file is empty");
 
     const CMutedErrors muted;
-    l_int32 format = IFF_UNKNOWN;
     if (bytes_.size() >= SignatureSize)
-        findFileFormatBuffer(DataOf(bytes_), &format);
-    if (format == IFF_UNKNOWN)
+        findFileFormatBuffer(DataOf(bytes_), &format_);
+    if (format_ == IFF_UNKNOWN)
         throw std::runtime_error("not a TIFF, PNG, JPEG or PNM image");
-    isTiff_ = L_FORMAT_IS_TIFF(format);
 
     // Before decoding, which would first allocate all the pixels.
     l_int32 width = 0;
@@ -129,8 +142,12 @@ std::optional<CScannedPage> CImageFile::ReadNextPage()
 PIX* CImageFile::DecodeNextPage()
 {
     const CMutedErrors muted;
-    if (!isTiff_) {
+    if (!L_FORMAT_IS_TIFF(format_)) {
         isAtEnd_ = true;
+        if (const CPix gray = format_ == IFF_PNG ? DecodeColorPngAsGray(bytes_) : nullptr)
+            return pixClone(gray.get());
+        if (format_ == IFF_JFIF_JPEG)
+            return pixReadMemJpeg(DataOf(bytes_), bytes_.size(), 0, 1, nullptr, L_JPEG_READ_LUMINANCE);
         return pixReadMem(DataOf(bytes_), bytes_.size());
     }
     const bool isNew = seenOffsets_.insert(tiffOffset_).second;

@@ -26,6 +26,9 @@ struct CScannedPage {
 // the file to the caller.
 std::string ReadFile(const std::string& path);
 
+// By its contents. False for what is no regular file or cannot be opened.
+bool IsImageOrPdf(const std::string& path);
+
 class CImageFile {
 public:
     explicit CImageFile(const std::string& path);
@@ -38,7 +41,7 @@ private:
     PIX* DecodeNextPage();
 
     std::string bytes_;
-    bool isTiff_ = false;
+    l_int32 format_ = IFF_UNKNOWN;
     bool isAtEnd_ = false;
     size_t tiffOffset_ = 0;
     // A damaged file may chain its pages in a ring.

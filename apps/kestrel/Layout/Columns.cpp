@@ -3,8 +3,8 @@
 #include "Layout/Median.h"
 
 #include <array>
+#include <deque>
 #include <limits>
-#include <optional>
 
 namespace Kestrel {
 
@@ -18,6 +18,8 @@ constexpr double PlainGutterWidth = 2.5; // too wide to be a chance stack of wor
 constexpr int MinColumnWidth = 17;
 constexpr int MinLongColumnWidth = 9;
 constexpr int LongColumnRows = 14;
+// So many flush rows are no chance, however many others make way for a picture.
+constexpr int PlainFlushRows = 8;
 
 // A white channel with the flush left edge of a column at `x`.
 struct CGutter {
@@ -72,7 +74,7 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
 {
     const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
     const int flush = int(std::ranges::count_if(right, [&](CRowSide row) { return row.distance < letterSize; }));
-    if (flush < 3 || 3 * flush < std::ssize(right))
+    if (flush < 3 || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
         return 0;
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
     if (left.size() < 3)
@@ -101,17 +103,17 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
     return edges;
 }
 
-std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSize)
+std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
 {
-    std::optional<CGutter> best;
+    std::vector<CGutter> gutters;
     for (const int x : FindFlushEdges(chains, letterSize)) {
         CGutter gutter{ x, std::numeric_limits<int>::min() };
         int flushChains = 0;
         const auto endAt = [&](int bottom) {
             gutter.bottom = bottom;
             gutter.rows = flushChains >= 3 ? CountColumnRows(chains, gutter, letterSize) : 0;
-            if (gutter.rows > (best ? best->rows : 0))
-                best = gutter;
+            if (gutter.rows > 0)
+                gutters.push_back(gutter);
             flushChains = 0;
         };
         for (const CChain* chain : chains) {
@@ -125,7 +127,37 @@ std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSiz
         }
         endAt(std::numeric_limits<int>::max());
     }
-    return best;
+    return gutters;
+}
+
+// Whether they part the same two columns: where both run, there is a picture between them and no third column.
+bool AreOneChannel(const CGutter& first, const CGutter& second, const CChainList& chains)
+{
+    const int top = std::max(first.top, second.top);
+    const int bottom = std::min(first.bottom, second.bottom);
+    const auto [left, right] = std::minmax(first.x, second.x);
+    int between = 0;
+    int beside = 0;
+    for (const CChain* chain : chains)
+        if (MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom)
+            (chain->box.left >= left && chain->box.left < right ? between : beside) += chain->Count();
+    return top <= bottom && 6 * between <= beside;
+}
+
+// The longest gutter, with those that carry it on upwards and downwards where the columns flow around a picture.
+std::deque<CGutter> FollowLongestGutter(std::span<const CGutter> gutters, const CChainList& chains)
+{
+    std::deque<CGutter> course{ std::ranges::max(gutters, {}, &CGutter::rows) };
+    for (size_t length = 0; length != course.size();) {
+        length = course.size();
+        for (const CGutter& gutter : gutters) {
+            if (gutter.top < course.front().top && AreOneChannel(gutter, course.front(), chains))
+                course.push_front({ gutter.x, gutter.top, course.front().top });
+            if (gutter.bottom > course.back().bottom && AreOneChannel(gutter, course.back(), chains))
+                course.push_back({ gutter.x, course.back().bottom, gutter.bottom });
+        }
+    }
+    return course;
 }
 
 // A running head whose words happen to leave the gutter free still belongs to no column.
@@ -142,20 +174,24 @@ void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& co
 {
     if (chains.empty())
         return;
-    std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize);
-    if (!gutter) {
+    const std::vector<CGutter> gutters = FindGutters(chains, letterSize);
+    if (gutters.empty()) {
         CBlobList& letters = columns.emplace_back();
         for (const CChain* chain : chains)
             letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
         return;
     }
-    ExcludeRunningHead(*gutter, chains, letterSize);
+    std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
+    ExcludeRunningHead(course.front(), chains, letterSize);
     enum Part { Above, Left, Right, Below };
     std::array<CChainList, 4> parts;
     for (const CChain* chain : chains) {
         const int row = MiddleRow(*chain);
-        const Part side = chain->box.left < gutter->x ? Left : Right;
-        parts[row < gutter->top ? Above : row >= gutter->bottom ? Below : side].push_back(chain);
+        const auto gutter = std::ranges::upper_bound(course, row, {}, &CGutter::bottom);
+        if (row < course.front().top || gutter == course.end())
+            parts[row < course.front().top ? Above : Below].push_back(chain);
+        else
+            parts[chain->box.left < gutter->x ? Left : Right].push_back(chain);
     }
     for (const CChainList& part : parts)
         Divide(part, letterSize, columns);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace Kestrel {
 
@@ -32,6 +33,14 @@ double DistanceFromEnds(const CBlob& blob, const CScanLine& line)
     return std::max(0.0, -Overlap(blob.scanBox.left, blob.scanBox.right, line.left, line.right) / line.xHeight);
 }
 
+double DistanceFromLetters(const CBlob& blob, const CScanLine& line)
+{
+    double overlap = -std::numeric_limits<double>::infinity();
+    for (const auto& [left, right] : line.stretches)
+        overlap = std::max(overlap, Overlap(blob.scanBox.left, blob.scanBox.right, left, right));
+    return std::max(0.0, -overlap / line.xHeight);
+}
+
 // Smaller than any full stop of that size of print.
 bool IsDust(const CBlob& blob, const CScanLine& line)
 {
@@ -42,8 +51,11 @@ bool IsDust(const CBlob& blob, const CScanLine& line)
 bool IsUnderline(const CBlob& blob, const CScanLine& line)
 {
     const CElevation elevation(blob, line);
-    return elevation.high < 0.05 && elevation.high > -0.35 && blob.scanBox.left > line.left - line.xHeight
-           && blob.scanBox.right < line.right + line.xHeight;
+    const auto covers = [&](std::pair<int, int> words) {
+        return blob.scanBox.left > words.first - 2 * line.xHeight
+               && blob.scanBox.right < words.second + 2 * line.xHeight;
+    };
+    return elevation.high < 0.05 && elevation.high > -0.35 && std::ranges::any_of(line.stretches, covers);
 }
 
 bool FitsLine(const CBlob& blob, const CScanLine& line)
@@ -119,10 +131,12 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
         if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach))
             continue;
         const CElevation elevation(blob, *line);
-        if (elevation.BodyShare() > 0.6)
+        const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
+        if (elevation.BodyShare() > 0.6 && (outside > 0 || apart < MarkReach))
             crossed.push_back(line);
-        // Marks above a line are far more common than marks below one.
-        const double distance = std::abs(elevation.Middle() - 0.75) + outside / 10;
+        // Marks above a line are far more common than marks below one, but a comma begins within its line.
+        const double distance =
+            std::abs(elevation.Middle() - 0.75) + 0.3 * apart - (elevation.BodyShare() > 0 ? 0.5 : 0);
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
             nearestDistance = distance;

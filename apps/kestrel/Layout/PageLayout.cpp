@@ -75,9 +75,12 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
 {
     const CScan scan(picture);
     transform_ = scan.transform;
+    printedLetters_ = CountPrintedLetters(scan.blobs);
     resolution_ = ChooseResolution(resolution, scan);
+    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more.
+    const int blockResolution = std::max(UsualResolution, int(resolution_ * transform_.scale));
     for (const CScanBlock& lines : FindBlocks(scan, script))
-        blocks_.push_back(straightBlocks_.emplace_back(lines, scan, int(resolution_ * transform_.scale)).Block());
+        blocks_.push_back(straightBlocks_.emplace_back(lines, blockResolution).Block());
 }
 
 CRect CPageLayout::ToInput(size_t block, const CRect& rect) const

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Layout/StraightBlock.h"
+#include "Layout/TextChains.h"
 
 namespace Kestrel {
 
@@ -16,6 +17,7 @@ public:
     const std::vector<CPageBlock>& Blocks() const { return blocks_; }
     // Of the picture.
     int Resolution() const { return resolution_; }
+    CPrintedLetters PrintedLetters() const { return printedLetters_; }
     CRect ToInput(size_t block, const CRect& rect) const;
 
     // After recognition: empties the lines that neither look nor read like text, and those of a patterned picture.
@@ -25,6 +27,7 @@ private:
     std::vector<CStraightBlock> straightBlocks_;
     std::vector<CPageBlock> blocks_;
     CScanTransform transform_;
+    CPrintedLetters printedLetters_;
     int resolution_ = 0;
 };
 

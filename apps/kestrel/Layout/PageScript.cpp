@@ -12,13 +12,14 @@ constexpr std::pair<char16_t, Lettering> FirstLetters[] = {
 
 } // namespace
 
-CPageScript ChoosePageScript(const CTextLanguage& text)
+CPageScript ChoosePageScript(const CRecognizerParams& params)
 {
+    const CTextLanguage& text = params.textLanguage;
     for (const auto& [letter, lettering] : FirstLetters)
         for (const CRecognitionLanguage& language : text.languages)
             if (language.letters.find(letter) != std::u16string::npos)
-                return { lettering, text.isRightToLeft };
-    return {};
+                return { .lettering = lettering, .isRightToLeft = text.isRightToLeft, .closesUpLetters = false };
+    return { .closesUpLetters = params.textStyle == TextStyle::Normal };
 }
 
 } // namespace Kestrel

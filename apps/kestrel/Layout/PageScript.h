@@ -1,7 +1,7 @@
 // What layout analysis has to know about the script of a page.
 #pragma once
 
-#include <Kestrel/TextLanguage.h>
+#include <Kestrel/RecognizerParams.h>
 
 namespace Kestrel {
 
@@ -21,10 +21,12 @@ constexpr bool HasStackedMarks(Lettering lettering)
 struct CPageScript {
     Lettering lettering = Lettering::Cased;
     bool isRightToLeft = false;
+    // Wide-set letters are closed up in ordinary print. For the special kinds the recognizer knows the pitch.
+    bool closesUpLetters = true;
 };
 
 // The first language gives the direction. Words in cased letters do not disturb the lines of another script, so any
 // other lettering among the languages goes first.
-CPageScript ChoosePageScript(const CTextLanguage& text);
+CPageScript ChoosePageScript(const CRecognizerParams& params);
 
 } // namespace Kestrel

@@ -1,5 +1,7 @@
 #include "Layout/Rulings.h"
 
+#include <algorithm>
+
 namespace Kestrel {
 
 namespace {
@@ -18,7 +20,82 @@ CPix FindRules(const CBlob& blob, int letterSize)
     return isRuling ? rules : nullptr;
 }
 
+// The thin blobs that follow one another in a straight row, in coordinates that make the row level.
+struct CDashRow {
+    std::vector<size_t> blobs;
+    CRect box;
+    CRect lastDash;
+    int inkLength = 0;
+};
+
+std::vector<CDashRow> LinkDashes(std::span<const CRect> boxes, int maxThickness, int maxGap)
+{
+    std::vector<size_t> dashes;
+    for (size_t index = 0; index < boxes.size(); ++index)
+        if (boxes[index].Height() <= std::min(maxThickness + boxes[index].Width() / 50, 2 * boxes[index].Width()))
+            dashes.push_back(index);
+    std::ranges::stable_sort(dashes, {}, [&](size_t index) { return boxes[index].left; });
+
+    std::vector<CDashRow> rows;
+    std::vector<size_t> open;
+    for (const size_t index : dashes) {
+        const CRect& dash = boxes[index];
+        std::erase_if(
+            open, [&](size_t row) { return dash.left - rows[row].box.right > maxGap; });
+        auto next = std::ranges::find_if(open, [&](size_t row) {
+            return Overlap(dash.top, dash.bottom, rows[row].lastDash.top, rows[row].lastDash.bottom) >= 0;
+        });
+        if (next == open.end()) {
+            next = open.insert(next, rows.size());
+            rows.emplace_back();
+        }
+        CDashRow& row = rows[*next];
+        row.blobs.push_back(index);
+        row.box |= dash;
+        row.lastDash = dash;
+        row.inkLength += dash.Width();
+    }
+    return rows;
+}
+
+// Whether a letter stands next to one of its ends, on the same line.
+bool StandsInText(const CDashRow& row, std::span<const CRect> boxes, int letterSize)
+{
+    const CRect before(row.box.left - 2 * letterSize, boxes[row.blobs.front()].top, row.box.left,
+                       boxes[row.blobs.front()].top + 1);
+    const CRect after(row.box.right, row.lastDash.top, row.box.right + 2 * letterSize, row.lastDash.top + 1);
+    return std::ranges::any_of(boxes, [&](const CRect& box) {
+        return box.Height() > 0.6 * letterSize && box.Height() < 2 * letterSize && box.Width() > 0.2 * letterSize
+               && (box.Intersects(before) || box.Intersects(after));
+    });
+}
+
 } // namespace
+
+void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
+{
+    constexpr size_t MinDashes = 4;
+    constexpr int MinLength = 6; // letter sizes
+    std::vector<bool> isRule(blobs.size());
+    for (const bool isLevel : { true, false }) {
+        std::vector<CRect> boxes;
+        for (const auto& [pixels, scanBox, box, ink] : blobs)
+            boxes.push_back(isLevel ? box : CRect(box.top, box.left, box.bottom, box.right));
+        // The stems of a column of letters are thin too, but further apart than the dashes of a frame.
+        const int maxGap = isLevel ? letterSize : letterSize / 3 + 1;
+        for (const CDashRow& row : LinkDashes(boxes, letterSize / (isLevel ? 4 : 5) + 1, maxGap)) {
+            if (row.blobs.size() >= MinDashes && row.box.Width() > MinLength * letterSize
+                && row.inkLength > 0.35 * row.box.Width() && !(isLevel && StandsInText(row, boxes, letterSize)))
+                for (const size_t index : row.blobs)
+                    isRule[index] = true;
+        }
+    }
+    std::vector<CBlob> kept;
+    for (size_t index = 0; index < blobs.size(); ++index)
+        if (!isRule[index])
+            kept.push_back(std::move(blobs[index]));
+    blobs = std::move(kept);
+}
 
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize)
 {

@@ -1,6 +1,7 @@
 #include "Layout/Scan.h"
 
 #include "Layout/Rulings.h"
+#include "Layout/Shades.h"
 #include "Layout/TextChains.h"
 #include "Layout/Textures.h"
 #include "Layout/UnusualPrint.h"
@@ -18,40 +19,13 @@ constexpr int MinGrayLetterSize = 18;
 // Enlarging bilevel print adds nothing to it, but it does round off its steps.
 constexpr int MinBilevelLetterSize = 15;
 constexpr int EnlargedLetterSize = 24;
+constexpr double MaxEnlargedPixels = 60e6;
+// Gray print gains a little more up to this size, which is worth it as long as the picture stays small.
+constexpr int AmpleLetterSize = 36;
+constexpr double MaxAmplePixels = 8e6;
 // On the light side, so that hairlines survive.
 constexpr int ResampledBilevelThreshold = 150;
-constexpr double MaxEnlargedPixels = 60e6;
 constexpr int MiddleGray = 128;
-
-bool HasShades(const CPix& gray)
-{
-    l_int32 shades = 0;
-    return pixNumColors(gray.get(), 1, &shades) != 0 || shades > 2;
-}
-
-// Most of the picture is dark, and what stands out from that is light.
-bool IsLightOnDark(const CPix& gray)
-{
-    constexpr int Sampling = 4;
-    l_float32 median = 0, mean = 0;
-    pixGetRankValueMasked(gray.get(), nullptr, 0, 0, Sampling, 0.5F, &median, nullptr);
-    pixGetAverageMasked(gray.get(), nullptr, 0, 0, Sampling, L_MEAN_ABSVAL, &mean);
-    // A sheet of paper on a dark desk would make the mean far lighter.
-    return median < MiddleGray && mean > median + 2 && mean < median + 35;
-}
-
-CPix EvenOutBackground(const CPix& gray)
-{
-    constexpr int TileSide = 32;
-    constexpr int InkLevel = 80;
-    constexpr int MinPaperPixels = 100;
-    constexpr int PaperLevel = 250;
-    if (std::min(WidthOf(gray), HeightOf(gray)) < 6 * TileSide)
-        return gray;
-    PIX* even =
-        pixBackgroundNorm(gray.get(), nullptr, nullptr, TileSide, TileSide, InkLevel, MinPaperPixels, PaperLevel, 2, 2);
-    return even != nullptr ? Own(even) : gray;
-}
 
 // Halfway between the levels of ink and paper; nothing is ink on a page without contrast.
 int FindThreshold(const CPix& gray)
@@ -65,6 +39,23 @@ int FindThreshold(const CPix& gray)
 CPix Binarize(const CPix& gray, int threshold)
 {
     return Own(pixThresholdToBinary(gray.get(), threshold));
+}
+
+double ChooseScale(int letterSize, bool isGray, const CRect& picture)
+{
+    constexpr double LeastUsefulScale = 1.1;
+    const auto scaleTo = [&](int size, double maxPixels) {
+        return std::min(double(size) / letterSize, std::sqrt(maxPixels / double(picture.Area())));
+    };
+    const bool isCoarse = letterSize < (isGray ? MinGrayLetterSize : MinBilevelLetterSize);
+    const double scale = std::max(isCoarse ? scaleTo(EnlargedLetterSize, MaxEnlargedPixels) : 1,
+                                  isGray ? scaleTo(AmpleLetterSize, MaxAmplePixels) : 1);
+    return scale >= LeastUsefulScale ? scale : 1;
+}
+
+CPix ToGray(const CPix& picture)
+{
+    return pixGetDepth(picture.get()) == 8 ? picture : Own(pixConvertTo8(picture.get(), 0));
 }
 
 } // namespace
@@ -88,10 +79,7 @@ CScan::CScan(PIX* picture)
 {
     const CPix bilevel = Load(picture);
     transform.input = rect;
-    if (letterSize && *letterSize < (gray ? MinGrayLetterSize : MinBilevelLetterSize)) {
-        const double room = std::sqrt(MaxEnlargedPixels / double(rect.Area()));
-        transform.scale = std::max(1.0, std::min(double(EnlargedLetterSize) / *letterSize, room));
-    }
+    transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
     // Nothing of the kind is worth the time for a picture without text.
     const auto hasWord = [&] { return std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText); };
@@ -100,8 +88,9 @@ CScan::CScan(PIX* picture)
         slope = 0;
         LevelBlobs(blobs, slope);
     } else if (transform.scale != 1 || transform.angle != 0) {
-        CPix changed = gray ? gray : Own(pixConvertTo8(bilevel.get(), 0));
-        changed = Own(pixScaleGrayLI(changed.get(), float(transform.scale), float(transform.scale)));
+        CPix changed = gray ? gray : ToGray(bilevel);
+        if (transform.scale != 1)
+            changed = Own(pixScaleGrayLI(changed.get(), float(transform.scale), float(transform.scale)));
         changed = Own(pixRotate(changed.get(), float(-transform.angle), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
                                 WidthOf(changed), HeightOf(changed)));
         gray = gray ? changed : nullptr;
@@ -117,10 +106,10 @@ CPix CScan::Load(PIX* picture)
     bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
     threshold_ = ResampledBilevelThreshold;
     if (pixGetDepth(bilevel.get()) > 1) {
-        const CPix plain = Own(pixConvertTo8(bilevel.get(), 0));
+        const CPix plain = ToGray(bilevel);
         if (HasShades(plain)) {
-            gray = EvenOutBackground(IsLightOnDark(plain) ? Own(pixInvert(nullptr, plain.get())) : plain);
-            threshold_ = FindThreshold(gray);
+            gray = EvenOut(plain);
+            threshold_ = FindStrokeThreshold(gray);
         }
         bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }
@@ -148,6 +137,7 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     if (letterSize) {
         DissolveRulings(blobs, *letterSize);
         LevelBlobs(blobs, slope);
+        RemoveBrokenRules(blobs, *letterSize);
     }
 }
 

@@ -2,8 +2,10 @@
 
 #include "Layout/Columns.h"
 #include "Layout/Despeckle.h"
+#include "Layout/FaintDots.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
+#include "Layout/Spacing.h"
 #include "Layout/TextChains.h"
 
 #include <cmath>
@@ -16,10 +18,13 @@ namespace {
 constexpr size_t MaxLinesInBlock = 60;
 
 // Blocks end where a column leaves more room than between its lines, or changes to another size of print.
-void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
+void AddBlocks(std::vector<CScanLine> lines, const CPix& gray, std::vector<CScanBlock>& blocks)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines);
+    for (CScanLine& line : lines)
+        if (gray && line.lettering == Lettering::Cased)
+            RestoreFaintDots(line, gray);
     std::vector<double> pitches;
     for (size_t index = 1; index < lines.size(); ++index)
         pitches.push_back((lines[index].row - lines[index - 1].row) / lines[index].xHeight);
@@ -70,7 +75,9 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
 
     std::vector<CScanBlock> blocks;
     for (std::vector<CScanLine>& column : columns)
-        AddBlocks(std::move(column), blocks);
+        AddBlocks(std::move(column), scan.gray, blocks);
+    if (script.closesUpLetters)
+        CloseUpLetters(blocks);
     return blocks;
 }
 

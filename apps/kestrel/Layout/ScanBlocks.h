@@ -1,6 +1,7 @@
 // Finds the text blocks of a scan and their lines.
 #pragma once
 
+#include "Layout/PageScript.h"
 #include "Layout/Scan.h"
 #include "Layout/ScanLine.h"
 

@@ -91,14 +91,32 @@ CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering)
     for (const CBlob* letter : row.letters) {
         line.left = std::min(line.left, letter->scanBox.left);
         line.right = std::max(line.right, letter->scanBox.right);
+        if (line.stretches.empty() || letter->scanBox.left > line.stretches.back().second + 2 * line.xHeight)
+            line.stretches.emplace_back(letter->scanBox.left, 0);
+        line.stretches.back().second = line.right;
     }
     return line;
 }
 
 namespace {
 
+// Words in another cell of a table, or beside handwriting or a stamp.
+bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
+{
+    // The commas or the quotes of a line form a row too, but a sparse one.
+    int adjoining = 0;
+    for (int index = 1; index < row.Count(); ++index)
+        adjoining += row.letters[index]->box.left - row.letters[index - 1]->box.right < row.BodyHeight();
+    if (!IsEvidentText(row) || adjoining < 4 || row.BodyHeight() < 0.7 * std::min(line.BodyHeight(), letterSize))
+        return false;
+    if (!IsEvidentText(line))
+        return true;
+    const bool isLikeInSize = row.BodyHeight() > 0.85 * line.BodyHeight();
+    return isLikeInSize && 2 * std::abs(row.bodyBottom - line.bodyBottom) > line.BodyHeight() && row.Count() >= 5;
+}
+
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.
-void MergeStrayRows(std::vector<CChain>& rows)
+void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
 {
     std::ranges::stable_sort(rows, std::greater(), [](const CChain& row) { return row.Count() * row.BodyHeight(); });
     std::vector<CChain> kept;
@@ -111,7 +129,8 @@ void MergeStrayRows(std::vector<CChain>& rows)
                                       && row.box.Width() < 2 * row.Count() * row.BodyHeight();
             const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < 1.7 * height
                                       && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
-            return (shared > 0.5 * row.BodyHeight() && !isSmallPrint) || (isSqueezedIn && !IsEvidentText(row));
+            return (shared > 0.5 * row.BodyHeight() && !isSmallPrint && !IsLineOfItsOwn(row, line, letterSize))
+                   || (isSqueezedIn && !IsEvidentText(row));
         });
         if (host == kept.end()) {
             kept.push_back(std::move(row));
@@ -195,7 +214,7 @@ std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int
     if (lettering == Lettering::Joined)
         return FindJoinedLines(letters, pageSlope, letterSize);
     std::vector<CChain> rows = LinkLetters(letters, std::numeric_limits<double>::infinity());
-    MergeStrayRows(rows);
+    MergeStrayRows(rows, letterSize);
     std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
     std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
 

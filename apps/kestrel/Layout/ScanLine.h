@@ -20,7 +20,11 @@ struct CScanLine {
     int left = 0; // columns of the scan
     int right = 0;
     int row = 0; // of the base line, were the page not skewed
+    // The rows of letters that the line was found by, from left to right. Those of a table have wide gaps.
+    std::vector<std::pair<int, int>> stretches;
     std::vector<CBlob> ink;
+    // For each blob of the ink, how far it moves to the right when the line is set anew. Empty when none does.
+    std::vector<int> shifts;
     std::optional<CBlob> dropCapital;
 };
 

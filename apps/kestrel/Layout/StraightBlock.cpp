@@ -11,8 +11,6 @@ constexpr int Margin = 8;
 // In x-heights: the least room above and below a base line.
 constexpr double Ascent = 2.0;
 constexpr double Descent = 0.8;
-// How far the gray rim of a stroke reaches beyond its black.
-constexpr int GrayRim = 3;
 
 int Round(double value)
 {
@@ -36,7 +34,7 @@ CPixelRows ToBytes(const CPix& pix)
 
 } // namespace
 
-CStraightBlock::CStraightBlock(const CScanBlock& lines, const CScan& scan, int resolution)
+CStraightBlock::CStraightBlock(const CScanBlock& lines, int resolution)
 {
     int left = std::numeric_limits<int>::max();
     int capitalWidth = 0;
@@ -60,8 +58,6 @@ CStraightBlock::CStraightBlock(const CScanBlock& lines, const CScan& scan, int r
     for (const CPlacement& placement : placements_)
         Paint(bilevel, placement.pixels, placement.rect.left, placement.rect.top);
     image_ = std::make_unique<CPageImage>(extent.right, extent.bottom, resolution, ToBytes(bilevel));
-    if (scan.gray)
-        image_->SetGray(ToBytes(PaintGray(scan.gray, extent)));
     block_.image = image_.get();
     block_.area = extent;
 }
@@ -81,8 +77,11 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
     straight.meanLine = straight.baseLine - std::max(1, Round(line.xHeight));
     straight.bottom = straight.baseLine + descent;
 
-    for (const CBlob& blob : line.ink)
-        Place(blob, shiftRight, straight.baseLine - Round(line.base.Under(blob)));
+    for (size_t index = 0; index < line.ink.size(); ++index) {
+        const CBlob& blob = line.ink[index];
+        const int shift = line.shifts.empty() ? 0 : line.shifts[index];
+        Place(blob, shiftRight + shift, straight.baseLine - Round(line.base.Under(blob)));
+    }
     if (const std::optional<CBlob>& capital = line.dropCapital) {
         Place(*capital, Margin - capital->scanBox.left, straight.top + 1 - capital->scanBox.top);
         block_.dropCaps.push_back({ placements_.back().rect, int(block_.lines.size()) });
@@ -93,23 +92,6 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
 void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)
 {
     placements_.push_back({ blob.scanBox.Shifted(shiftRight, shiftDown), { -shiftRight, -shiftDown }, blob.pixels });
-}
-
-CPix CStraightBlock::PaintGray(const CPix& scanGray, const CRect& extent) const
-{
-    const CPix gray = Own(pixCreate(extent.right, extent.bottom, 8));
-    pixSetAll(gray.get());
-    for (const auto& [rect, toScan, pixels] : placements_) {
-        const CRect outer = rect.Inflated(GrayRim, GrayRim);
-        const CPix mask = Own(pixAddBorder(pixels.get(), GrayRim, 0));
-        pixDilateBrick(mask.get(), mask.get(), 2 * GrayRim + 1, 2 * GrayRim + 1);
-        const CPix letter = Own(pixCreate(outer.Width(), outer.Height(), 8));
-        pixSetAll(letter.get());
-        pixRasterop(letter.get(), 0, 0, outer.Width(), outer.Height(), PIX_SRC, scanGray.get(), outer.left + toScan.x,
-                    outer.top + toScan.y);
-        pixCombineMaskedGeneral(gray.get(), letter.get(), mask.get(), outer.left, outer.top);
-    }
-    return gray;
 }
 
 CRect CStraightBlock::ToScan(const CRect& rect) const

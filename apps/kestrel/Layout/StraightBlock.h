@@ -10,7 +10,7 @@ namespace Kestrel {
 
 class CStraightBlock {
 public:
-    CStraightBlock(const CScanBlock& lines, const CScan& scan, int resolution);
+    CStraightBlock(const CScanBlock& lines, int resolution);
 
     // All but the parameter set. The image lives as long as this object.
     const CPageBlock& Block() const { return block_; }
@@ -27,7 +27,6 @@ private:
 
     void AddLine(const CScanLine& line, int shiftRight);
     void Place(const CBlob& blob, int shiftRight, int shiftDown);
-    CPix PaintGray(const CPix& scanGray, const CRect& extent) const;
 
     std::vector<CPlacement> placements_;
     std::vector<bool> doubtfulLines_;

@@ -148,6 +148,23 @@ bool IsLabel(const CChain& chain, int letterSize)
                chain.letters, [](const CBlob* letter) { return letter->Fill() < 0.62; });
 }
 
+CBlobList FindLettersOfWords(std::span<const CBlob> blobs)
+{
+    CBlobList letters;
+    for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap))
+        if (IsEvidentText(chain))
+            letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
+    return letters;
+}
+
+CBlob TurnByQuarter(const CBlob& blob, bool isClockwise)
+{
+    const CRect& box = blob.box;
+    const CRect turned = isClockwise ? CRect(-box.bottom, box.left, -box.top, box.right)
+                                     : CRect(box.top, -box.right, box.bottom, -box.left);
+    return { Own(pixRotate90(blob.pixels.get(), isClockwise ? 1 : -1)), turned, turned, blob.ink };
+}
+
 } // namespace
 
 std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
@@ -177,12 +194,24 @@ bool IsEvidentText(const CChain& chain)
 int64_t CountTextInk(std::span<const CBlob> blobs)
 {
     int64_t ink = 0;
-    for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap)) {
-        if (IsEvidentText(chain))
-            for (const CBlob* letter : chain.letters)
-                ink += letter->ink;
-    }
+    for (const CBlob* letter : FindLettersOfWords(blobs))
+        ink += letter->ink;
     return ink;
+}
+
+CPrintedLetters CountPrintedLetters(std::span<const CBlob> blobs)
+{
+    const CBlobList candidates = SelectLetters(blobs, MinLetterHeight);
+    CPrintedLetters letters{ .upright = int(FindLettersOfWords(blobs).size()) };
+    if (2 * letters.upright > std::ssize(candidates))
+        return letters;
+    for (const bool isClockwise : { true, false }) {
+        std::vector<CBlob> turned;
+        for (const CBlob* blob : candidates)
+            turned.push_back(TurnByQuarter(*blob, isClockwise));
+        letters.sideways = std::max(letters.sideways, int(FindLettersOfWords(turned).size()));
+    }
+    return letters;
 }
 
 std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize)

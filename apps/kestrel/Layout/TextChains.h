@@ -16,6 +16,14 @@ bool IsEvidentText(const CChain& chain);
 // The black pixels of the blobs that are evidently letters.
 int64_t CountTextInk(std::span<const CBlob> blobs);
 
+// How many blobs line up as the letters of words do.
+struct CPrintedLetters {
+    int upright = 0;
+    // When the page is turned by a quarter. Counted only if the upright ones leave many blobs over.
+    int sideways = 0;
+};
+CPrintedLetters CountPrintedLetters(std::span<const CBlob> blobs);
+
 // The words and runs of words of the page.
 std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize);
 

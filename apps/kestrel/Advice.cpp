@@ -1,0 +1,102 @@
+#include "Advice.h"
+
+namespace Kestrel {
+namespace {
+
+// Of the 55 that a perfect character gets.
+constexpr int MinQualityOfKnownWord = 45;
+constexpr int MinQualityOfUnknownWord = 52;
+constexpr int MinWordLength = 3;
+
+bool IsTrustworthy(const CRecognizerTextWordVariant& word)
+{
+    int quality = 0;
+    bool isCjk = false;
+    for (const CTextCharacter& character : word.characters) {
+        quality += character.quality;
+        isCjk |= character.flags.Has(CharacterFlag::Cjk);
+    }
+    const bool isKnown = isCjk || word.flags.Has(TextWordFlag::InDictionary) || word.modelCode == WordModelCode::Number;
+    return (isCjk || word.coreLength >= MinWordLength)
+           && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
+}
+
+int CountTrustedCharacters(std::span<const CPageBlock> blocks)
+{
+    size_t count = 0;
+    for (const CPageBlock& block : blocks)
+        for (const CRecognizerTextLine& line : block.text.lines)
+            for (const CRecognizerTextWord& word : line.words)
+                count += IsTrustworthy(word.Best()) ? word.Best().characters.size() : 0;
+    return int(count);
+}
+
+bool ConcernsThePicture(Tip tip)
+{
+    return tip <= Tip::LightBackground;
+}
+
+std::string DescribeTip(Tip tip, const std::string& detail)
+{
+    switch (tip) {
+    case Tip::ResolutionTooLow:
+        return "the resolution is low; scan at " + detail + " dpi or more";
+    case Tip::ResolutionTooHigh:
+        return "the resolution is higher than helps; " + detail + " dpi is enough";
+    case Tip::TextTooSmall:
+        return "the print is very small; scan at a higher resolution";
+    case Tip::TooDark:
+        return "the letters run together; scan lighter";
+    case Tip::TooLight:
+        return "the letters are broken; scan darker";
+    case Tip::DarkBackground:
+        return "the ground behind the text is too dark; scan lighter";
+    case Tip::LightBackground:
+        return "the ground behind the text is too light; scan darker";
+    case Tip::WrongTextStyle:
+        return "this does not look like the kind of print that --type names";
+    case Tip::WrongLanguage:
+        return "few words are known; is the language that -l names the right one?";
+    case Tip::TooManyLanguages:
+    case Tip::TooManyLanguagesToDetect:
+        return "so many languages make reading slower and worse; name fewer with -l";
+    case Tip::ManyLanguagesDetected:
+        return detail + " languages were found in one block; name fewer with -l";
+    case Tip::LanguageNotDetected:
+        return "none of the languages that -l names was found";
+    case Tip::UserPatternsUntrained:
+        return detail + " holds no taught letters";
+    case Tip::UserPatternsOfOtherResolution:
+        return detail + " was taught at another resolution";
+    case Tip::TextLayerUnusable:
+        return "the text of the PDF does not match its print, so the print was read";
+    }
+    return detail;
+}
+
+} // namespace
+
+std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& tips)
+{
+    constexpr int MinLettersOfFullPage = 100;
+    constexpr double PoorShare = 0.45;
+    constexpr double GoodShare = 0.7;
+    const auto [upright, sideways] = layout.PrintedLetters();
+    const int printed = std::max(upright, sideways);
+    const int trusted = CountTrustedCharacters(layout.Blocks());
+
+    std::vector<std::string> advice;
+    if (printed >= MinLettersOfFullPage && trusted < PoorShare * printed) {
+        advice.push_back(std::string("warning: little of the print could be read; ")
+                         + (sideways > upright ? "the page seems to lie on its side"
+                                               : "is the page upside down, or in another language?"));
+    }
+    // Nobody needs to scan again what was read well.
+    const bool readsWell = trusted >= GoodShare * printed || printed < MinLettersOfFullPage;
+    for (const auto& [tip, detail] : tips)
+        if (!readsWell || !ConcernsThePicture(tip))
+            advice.push_back("tip: " + DescribeTip(tip, detail));
+    return advice;
+}
+
+} // namespace Kestrel

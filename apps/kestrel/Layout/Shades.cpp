@@ -1,0 +1,227 @@
+#include "Layout/Shades.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <span>
+#include <vector>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int White = 255;
+// The ink is measured in cells, and the paper in tiles of several cells. Leptonica swaps the bytes within each group of
+// four, which never leaves a cell.
+constexpr int CellSide = 8;
+constexpr int CellsInTile = 4;
+constexpr int TileSide = CellSide * CellsInTile;
+
+using CHistogram = std::array<int64_t, White + 1>;
+
+int CountCells(int pixels, int side)
+{
+    return (pixels + side - 1) / side;
+}
+
+// The whole groups of four pixels of a row.
+std::span<uint8_t> RowOf(const CPix& gray, int y)
+{
+    l_uint32* const words = pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get());
+    return { reinterpret_cast<uint8_t*>(words), WidthOf(gray) / sizeof(l_uint32) * sizeof(l_uint32) };
+}
+
+int At(const CPix& map, int x, int y)
+{
+    return GET_DATA_BYTE(RowOf(map, y).data(), x);
+}
+
+void Set(const CPix& map, int x, int y, int value)
+{
+    SET_DATA_BYTE(RowOf(map, y).data(), x, value);
+}
+
+// The least value that is not exceeded by the given share of the weight.
+int Percentile(const CHistogram& weights, double share)
+{
+    double rest = (1 - share) * double(std::reduce(weights.begin(), weights.end()));
+    int value = White;
+    while (value > 0 && (rest -= double(weights[value])) >= 0)
+        --value;
+    return value;
+}
+
+CHistogram SampleShades(const CPix& gray, int left, int top, int width, int height, int step)
+{
+    CHistogram shades{};
+    for (int y = top; y < std::min(top + height, HeightOf(gray)); y += step) {
+        const l_uint8* const row = RowOf(gray, y).data();
+        for (int x = left, end = std::min(left + width, WidthOf(gray)); x < end; x += step)
+            ++shades[GET_DATA_BYTE(row, x)];
+    }
+    return shades;
+}
+
+// Most of the picture is dark, and what stands out from that is light.
+bool IsLightOnDark(const CPix& gray)
+{
+    const int step = std::clamp(HeightOf(gray) / 100, 1, 7);
+    const CHistogram shades = SampleShades(gray, 0, 0, WidthOf(gray), HeightOf(gray), step);
+    double sum = 0;
+    for (int shade = 0; shade <= White; ++shade)
+        sum += double(shade * shades[shade]);
+    const double mean = sum / double(std::reduce(shades.begin(), shades.end()));
+    const int median = Percentile(shades, 0.5);
+    // A sheet of paper on a dark desk would make the mean far lighter.
+    return median < White / 2 && mean > median + 2 && mean < median + 35;
+}
+
+CPix Smooth(const CPix& map, int reachX, int reachY)
+{
+    const int border = std::max(reachX, reachY) + 1;
+    const CPix framed = Own(pixAddContinuedBorder(map.get(), border, border, border, border));
+    return Own(pixRemoveBorder(Own(pixBlockconvGray(framed.get(), nullptr, reachX, reachY)).get(), border));
+}
+
+// The shade of the paper in each cell. Under pictures, black borders and heavy print it is that of their surroundings.
+CPix MapPaper(const CPix& gray)
+{
+    constexpr int DarkestPaper = 80;
+    constexpr double PaperRank = 0.75;
+    constexpr int Sampling = 3;
+    CPix tiles = Own(pixCreate(CountCells(WidthOf(gray), TileSide), CountCells(HeightOf(gray), TileSide), 8));
+    for (int y = 0; y < HeightOf(tiles); ++y) {
+        for (int x = 0; x < WidthOf(tiles); ++x) {
+            const int paper =
+                Percentile(SampleShades(gray, x * TileSide, y * TileSide, TileSide, TileSide, Sampling), PaperRank);
+            Set(tiles, x, y, paper >= DarkestPaper ? paper : 0);
+        }
+    }
+    if (pixFillMapHoles(tiles.get(), WidthOf(tiles), HeightOf(tiles), L_FILL_BLACK) != 0)
+        pixSetAll(tiles.get());
+    tiles = Own(pixCloseGray(tiles.get(), 3, 3));
+    return Smooth(Own(pixExpandReplicate(tiles.get(), CellsInTile)), CellsInTile / 2, CellsInTile / 2);
+}
+
+// For each cell, how far its shades are apart, in 255ths of the paper's shade.
+CPix MapContrast(const CPix& gray, const CPix& paper)
+{
+    const CPix contrast = Own(pixCreateTemplate(paper.get()));
+    const size_t width = RowOf(gray, 0).size();
+    std::vector<uint8_t> darkest(width);
+    for (int top = 0; top < HeightOf(gray); top += CellSide) {
+        std::ranges::fill(darkest, White);
+        for (int y = top; y < std::min(top + CellSide, HeightOf(gray)); ++y)
+            std::ranges::transform(darkest, RowOf(gray, y), darkest.begin(), std::ranges::min);
+        for (size_t left = 0; left < width; left += CellSide) {
+            const int ink =
+                std::ranges::min(std::span(darkest).subspan(left, std::min<size_t>(CellSide, width - left)));
+            const int level = std::max(At(paper, int(left / CellSide), top / CellSide), 1);
+            Set(contrast, int(left / CellSide), top / CellSide, std::max(level - ink, 0) * White / level);
+        }
+    }
+    return contrast;
+}
+
+// That of the page's print. Strong cells count most, or the grain of the paper would win; the inside of a black border
+// or a picture does not count.
+int FindUsualContrast(const CPix& contrast)
+{
+    const CPix weakestNearby = Own(pixErodeGray(contrast.get(), 7, 7));
+    CHistogram weights{};
+    for (int y = 0; y < HeightOf(contrast); ++y) {
+        for (int x = 0; x < WidthOf(contrast); ++x) {
+            const int value = At(contrast, x, y) - At(weakestNearby, x, y);
+            weights[value] += value * value;
+        }
+    }
+    return Percentile(weights, 0.5);
+}
+
+// For each cell, the contrast that is to become that of black on white: that of the print around it. What is much
+// fainter than the page's print stays faint, as it shows through from the other side or is dirt.
+CPix MapInk(const CPix& gray, const CPix& paper)
+{
+    constexpr int MinContrast = 50;
+    constexpr double FaintestPrint = 0.65;
+    const CPix contrast = MapContrast(gray, paper);
+    const int least = std::max(MinContrast, int(FaintestPrint * FindUsualContrast(contrast)));
+    const CPix ink = Own(pixDilateGray(contrast.get(), 5, 3));
+    for (int y = 0; y < HeightOf(ink); ++y)
+        for (int x = 0; x < WidthOf(ink); ++x)
+            Set(ink, x, y, std::max(At(ink, x, y), least));
+    return Smooth(ink, 2, 1);
+}
+
+CPix Stretch(const CPix& gray, const CPix& paper, const CPix& ink)
+{
+    constexpr int GainShift = 4;
+    const CPix even = Own(pixCreateTemplateNoInit(gray.get()));
+    const size_t width = pixGetWpl(gray.get()) * sizeof(l_uint32);
+    std::vector<uint8_t> levels(size_t(WidthOf(paper)) * CellSide);
+    std::vector<uint8_t> gains(levels.size());
+    for (int y = 0; y < HeightOf(gray); ++y) {
+        for (int cell = 0; y % CellSide == 0 && cell < WidthOf(paper); ++cell) {
+            const int level = At(paper, cell, y / CellSide);
+            const int range = std::max(level * At(ink, cell, y / CellSide) / White, 1 << GainShift);
+            std::fill_n(&levels[cell * CellSide], CellSide, level);
+            std::fill_n(&gains[cell * CellSide], CellSide, (White << GainShift) / range);
+        }
+        const uint8_t* const from = RowOf(gray, y).data();
+        uint8_t* const to = RowOf(even, y).data();
+        const uint8_t *const level = levels.data(), *const gain = gains.data();
+        for (size_t x = 0; x < width; ++x) {
+            const uint8_t depth = std::max(level[x], from[x]) - from[x];
+            to[x] = uint8_t(White - std::min<uint16_t>(uint16_t(depth * gain[x]) >> GainShift, White));
+        }
+    }
+    return even;
+}
+
+} // namespace
+
+bool HasShades(const CPix& gray)
+{
+    std::array<bool, White + 1> isSeen{};
+    for (int y = 0; y < HeightOf(gray); ++y) {
+        for (const uint8_t shade : RowOf(gray, y))
+            isSeen[shade] = true;
+        if (std::ranges::count(isSeen, true) > 2)
+            return true;
+    }
+    return false;
+}
+
+CPix EvenOut(const CPix& picture)
+{
+    const CPix gray = IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture;
+    const CPix paper = MapPaper(gray);
+    return Stretch(gray, paper, MapInk(gray, paper));
+}
+
+int FindStrokeThreshold(const CPix& even)
+{
+    constexpr int FaintestStroke = 190;
+    constexpr double FaintCoreRank = 0.85;
+    constexpr double ShareTowardsWhite = 0.6;
+    constexpr int RowStep = 5;
+    CHistogram cores{};
+    for (int y = 1; y + 1 < HeightOf(even); y += RowStep) {
+        const uint8_t *const above = RowOf(even, y - 1).data(), *const below = RowOf(even, y + 1).data();
+        const uint8_t* const row = RowOf(even, y).data();
+        for (int x = 1, width = WidthOf(even); x + 1 < width; ++x) {
+            const int shade = GET_DATA_BYTE(row, x);
+            if (shade > FaintestStroke)
+                continue;
+            // Along the rim of a stroke the shade changes little; across its core it is least.
+            const int left = GET_DATA_BYTE(row, x - 1), right = GET_DATA_BYTE(row, x + 1);
+            const int up = GET_DATA_BYTE(above, x), down = GET_DATA_BYTE(below, x);
+            const bool isUpright = std::max(left, right) > std::max(up, down);
+            cores[shade] += shade <= (isUpright ? std::min(left, right) : std::min(up, down));
+        }
+    }
+    return int(std::lerp(Percentile(cores, FaintCoreRank), White, ShareTowardsWhite));
+}
+
+} // namespace Kestrel

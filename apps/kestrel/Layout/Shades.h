@@ -1,0 +1,17 @@
+// Gray pictures: paper of any shade under any light, with print that is black in one place and faded in the next.
+#pragma once
+
+#include "Layout/Pix.h"
+
+namespace Kestrel {
+
+// Whether an 8-bit picture has more than two shades.
+bool HasShades(const CPix& gray);
+
+// The picture with its paper white and its ink black everywhere. Light print on a dark ground is inverted.
+CPix EvenOut(const CPix& gray);
+
+// For an evened picture: a shade between white and the fainter of its strokes. Darker pixels are ink.
+int FindStrokeThreshold(const CPix& even);
+
+} // namespace Kestrel

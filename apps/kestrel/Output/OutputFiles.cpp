@@ -1,0 +1,68 @@
+#include "Output/OutputFiles.h"
+
+#include "Input/ImageFile.h"
+
+#include <filesystem>
+#include <set>
+
+namespace Kestrel {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool IsOutputAFolder(const COptions& options)
+{
+    const fs::path output = options.output;
+    const bool looksLikeFolder = !output.has_filename() || (options.images.size() > 1 && !output.has_extension());
+    return fs::exists(output) ? fs::is_directory(output) : looksLikeFolder;
+}
+
+std::vector<std::string> NameFilesInFolder(const COptions& options, const std::string& extension)
+{
+    std::vector<std::string> files;
+    std::set<std::string> taken;
+    for (const std::string& image : options.images) {
+        // Images of one name from different folders must not overwrite each other's text.
+        const std::string stem = image == "-" ? "stdin" : fs::path(image).stem().string();
+        std::string name = stem;
+        for (int number = 2; !taken.insert(name).second; ++number)
+            name = stem + '-' + std::to_string(number);
+        files.push_back(fs::path(options.output) / (name + extension));
+    }
+    return files;
+}
+
+fs::path Resolve(const std::string& path)
+{
+    std::error_code ignored;
+    return fs::weakly_canonical(fs::absolute(path, ignored), ignored);
+}
+
+void ProtectInputs(const COptions& options, const std::vector<std::string>& files)
+{
+    std::set<fs::path> inputs{ Resolve(options.wordsFile), Resolve(options.params.userPatternsFile) };
+    for (const std::string& image : options.images)
+        inputs.insert(Resolve(image));
+    inputs.erase(fs::path());
+    for (const std::string& file : files) {
+        if (inputs.contains(Resolve(file)))
+            throw std::invalid_argument(file + ": the output would replace an input");
+        if (IsImageOrPdf(file))
+            throw std::invalid_argument(file + ": the output would replace an image or a PDF");
+    }
+}
+
+} // namespace
+
+COutputFiles PlanOutputFiles(const COptions& options, const std::string& extension)
+{
+    if (options.output.empty())
+        return {};
+    const COutputFiles output = IsOutputAFolder(options)
+                                    ? COutputFiles{ options.output, NameFilesInFolder(options, extension) }
+                                    : COutputFiles{ .files = { options.output } };
+    ProtectInputs(options, output.files);
+    return output;
+}
+
+} // namespace Kestrel

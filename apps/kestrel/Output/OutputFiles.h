@@ -1,0 +1,17 @@
+// Which files a run writes, settled before anything is read.
+#pragma once
+
+#include "Options.h"
+
+namespace Kestrel {
+
+struct COutputFiles {
+    // With a folder there is a file for each input. Without one there is a single file, or none for standard output.
+    std::string folder;
+    std::vector<std::string> files;
+};
+
+// Throws when one of them would replace an input, or any image or PDF.
+COutputFiles PlanOutputFiles(const COptions& options, const std::string& extension);
+
+} // namespace Kestrel
