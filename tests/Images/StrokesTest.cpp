@@ -70,6 +70,14 @@ TEST(Sticks, TheSearchTurnsTowardTheStroke)
                     3);
 }
 
+TEST(Sticks, AreSoughtInCellsFarWiderThanALetter)
+{
+    const CRecognizerImage underlined = CellOfPicture(PictureWhere(2000, 40, [](int x, int y) {
+        return y > 36 || CDrawnBar{ 1000, 20, 40, 50, 4 }(x, y);
+    }));
+    EXPECT_TRUE(ExtractStick(underlined, { .startPoint = { 1000, 20 }, .direction = 40 }).IsDefined());
+}
+
 TEST(Sticks, TellHowTheyMeet)
 {
     const CDrawnBar stem{ 30, 30, 90, 41, 5 };

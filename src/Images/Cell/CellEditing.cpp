@@ -11,14 +11,17 @@ namespace {
 
 using CCanvas = CRecognizerImage::CCanvas;
 
-void CheckGrowth(const CRecognizerImage& cell, const CRect& grown)
+// A shear adds no ink, so it may spread a cell over this many times the area that may be painted.
+constexpr int ShearAllowance = 256;
+
+void CheckGrowth(const CRecognizerImage& cell, const CRect& grown, int allowance = 1)
 {
-    constexpr int SideAlwaysAllowed = 512;
-    constexpr int LineHeightsAllowed = 16;
+    constexpr int SideAlwaysAllowed = 256;
+    constexpr int LineHeightsAllowed = 8;
     constexpr CRect Plane(-MaxRLEImageSide, -MaxRLEImageSide, MaxRLEImageSide, MaxRLEImageSide);
-    const int side = std::max(SideAlwaysAllowed, LineHeightsAllowed * cell.LineHeight());
-    CheckInterpreterArgument(grown.Width() <= std::max(side, cell.Rect().Width())
-                                 && grown.Height() <= std::max(side, cell.Rect().Height()) && Plane.Contains(grown),
+    const int64_t side = std::max(SideAlwaysAllowed, LineHeightsAllowed * cell.LineHeight());
+    CheckInterpreterArgument(grown.Area() <= allowance * side * side && Plane.Contains(grown)
+                                 && std::max(grown.Width(), grown.Height()) <= MaxRLEImageSide,
                              "The image grows too large.");
 }
 
@@ -365,7 +368,7 @@ void ShearByAngle(CRecognizerImage& cell, int degrees)
         int& start = inRows ? rect.left : rect.top;
         start += lines.Shear(inRows ? tangent : -tangent, Thousandths, std::max(0, inRows ? rect.top : rect.left));
         (inRows ? rect.right : rect.bottom) = start + lines.Width();
-        CheckGrowth(cell, rect);
+        CheckGrowth(cell, rect, ShearAllowance);
         cell.SetImage(rect, inRows ? std::move(lines) : lines.Transpose());
     }
     cell.AddSlant(degrees);
