@@ -58,6 +58,18 @@ CPix ToGray(const CPix& picture)
     return pixGetDepth(picture.get()) == 8 ? picture : Own(pixConvertTo8(picture.get(), 0));
 }
 
+// Each step lets go of the picture before it, which may be large.
+CPix Resample(CPix gray, const CScanTransform& transform)
+{
+    if (transform.scale != 1)
+        gray = Own(pixScaleGrayLI(gray.get(), float(transform.scale), float(transform.scale)));
+    if (const float angle = float(-transform.angle); angle != 0) {
+        gray = Own(pixEmbedForRotation(gray.get(), angle, L_BRING_IN_WHITE, WidthOf(gray), HeightOf(gray)));
+        gray = Own(pixRotateAM(gray.get(), angle, L_BRING_IN_WHITE));
+    }
+    return gray;
+}
+
 } // namespace
 
 CRect CScanTransform::ToInput(const CRect& rect) const
@@ -88,12 +100,9 @@ CScan::CScan(PIX* picture)
         slope = 0;
         LevelBlobs(blobs, slope);
     } else if (transform.scale != 1 || transform.angle != 0) {
-        CPix changed = gray ? gray : ToGray(bilevel);
-        if (transform.scale != 1)
-            changed = Own(pixScaleGrayLI(changed.get(), float(transform.scale), float(transform.scale)));
-        changed = Own(pixRotate(changed.get(), float(-transform.angle), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
-                                WidthOf(changed), HeightOf(changed)));
-        gray = gray ? changed : nullptr;
+        const bool isGray = gray != nullptr;
+        const CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
+        gray = isGray ? changed : nullptr;
         const CPix level = Binarize(changed, threshold_);
         Measure(level, FindBlobs(level));
     }
