@@ -1,8 +1,9 @@
 // Start-up and shut-down of the library. Its tables are built on first use, so all that starts here is the list of
-// classes that a host creates by name.
+// classes that a host creates by name, and that of precompiled scripts.
 
 #include "Session/HostServices.h"
 #include "Session/InitializerList.h"
+#include "Session/PrecompiledScripts.h"
 #include "Session/SessionGuard.h"
 
 namespace Kestrel {
@@ -44,6 +45,8 @@ CInitializerList& ModuleInitializers()
         list.AddInitializer(ClassRegistration<IRecognizerInfo, CreateInstance<CRecognizerInfoImpl>>(2));
         list.AddInitializer(ClassRegistration<IRecognizerSession, CSharedInstance<CRecognizerSessionGuard>::Create>(3));
         list.AddInitializer(ClassRegistration<IRecognizerSetup, CreateInstance<CRecognizerSetupImpl>>(4));
+        list.AddInitializer({ 5, [] { RegisterAssemblyNativeCode(Qel::GetPrecompiledScripts()); },
+                              [] { UnregisterAssemblyNativeCode(Qel::GetPrecompiledScripts()); } });
         return list;
     }();
     return list;

@@ -70,6 +70,55 @@ TEST(ScriptGeometry, SegmentsAndLinesHaveADirection)
     });
 }
 
+TEST(ScriptGeometry, MeasuresComeFromTheTables)
+{
+    ExpectGeometry({
+        { "P(5, 3).PositionOn(Segment(P(0, 0), P(10, 0)))", "0.500" },
+        { "P(-3, 4).PositionOn(Segment(P(0, 0), P(10, 0))) * 1024", "-307.000" },
+        { "P(3, 4).PositionOn(Segment(P(0, 0), P(0, 10))) * 1024", "409.000" },
+        { "P(3, 4).PositionOn(UndefinedSegment)", "error" },
+        { "V(65, 1).Length + V(127, 127).Length", "242.000" },
+        { "let s = Segment(P(0, 0), P(1, 1)); s.Length - s.RoughLength", "0.406" },
+        { "Distance(P(1, 1), P(4, 5))", "5.000" },
+        { "SignedDistance(P(5, -5), Line(P(0, 0), 0))", "-5.000" },
+        { "SignedDistance(P(5, 5), Segment(P(0, 0), P(10, 0)))", "5.000" },
+        { "SignedDistance(P(-3, -4), Segment(P(0, 0), P(10, 0)))", "-5.000" },
+        { "Distance(P(-3, -4), Segment(P(0, 0), P(10, 0)))", "5.000" },
+        { "Distance(Segment(P(0, 0), P(9, 0)), Segment(P(4, 3), P(4, 8)))", "3.000" },
+        { "Distance(Rect(P(2, 2)).TopSide, Rect(P(5, 6)).TopSide)", "5.000" },
+        { "let s = Segment(P(5, 30), P(40, 7)); s.Width * 100 + s.Height", "3523.000" },
+        { "let r = Rect(P(1, 1), P(4, 5)); r.Width * 100 + r.Height * 10 + r.Diagonal", "345.000" },
+        { "Rect(P(1, 1), P(4, 5)).Area", "20" },
+        { "V(-3, 4).Direction", "127" },
+        { "V(-100, -1).Direction", "-180" },
+        { "V(0, 0).Direction", "error" },
+        { "Segment(P(0, 0), P(0, 5)).Direction", "90" },
+        { "UndefinedLine.Direction", "error" },
+        { "Line(P(1, 2), 30) == Line(P(1, 2), 30) && Line(P(1, 2), 30) != Line(P(1, 2), 31)", "true" },
+    });
+}
+
+TEST(ScriptGeometry, CoordinatesMoveByWholePixels)
+{
+    ExpectGeometry({
+        { "P(10, 0).X + 1.5px", "12" },
+        { "-1.5px + P(0, 10).Y", "9" },
+        { "P(10, 0).X - 1.5px", "8" },
+        { "P(3, 0).X - P(10, 0).X", "-7.000" },
+        { "P(3, 0).X.LeftOf(P(10, 0).X)", "7.000" },
+        { "P(0, 3).Y.Above(P(0, 10).Y) * 10 + P(0, 3).Y.Below(P(0, 1).Y)", "72.000" },
+        { "let s = Segment(P(5, 30), P(40, 7)); Segment(Point(s.MinX, s.MinY), Point(s.MaxX, s.MaxY))",
+          "(5, 7) - (40, 30)" },
+        { "let r = Rect(P(1, 2), P(4, 5)); Segment(Point(r.Right, r.Top), Point(r.Left, r.Bottom))",
+          "(4, 2) - (1, 5)" },
+        { "Point(Max(V(7, 0).X, origin.X), Min(V(0, -2).Y, origin.Y))", "(7, -2)" },
+        { "P(3, 0).X < P(4, 0).X && P(0, 3).Y >= P(0, 3).Y", "true" },
+        { "UndefinedPoint.Y", "error" },
+        { "UndefinedPoint.UncheckedX", "-32768" },
+        { "UndefinedSegment.MaxY", "error" },
+    });
+}
+
 } // namespace
 
 } // namespace Kestrel::Qel

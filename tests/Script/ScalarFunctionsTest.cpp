@@ -1,3 +1,4 @@
+#include "Support/Images/Picture.h"
 #include "Support/Script/Evaluate.h"
 
 #include <gtest/gtest.h>
@@ -108,6 +109,35 @@ TEST(ScriptComparisons, TellEveryOrderApart)
         { R"("Bo" + "ld" == "Bold" && !("Bold" == "bold"))", "true" },
         { R"("é\"" + "")", "é\"" },
     });
+}
+
+TEST(ScriptIntegers, CountWhatIsOnAPicture)
+{
+    // clang-format off
+    const CRecognizerImage cell(CreateMetricImageAtOrigin(Picture({ "##..##....",
+                                                                    "##..##....",
+                                                                    "##..##....",
+                                                                    "########..",
+                                                                    "#...#.##..",
+                                                                    "#...####..",
+                                                                    "########.#" }), 7, 5));
+    // clang-format on
+    const std::string shapes = "let image = cell.Copy; let box = image.Rect; let body = cell.Outlines.Largest;"
+                               "let top = Part(body.NearestPixel(box.TopLeft), body.NearestPixel(box.TopRight));";
+    ExpectValues({ { shapes + "cell.BlackPixels(box.TopHalf) * 100 + image.BlackPixels(box)", "2038" },
+                   { shapes + "cell.ContourCount(0px) * 10 + image.ContourCount(1px)", "21" },
+                   { shapes + "body.HoleCount * 10 + body.HoleCount(1px)", "21" },
+                   { shapes + "body.Area", "44" },
+                   { shapes + "cell.AllContours.Count", "4" },
+                   { shapes + "body.Crossings(Line(box.At(0, 0.2), 180))", "4" },
+                   { shapes + "body.Crossings(Line(box.TopLeft, 45))", "error" },
+                   { shapes + "cell.ColourChanges(Line(box.TopLeft, 0))", "3" },
+                   { shapes + "top.NotchCountCCW(90, 1px) * 10 + top.NotchCountCW(90, 1px)", "10" },
+                   { shapes + "cell.MetricHeight", "5" },
+                   { shapes + "image.BaseLine", "7" },
+                   { "UndefinedContour.HoleCount", "error" },
+                   { "decision.AddName(\"a\"); decision.NameCount", "1" } },
+                 cell);
 }
 
 TEST(ScriptVerdicts, SettleADecisionOnce)

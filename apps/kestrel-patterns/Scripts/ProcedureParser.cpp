@@ -6,8 +6,8 @@ namespace Kestrel::Qel {
 
 namespace {
 
-// Byte code can neither jump nor leave a procedure. So statements that may end theirs become a Boolean that tells
-// whether they did, and what follows them depends on it.
+// Byte code can neither jump nor leave a procedure. So statements that hold a choice, a return or a verdict become a
+// Boolean that tells whether they have ended the procedure, and what follows them depends on it.
 struct CStatements {
     CNode node;
     bool alwaysEnd = false;

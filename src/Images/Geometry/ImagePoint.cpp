@@ -33,8 +33,8 @@ struct CTableVector {
 
 CTableVector FitIntoTable(CImageVector vector)
 {
-    const auto x = static_cast<unsigned>(std::abs(vector.x));
-    const auto y = static_cast<unsigned>(std::abs(vector.y));
+    const auto x = static_cast<unsigned>(std::abs(int64_t{ vector.x }));
+    const auto y = static_cast<unsigned>(std::abs(int64_t{ vector.y }));
     const int halvings = std::max(0, static_cast<int>(std::bit_width(x | y)) - TableBits);
     return { x >> halvings, y >> halvings, halvings };
 }
@@ -64,7 +64,7 @@ int GetPerpendicularDeviation(CImageVector vector, int lineDirection)
     const int length = GetVectorLength(vector);
     if (length == 0)
         return 0;
-    const int sine = GetSine(NormalizeAngle(GetVectorAngle(vector) - lineDirection));
+    const int sine = GetSine(NormalizeAngle(GetVectorAngle(vector) - NormalizeAngle(lineDirection)));
     return Vsk::RoundDivideAwayFromZero(sine * length, CFixedNumber::One);
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 bool IsAcute(int direction, int otherDirection)
 {
-    return std::abs(NormalizeAngle(direction - otherDirection)) < 90;
+    return std::abs(NormalizeAngle(NormalizeAngle(direction) - otherDirection)) < 90;
 }
 
 int64_t Cross(CImageVector u, CImageVector v)
@@ -173,7 +173,7 @@ CFixedNumber CImageLine::GetSignedDistance(CImagePoint point) const
 CImageLine CImageLine::OrientTowards(int angle) const
 {
     VSK_ASSERT(std::abs(angle) <= 180);
-    return IsAcute(direction_, angle) ? *this : CImageLine(point_, NormalizeAngle(direction_ + 180));
+    return IsAcute(direction_, angle) ? *this : CImageLine(point_, NormalizeAngle(NormalizeAngle(direction_) + 180));
 }
 
 } // namespace Kestrel

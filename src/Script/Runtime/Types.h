@@ -16,14 +16,14 @@ class CCalligraphAnalyzerContext;
 class CConnectedContour;
 class CContourPixel;
 class CDiffFeaturesVector;
-class CImageArc;
+struct CImageArc;
 class CImageContourPart;
-class CImageStick;
+struct CImageStick;
 class CMultipleContourParts;
 class CRecognizerImage;
 struct CRecVariant;
 class CSingleContourPart;
-class CStickExtractionParams;
+struct CStickExtractionParams;
 class CStructFirstLevelDecision;
 class CStructPatternsProbableGraphemes;
 
