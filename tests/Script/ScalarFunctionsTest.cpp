@@ -1,4 +1,6 @@
-#include "Support/Images/Picture.h"
+#include "Images/Cell/CellProbes.h"
+#include "Images/Strokes/ImageArc.h"
+#include "Support/Images/Shapes.h"
 #include "Support/Script/Evaluate.h"
 
 #include <gtest/gtest.h>
@@ -81,6 +83,37 @@ TEST(ScriptAngles, StayWithinHalfATurn)
         { "AngleBetween(" + Lowest + ", 2147483647)", "-105" },
         { "AngleBetween(UndefinedDirection, 0)", "error" },
     });
+}
+
+TEST(ScriptAngles, FollowSticksAndEdges)
+{
+    const std::string sticks = "let box = cell.Rect; let bar = cell.HorizontalStickThrough(box.At(0.8, 0.5));"
+                               "let left = cell.RayEntry(Line(box.At(0, 0.2), 0));"
+                               "let stem = cell.VerticalStickThrough(left);";
+    ExpectValues(
+        { { sticks + "Point(stem.X, stem.Y)", "(12, 30)" },
+          { sticks + "stem.Direction - bar.Direction", "90" },
+          { sticks + "Relation(stem, bar) == SecondEndsOnFirst && Relation(bar, stem) == FirstEndsOnSecond", "true" },
+          { sticks + "cell.Normal(left)", "0" },
+          { sticks + "cell.Copy.Tangent(left)", "-90" },
+          { "UndefinedStick.X", "error" } },
+        CellOfShapes(CDrawnBar{ 12, 30, 90, 41, 5 }, CDrawnBar{ 30, 30, 0, 31, 3 }));
+}
+
+TEST(ScriptAngles, FollowBothSidesOfAnArc)
+{
+    const CRecognizerImage ring = CellOfShapes(CDrawnRing{ 30, 30, 15, 21 });
+    const CImageArc arc(ring, { GetExtremeContourPixel(ring, -90), GetExtremeContourPixel(ring, 90) });
+    const std::pair<std::string, CImageArc::CCourse> courses[] = { { "", arc.mean },
+                                                                   { "Short", arc.shortSide },
+                                                                   { "Long", arc.longSide } };
+    for (const auto& [side, course] : courses) {
+        const std::string of = "cell.Arc(Part(cell.ExtremePixel(-90), cell.ExtremePixel(90)))." + side;
+        ExpectValues({ { of + "Turn", std::to_string(course.turn) },
+                       { of + "StartDirection", std::to_string(course.firstDirection) },
+                       { of + "EndDirection", std::to_string(course.secondDirection) } },
+                     ring);
+    }
 }
 
 TEST(ScriptComparisons, TellEveryOrderApart)
