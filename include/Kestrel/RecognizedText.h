@@ -85,6 +85,8 @@ struct CTextCharacter {
     int grapheme = -1;
     std::optional<int> attribute;
     int drawingManner = 0;
+    // With ParamsFlag::DetectOrientation.
+    CharacterOrientation orientation = CharacterOrientation::NotAsked;
     // Characters of one page that look alike share a user pattern; the value tells how well this one fits it.
     std::optional<int> userPatternId;
     int userPatternValue = 0;

@@ -25,6 +25,9 @@ enum class BlockKind {
 
 enum class CjkDirection { Horizontal, Vertical, FromBlock };
 
+// Whether a CJK character reads better as it stands or turned.
+enum class CharacterOrientation : uint8_t { NotAsked, Upright, Turned, Undecided, Unreadable };
+
 enum class ParamsFlag : uint32_t {
     // Wide gaps may become spaces inside a word, for languages whose alphabet has the space.
     SpacesInWords = 0x2,
@@ -52,6 +55,8 @@ enum class ParamsFlag : uint32_t {
     BalancedMode = 0x8000000,
     // With more than two languages: find out first which of them each block is in.
     DetectLanguages = 0x10000000,
+    // A rough reading of CJK text that tells of each character whether it stands upright.
+    DetectOrientation = 0x20000000,
 };
 using CParamsFlags = Vsk::CFlags<ParamsFlag>;
 

@@ -25,7 +25,7 @@ enum class TextType : std::uint32_t {
     E13B = 0x8000,
     Cmc7 = 0x10000,
     Gothic = 0x20000,
-    CjkItalic = 0x40000,
+    Cjk = 0x40000,
     StackedMarks = 0x80000, // Thai, Arabic or Vietnamese: a letter may carry several marks
     Markup = 0x1000000,     // the host gave the pitch
     Fax = 0x2000000,

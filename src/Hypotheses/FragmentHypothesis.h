@@ -29,6 +29,9 @@ enum class HypothesisKind : std::uint32_t {
     Gothic = 0x20000,
     DiffHeight = 0x40000,
     MorphoFilter = 0x80000,
+    CjkDark = 0x100000,
+    EuroInCjk = 0x200000,
+    CjkItalic = 0x400000,
 };
 using HypothesisKinds = Vsk::CFlags<HypothesisKind>;
 

@@ -16,6 +16,12 @@
 
 namespace Kestrel {
 
+class CLineFragment;
+struct CCjkLineComposition;
+struct CFragmentRequest;
+
+using FragmentConstructor = std::unique_ptr<CLineFragment> (*)(CFragmentRequest);
+
 class CLine : public Vsk::IObject {
 public:
     // Measures the line and divides it into pieces; called once. False when the line is not of this kind after all.
@@ -58,6 +64,10 @@ public:
 
     virtual Vsk::rational GetSlant() const { return 0; }
     virtual bool IsCjkLine() const { return false; }
+    // Null unless the line's own CJK cells were read ahead.
+    virtual const CCjkLineComposition* CjkComposition() const { return nullptr; }
+    // Null for the kinds whose pieces are cut by the splitters of this layer.
+    virtual FragmentConstructor GetFragmentConstructor() const { return nullptr; }
 
     const CErasedRules& ErasedRules() const { return erasedRules_; }
     CErasedRules& ErasedRules() { return erasedRules_; }

@@ -22,7 +22,7 @@ struct CKindRule {
 // In order of precedence.
 constexpr CKindRule KindRules[] = {
     { TextType::Markup, "marked-up", true, OnFailure::TryNextKind },
-    { TextType::CjkItalic, "CJK", false, OnFailure::Fail },
+    { TextType::Cjk, "CJK", false, OnFailure::Fail },
     { TextType::Index, "index", false, OnFailure::Fail },
     { TextType::Printer, "dot-matrix", true, OnFailure::UseTypesetLine },
     { TextType::Typewriter, "typewritten", true, OnFailure::UseTypesetLine },

@@ -18,6 +18,8 @@ protected:
     // Sets the two base lines, and tells whether they were measured on this line.
     virtual bool AdjustBaseLine();
     virtual bool CanSplitIntoPieces() const { return true; }
+    // Divides the line at the gaps that are spaces now.
+    void BuildPieces();
 
     // Sorted columns at which pieces must end.
     std::vector<int> forcedBreaks_;
@@ -27,7 +29,6 @@ private:
     void FindGaps();
     void MeasureStrokes();
     void FindCutsAndLeaders();
-    void BuildPieces();
 
     std::vector<CLeaderRecord> leaders_;
 };

@@ -171,7 +171,7 @@ void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSe
     SelectParams(block.paramsId, block.kind, languages);
     CActiveParams& active = selection_->params;
     active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::LowContrast), active.params);
-    active.blockTextType.Set(TextType::CjkItalic, active.languages.cjk);
+    active.blockTextType.Set(TextType::Cjk, active.languages.cjk);
     if (!active.Has(ParamsFlag::UserPatternsOnly))
         selection_->letterWeights = CGraphemeWeightTable::FromPatterns(active.blockTextType);
 }

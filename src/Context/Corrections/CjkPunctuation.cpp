@@ -3,6 +3,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Images/Cell/CjkLineGeometry.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Lines/Line.h"
 
@@ -72,11 +73,50 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
     return std::nullopt;
 }
 
+const CGridSet& SharedPunctuation()
+{
+    return R"(cjk_comma j_full_stop , ; : . -- ? ' " ! black_circle ( ))"_grids;
+}
+
+struct CCharacterSize {
+    int along = 0;
+    int across = 0;
+};
+
+std::optional<CCharacterSize> FindCharacterSize(const CImageRecognizer& cell)
+{
+    constexpr int ReliableWeight = 31;
+    constexpr int MinSamples = 4;
+    const CCjkSizeRange along = SelectRecord(cell.Image().lineGeometry, CjkRecord::Width);
+    const CCjkSizeRange across = SelectRecord(cell.Image().lineGeometry, CjkRecord::Height);
+    if (std::min(along.weight, across.weight) >= ReliableWeight)
+        return CCharacterSize{ along.typical, across.typical };
+    const CCjkLineComposition* line = cell.Line().CjkComposition();
+    if (line != nullptr && line->cjkCellCount >= MinSamples)
+        return CCharacterSize{ line->maxCjkCellWidth, line->maxCjkCellHeight };
+    return std::nullopt;
+}
+
+// In a column that lies on its side, the ideograph for one looks like a stem.
+std::optional<char16_t> FindStrokeForm(const CLetter& letter, const CLetter* next)
+{
+    const CImageRecognizer& cell = *letter.cell;
+    if (!"l 1 i"_grids.Has(letter.grapheme) || !letter.Chosen().Has(VariantFlag::Rotated)
+        || (next != nullptr && !IsCjkNonPunctuationGrapheme(next->grapheme)
+            && !SharedPunctuation().Has(next->grapheme)))
+        return std::nullopt;
+    const std::optional<CCharacterSize> size = FindCharacterSize(cell);
+    const int height = cell.Image().Height();
+    const bool isStroke = size && cell.Image().Width() < size->along / 4 && height > 4 * size->across / 5
+                          && height < 6 * size->across / 5;
+    return isStroke ? std::optional(IdeographOne) : std::nullopt;
+}
+
 Script ScriptAfter(const CLetter& letter, Script previous)
 {
     if (IsCjkNonPunctuationGrapheme(letter.grapheme))
         return Script::Cjk;
-    if (R"(cjk_comma j_full_stop , ; : . -- ? ' " ! black_circle ( ))"_grids.Has(letter.grapheme))
+    if (SharedPunctuation().Has(letter.grapheme))
         return previous;
     return previous == Script::Latin || letter.Offers(LettersAndDigits()) ? Script::Latin : Script::Unknown;
 }
@@ -96,6 +136,8 @@ void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
                 != letter.cell->Line().Params().lineNumber)
                 script = Script::Unknown;
             std::optional<char16_t> form = FindDashForm(letter, script, alphabet);
+            if (const int next = best.NextGroup(i); !form && script == Script::Cjk)
+                form = FindStrokeForm(letter, next < best.LetterCount() ? &best.letters[next] : nullptr);
             if (!form && script == Script::Cjk)
                 form = FindFullWidthForm(letter);
             if (form && alphabet.Has(*form))

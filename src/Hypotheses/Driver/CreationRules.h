@@ -32,6 +32,16 @@ inline bool KeepsWinning(const CHypothesisRecord& record)
 using PreStageRule = std::vector<std::unique_ptr<CComplexHypothesis>> (*)(const CStep& step, HypothesisKinds kinds);
 std::span<const PreStageRule> GetPreStageRules();
 
+// A kind of line that has hypotheses of its own. They go first, after those of an underline.
+class IHypothesisSource {
+public:
+    // Null when the kind is not worth making for the step, whose first piece is of this line.
+    virtual std::unique_ptr<CComplexHypothesis> CreateHypothesis(HypothesisKind kind, const CStep& step) const = 0;
+
+protected:
+    ~IHypothesisSource() = default;
+};
+
 struct CFamilyMember {
     std::unique_ptr<CFragmentHypothesis> hypothesis;
     // When not empty: it is run only if the members before it have not cured this fault.

@@ -17,7 +17,8 @@ using Flag = RecognizerFlag;
 
 const Vsk::CCacheSetup<bool> UseFaxHypothesis("Kestrel\\Logs", "UseFaxHypothesis", false);
 
-constexpr HypothesisKinds AllKinds = HypothesisKinds::FromWord(~0u);
+constexpr HypothesisKinds CjkKinds{ Kind::EuroInCjk, Kind::CjkItalic, Kind::CjkDark };
+constexpr HypothesisKinds EuropeanKinds = HypothesisKinds::FromWord(~0u).Without(CjkKinds);
 constexpr HypothesisKinds NormalReadings{ Kind::Normal, Kind::SecondReading };
 constexpr int MaxAttempts = 4;
 // Up to this many letters say little about their slant.
@@ -123,11 +124,17 @@ HypothesisKinds CFragmentRecognition::GetKindsToTry() const
 {
     constexpr HypothesisKinds ForSpecialText =
         NormalReadings | HypothesisKinds{ Kind::Underline, Kind::Fax, Kind::MorphoFilter };
+    constexpr HypothesisKinds ForCjk =
+        NormalReadings | CjkKinds
+        | HypothesisKinds{ Kind::LighterBinarization, Kind::Underline, Kind::ExtendedContrast, Kind::MorphoFilter };
     if (step_.flags.Has(Flag::NormalOnly))
         return { Kind::Normal, Kind::Fax };
     if (step_.textType.Has(TextType::Printer))
         return ForSpecialText | Kind::Matrix;
-    return step_.textType.HasAny(SpecialTextTypes) ? ForSpecialText : AllKinds;
+    if (step_.textType.HasAny(SpecialTextTypes))
+        return ForSpecialText;
+    const auto isCjk = [](const CFragmentImageInfo& piece) { return piece.line->IsCjkLine(); };
+    return std::ranges::any_of(pieces_, isCjk) ? ForCjk : EuropeanKinds;
 }
 
 // Only until a letter has shown where the base line is.

@@ -31,6 +31,9 @@ const char* NameOf(HypothesisKind kind)
         { Gothic, "Gothic" },
         { DiffHeight, "capitals" },
         { MorphoFilter, "filtered" },
+        { CjkDark, "dark CJK" },
+        { EuroInCjk, "European" },
+        { CjkItalic, "slanted CJK" },
     };
     const auto found = std::ranges::find(Names, kind, &std::pair<HypothesisKind, const char*>::first);
     return found != std::end(Names) ? found->second : "normal";

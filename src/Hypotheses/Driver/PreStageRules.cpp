@@ -47,6 +47,18 @@ CHypotheses CreateUnderlines(const CStep& step, HypothesisKinds kinds)
     return hypotheses;
 }
 
+template <HypothesisKind Kind>
+CHypotheses CreateOwnOfLine(const CStep& step, HypothesisKinds kinds)
+{
+    CHypotheses hypotheses;
+    if (!kinds.Has(Kind) || !step.flags.Has(Flag::FullReading))
+        return hypotheses;
+    if (const auto* source = dynamic_cast<const IHypothesisSource*>(step.input.pieces.front().line.get()))
+        if (std::unique_ptr<CComplexHypothesis> hypothesis = source->CreateHypothesis(Kind, step))
+            hypotheses.push_back(std::move(hypothesis));
+    return hypotheses;
+}
+
 CHypotheses CreateExtendedContrast(const CStep& step, HypothesisKinds kinds)
 {
     CHypotheses hypotheses;
@@ -71,7 +83,12 @@ CHypotheses CreateMorphoFilter(const CStep& step, HypothesisKinds kinds)
 
 std::span<const PreStageRule> GetPreStageRules()
 {
-    static constexpr PreStageRule Rules[] = { CreateUnderlines, CreateExtendedContrast, CreateMorphoFilter };
+    static constexpr PreStageRule Rules[] = { CreateUnderlines,
+                                              CreateOwnOfLine<HypothesisKind::EuroInCjk>,
+                                              CreateOwnOfLine<HypothesisKind::CjkItalic>,
+                                              CreateOwnOfLine<HypothesisKind::CjkDark>,
+                                              CreateExtendedContrast,
+                                              CreateMorphoFilter };
     return Rules;
 }
 

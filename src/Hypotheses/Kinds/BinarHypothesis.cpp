@@ -78,7 +78,13 @@ Vsk::CPtr<CLine> CBinarHypothesis::CreatePieceLine(const CFragmentImageInfo& pie
     CLineParams params = other.Params();
     params.baseLine += std::exchange(params.strokeOffset, 0);
     params.flags.Set(LineFlag::Derived);
-    return Initialized(Vsk::MakeObject<CMultiFragmentLine>(other.Image(), params, piece));
+    return Initialized(ConstructLine(other.Image(), params, piece));
+}
+
+Vsk::CPtr<CLine> CBinarHypothesis::ConstructLine(const CRLEImage& image, const CLineParams& params,
+                                                 const CFragmentImageInfo& piece) const
+{
+    return Vsk::MakeObject<CMultiFragmentLine>(image, params, piece);
 }
 
 bool LooksFaint(const CRLEImage& image, int xHeight)

@@ -5,12 +5,17 @@
 
 namespace Kestrel {
 
-class CBinarHypothesis final : public CComplexHypothesis {
+class CBinarHypothesis : public CComplexHypothesis {
 public:
     CBinarHypothesis(const CHypothesisInput& input, RecognizerFlags flags, BinarizationLevel level);
 
     HypothesisKind Kind() const override;
     BinarizationLevel Level() const { return level_; }
+
+protected:
+    // The line, not yet initialized, of the piece's new image.
+    virtual Vsk::CPtr<CLine> ConstructLine(const CRLEImage& image, const CLineParams& params,
+                                           const CFragmentImageInfo& piece) const;
 
 private:
     const BinarizationLevel level_;

@@ -128,7 +128,7 @@ public:
     // Makes this vertex stand for the other one as well, by copying the arcs that it lacks.
     void MergeFrom(const CGLDVertex& other);
     virtual bool HasEquivalentArc(const CGLDArc& arc, const CGLDVertex& target) const;
-    void SortArcs();
+    virtual void SortArcs();
 
 protected:
     CGLDVertex() = default;

@@ -92,6 +92,8 @@ CImageRecognizer::CImageRecognizer(const CImageRecognizer& other, CLineFragment&
       state(other.state),
       dropCapital(other.dropCapital),
       layerGlyph(other.layerGlyph),
+      script(other.script),
+      orientation(other.orientation),
       image_(other.image_),
       recognizerImage_(other.recognizerImage_),
       fragment_(&fragment),

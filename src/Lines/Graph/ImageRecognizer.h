@@ -6,6 +6,7 @@
 #include "Images/Cell/RecognizerImage.h"
 #include "Images/Rle/RLEBound.h"
 #include "Images/Rle/StrokeThickness.h"
+#include "Lines/CjkLineComposition.h"
 #include "Lines/Cuts/CutLocation.h"
 #include "Lines/Graph/GLD.h"
 #include "Platform/Vsk/Setup.h"
@@ -13,6 +14,8 @@
 
 #include <optional>
 #include <string_view>
+
+#include <Kestrel/RecognizerParams.h>
 
 namespace Kestrel {
 
@@ -103,6 +106,9 @@ public:
     std::optional<int> dropCapital;
     // The glyph that it shows, among those of the line's text layer.
     std::optional<int> layerGlyph;
+    // Only the cells of a CJK line are asked.
+    EuropeanOrCjk script = EuropeanOrCjk::NotAsked;
+    CharacterOrientation orientation = CharacterOrientation::NotAsked;
 
     // As cut from the line. Empty for the arcs that stand for a line break.
     const CMetricImage& Image() const { return image_; }
@@ -179,6 +185,8 @@ protected:
     CImageRecognizer(CMetricImage image, CLineFragment& fragment);
     CImageRecognizer(const CImageRecognizer& other, CLineFragment& fragment);
 
+    // For a cell that was read ahead: takes over the image with what was derived from it.
+    void ShareRecognizerImage(Vsk::CPtr<CRecognizerImage> image) { recognizerImage_ = std::move(image); }
     CCellSummary& MutableSummary() { return summary_; }
     // Whether the raster and the omnifont answer of the best variant are both typical of its grapheme.
     virtual bool IsTopVariantTypical() const = 0;

@@ -14,6 +14,7 @@ namespace {
 // In bytes.
 constexpr int MemoryLimit = 576 * 1024;
 constexpr int StackedMarksMemoryLimit = 1024 * 1024;
+constexpr int CjkMemoryLimit = 16 * 1024 * 1024;
 constexpr int CutCharge = 256;
 constexpr int CutRowCharge = 8;
 constexpr int CellCharge = 1536;
@@ -181,6 +182,9 @@ void CLineFragment::Finish()
 
 bool CLineFragment::IsMemoryExhausted() const
 {
+    // Without spaces, a piece may be a whole line.
+    if (GetTextType().Has(TextType::Cjk))
+        return usedMemory_ > CjkMemoryLimit;
     return usedMemory_ > (GetTextType().Has(TextType::StackedMarks) ? StackedMarksMemoryLimit : MemoryLimit);
 }
 

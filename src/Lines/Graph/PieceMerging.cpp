@@ -1,9 +1,11 @@
 #include "Graphemes/ActiveParams.h"
+#include "Graphemes/Cjk/KoreanMergeTable.h"
 #include "Graphemes/CompoundGraphemes.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/GraphemeMergeTable.h"
+#include "Lines/Graph/KoreanMerging.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {
@@ -122,7 +124,8 @@ private:
             ForEachPiece(
                 cell,
                 [&](const CPiece& piece) {
-                    if (table_.IsSecondPiece(piece.representative))
+                    if (table_.IsSecondPiece(piece.representative)
+                        || (isKorean_ && KoreanMerging::CanEnd(piece.representative)))
                         secondPieces_[cut.number].push_back(piece);
                 });
         }
@@ -152,20 +155,47 @@ private:
     void Extend(const CPiece& left, int junctionCount)
     {
         const CImageSplitter& junction = left.cell->EndCut();
-        if (!table_.IsFirstPiece(left.representative) || junctionCount > MaxJunctions || fragment_.IsMemoryExhausted()
+        const bool canStart = table_.IsFirstPiece(left.representative)
+                              || (isKorean_ && KoreanMerging::CanStart(left.representative, isColumn_));
+        if (!canStart || junctionCount > MaxJunctions || fragment_.IsMemoryExhausted()
             || junction.GetGapWidth() > 2 * fragment_.Line().XHeight() / 3)
             return;
         for (const CPiece& right : secondPieces_[junction.number]) {
-            for (const CGraphemeMergeEntry& rule : table_.FindPairEntries(left.representative, right.representative)) {
-                if (right.cell->state.isTransferred || !DescribeSituation(left, right).Allows(rule.conditions)
-                    || !IsApplicable(rule, *left.cell, *right.cell))
-                    continue;
-                const int bonus = junction.CrossesInk() ? rule.inkBonus : rule.cleanBonus;
-                const int quality = std::max(0, left.quality + right.quality + bonus - CellQuality::Perfect);
-                CImageRecognizer& merged = AddMergedReading(*left.cell, *right.cell, rule.merged, quality);
-                Extend({ &merged, table_.Representative(rule.merged), quality, {} }, junctionCount + 1);
+            if (const std::optional<CGraphemeMergeEntry> rule = FindKoreanRule(left, right)) {
+                Apply(*rule, left, right, junctionCount);
+                continue;
             }
+            for (const CGraphemeMergeEntry& rule : table_.FindPairEntries(left.representative, right.representative))
+                Apply(rule, left, right, junctionCount);
         }
+    }
+
+    // A European shape that ends a CJK character is taken for the letter of Hangul that it resembles.
+    std::optional<CGraphemeMergeEntry> FindKoreanRule(const CPiece& left, const CPiece& right) const
+    {
+        if (!isKorean_)
+            return std::nullopt;
+        const CImageSplitter& end = right.cell->EndCut();
+        const bool endsCharacter = !end.CrossesInk() && end.Cells().Find([](const CImageRecognizer& next) {
+            return next.script == EuropeanOrCjk::Cjk;
+        });
+        const GridId second =
+            endsCharacter ? KoreanMergeTable::Lookup(right.representative).grid : right.representative;
+        return KoreanMerging::FindRule(left.representative, second, isColumn_);
+    }
+
+    void Apply(const CGraphemeMergeEntry& rule, const CPiece& left, const CPiece& right, int junctionCount)
+    {
+        if (right.cell->state.isTransferred || !DescribeSituation(left, right).Allows(rule.conditions)
+            || !IsApplicable(rule, *left.cell, *right.cell))
+            return;
+        const int bonus = (left.cell->EndCut().CrossesInk() ? rule.inkBonus : rule.cleanBonus)
+                          + (isCjk_ ? KoreanMerging::GetAdjustment(*left.cell, *right.cell) : 0);
+        const int quality = std::max(0, left.quality + right.quality + bonus - CellQuality::Perfect);
+        CImageRecognizer& merged = AddMergedReading(*left.cell, *right.cell, rule.merged, quality);
+        if (isKorean_ && merged.IsOpen() && KoreanMerging::IsOnlyBeginning(*left.cell, rule.merged, quality))
+            left.cell->Reject();
+        Extend({ &merged, table_.Representative(rule.merged), quality, {} }, junctionCount + 1);
     }
 
     CImageRecognizer& AddMergedReading(const CImageRecognizer& left, const CImageRecognizer& right, GridId grapheme,
@@ -198,6 +228,9 @@ private:
 
     CLineFragment& fragment_;
     const CGraphemeMergeTable& table_ = CGraphemeMergeTable::Get();
+    const bool isCjk_ = fragment_.Line().IsCjkLine();
+    const bool isKorean_ = isCjk_ && CurrentParams().languages.korean;
+    const bool isColumn_ = fragment_.Line().Params().flags.Has(LineFlag::VerticalCjk);
     // By the number of the cut at which they start.
     std::vector<std::vector<CPiece>> secondPieces_;
     std::vector<CImageRecognizer*> mergedCells_;

@@ -17,6 +17,7 @@ public:
     CMultiFragmentLine(const CFragmentImageInfo& source, TextTypes extraTypes);
 
     bool IsCjkLine() const override { return SourceLine().IsCjkLine(); }
+    FragmentConstructor GetFragmentConstructor() const override { return SourceLine().GetFragmentConstructor(); }
 
 protected:
     bool FindSpaces() override;

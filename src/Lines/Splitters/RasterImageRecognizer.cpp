@@ -99,10 +99,15 @@ std::unique_ptr<CGLDArc> CRasterImageRecognizer::Clone() const
 std::unique_ptr<CImageRecognizer> CRasterImageRecognizer::CloneFor(CLineFragment& fragment) const
 {
     auto copy = std::make_unique<CRasterImageRecognizer>(*this, fragment);
-    copy->state.isAttached = false;
-    copy->state.isTransferred = false;
-    copy->state.isInherited = true;
+    copy->MarkInherited();
     return copy;
+}
+
+void CRasterImageRecognizer::MarkInherited()
+{
+    state.isAttached = false;
+    state.isTransferred = false;
+    state.isInherited = true;
 }
 
 int CRasterImageRecognizer::GetInnerGapCount() const

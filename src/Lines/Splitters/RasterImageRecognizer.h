@@ -10,7 +10,7 @@ namespace Kestrel {
 struct CCachePatternLabel;
 struct CCellSplit;
 
-class CRasterImageRecognizer final : public CImageRecognizer {
+class CRasterImageRecognizer : public CImageRecognizer {
 public:
     // `start` is the cut at which the image begins.
     CRasterImageRecognizer(CMetricImage image, CLineFragment& fragment, CLineBoundsIterator start);
@@ -37,6 +37,11 @@ public:
                           std::optional<int> weightPercent, std::u16string_view text) override;
     // A person has said what the cell is; a label without a grapheme skips it.
     void ApplyTrainedLabel(CCachePatternLabel label);
+
+protected:
+    const CLineBoundsIterator& StartBound() const { return start_; }
+    // Forgets what only the graph of the original knew about the cell.
+    void MarkInherited();
 
 private:
     enum class Alternatives { Add, Skip };

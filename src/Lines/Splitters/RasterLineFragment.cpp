@@ -26,30 +26,11 @@ bool MayWordsHoldSpaces()
            && std::ranges::all_of(CurrentParams().params.textLanguage.languages, hasSpace);
 }
 
-class CRasterLineFragment : public CLineFragment {
-public:
-    CRasterLineFragment(const CFragmentOwner& owner, CFragmentImageInfo piece, FragmentFlags flags,
-                        const CLineFragment* reference)
-        : CLineFragment(owner, std::move(piece), flags, reference)
-    {
-    }
-
-protected:
-    std::unique_ptr<CImageSplitter> CreateFirstSplitter() override { return CreateSplitter({ Line(), Piece() }); }
-    void BuildGraph() override;
-    std::unique_ptr<CImageSplitter> CreateSplitter(CLineBoundsIterator cut);
-
-private:
-    void AddDropCapitals();
-    void AddSpaceArcs();
-    void AddSpaceArc(CImageSplitter& cut);
-};
-
 // A leader is not read: it is one cell that stands for its grapheme.
 class CTrivialFragment final : public CRasterLineFragment {
 public:
     CTrivialFragment(const CFragmentOwner& owner, CFragmentImageInfo piece)
-        : CRasterLineFragment(owner, std::move(piece), {}, nullptr)
+        : CRasterLineFragment({ owner, std::move(piece) })
     {
     }
 
@@ -69,6 +50,18 @@ private:
         LastVertex()->SetFinal();
     }
 };
+
+} // namespace
+
+CRasterLineFragment::CRasterLineFragment(CFragmentRequest request)
+    : CLineFragment(request.owner, std::move(request.piece), request.flags, request.reference)
+{
+}
+
+std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateFirstSplitter()
+{
+    return CreateSplitter({ Line(), Piece() });
+}
 
 std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsIterator cut)
 {
@@ -144,14 +137,20 @@ void CRasterLineFragment::AddSpaceArc(CImageSplitter& cut)
     start.space = cut.space = {};
 }
 
-} // namespace
-
 std::unique_ptr<CLineFragment> CreateFragment(const CFragmentOwner& owner, CFragmentImageInfo piece,
                                               FragmentFlags flags, const CLineFragment* reference)
 {
-    if (piece.Piece().isTrivial)
-        return std::make_unique<CTrivialFragment>(owner, std::move(piece));
-    return std::make_unique<CRasterLineFragment>(owner, std::move(piece), flags, reference);
+    CFragmentRequest request{ owner, std::move(piece), flags, reference };
+    if (const FragmentConstructor construct = request.piece.line->GetFragmentConstructor())
+        return construct(std::move(request));
+    return CreateRasterFragment(std::move(request));
+}
+
+std::unique_ptr<CLineFragment> CreateRasterFragment(CFragmentRequest request)
+{
+    if (request.piece.Piece().isTrivial)
+        return std::make_unique<CTrivialFragment>(request.owner, std::move(request.piece));
+    return std::make_unique<CRasterLineFragment>(std::move(request));
 }
 
 } // namespace Kestrel

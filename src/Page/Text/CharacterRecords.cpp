@@ -199,7 +199,8 @@ std::optional<CTextCharacter> GetCharacter(const CWordPiece& piece, int index)
                            .quality = letter.Quality(),
                            .language = letter.language,
                            .grapheme = letter.grapheme,
-                           .drawingManner = GetDrawingManner(letter.Chosen()) };
+                           .drawingManner = GetDrawingManner(letter.Chosen()),
+                           .orientation = cell.orientation };
     FillGeometryClasses(piece.variant, letter, record);
     FillAppearance(cell, rectInLine, record);
     LinkUserPattern(cell, letter.Chosen(), record);

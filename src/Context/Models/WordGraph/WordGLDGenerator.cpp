@@ -173,6 +173,8 @@ void CWordGLDGenerator::CompleteWord(const CEntry& entry)
     for (const CGLDState* state = &entry.state; state->edge; state = state->predecessor)
         word.edges.push_back(state->edge);
     std::ranges::reverse(word.edges);
+    if (const std::optional<CWordGLDWord>& previous = vertices_[entry.startCut].lastWord)
+        word.previousGuide = previous->guide;
     if (!entry.guide->AcceptWord(word))
         return;
 

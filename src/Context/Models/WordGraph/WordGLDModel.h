@@ -56,6 +56,8 @@ struct CWordGLDWord {
     int startCut = 0;
     int endCut = 0;
     std::vector<const CWordGLDEdge*> edges;
+    // Of the best word that ends where this one starts; null when there is none.
+    const CWordGLDModel* previousGuide = nullptr;
 
     // Filled by the guide: the word proper in characters, its length in steps, and what speaks against the word.
     int wordStart = 0;

@@ -9,6 +9,7 @@ namespace Kestrel {
 class CEuropeWordGLDModel : public CWordGLDModel {
 public:
     explicit CEuropeWordGLDModel(CModel& model) : CWordGLDModel(model, false, { -7, -5, -4, -3, -2 }) {}
+    bool AcceptWord(CWordGLDWord& word) const override;
 };
 
 // A number, made without the digits of the other family.
@@ -18,6 +19,7 @@ public:
         : CWordGLDModel(model, isUnspaced, { -3, -2, -1 }), foreignDigits_(foreignDigits)
     {
     }
+    bool AcceptWord(CWordGLDWord& word) const override;
 
 private:
     bool IsBodyCharacter(char16_t c, ScriptPosition position) const override;
@@ -47,6 +49,8 @@ public:
 class CCjkWordGLDModel : public CShortRunGLDModel {
 public:
     explicit CCjkWordGLDModel(CModel& model) : CShortRunGLDModel(model, true, { -6, -9, -12 }) {}
+    void ExpandState(const CGLDState& state, const CWordGLDEdge& edge,
+                     std::vector<CGLDState>& successors) const override;
 
     bool AcceptWord(CWordGLDWord& word) const override;
 };
