@@ -5,6 +5,7 @@
 #include "Script/Objects/DiffFeaturesVector.h"
 #include "Script/Objects/StructFirstLevelDecision.h"
 #include "Script/Runtime/CallProcedure.h"
+#include "Script/Runtime/Verifier.h"
 #include "Scripts/Compiler.h"
 #include "Scripts/Tree.h"
 
@@ -148,12 +149,15 @@ void Run(const CModule& module, const CRecognizerImage& cell)
 
 void Fuzz(FuzzedDataProvider input, bool isFile)
 {
-    const std::vector<std::uint8_t> file = isFile ? input.ConsumeRemainingBytes<std::uint8_t>() : MakeFile(input);
     std::shared_ptr<CAssembly> assembly;
     try {
+        const std::vector<std::uint8_t> file = isFile ? input.ConsumeRemainingBytes<std::uint8_t>() : MakeFile(input);
         Vsk::CArchive archive(file, "input");
         assembly = CAssembly::Load(archive, GetGeneralFunctionSet());
     } catch (const Vsk::CCheckException&) {
+        return;
+    } catch (const CVerificationError&) {
+        // The choices came to too many steps.
         return;
     }
     const CRecognizerImage cell = MakeCell(input);

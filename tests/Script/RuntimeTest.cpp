@@ -114,6 +114,11 @@ TEST(ScriptVerifier, BoundsTheTimeAndTheMemoryOfACall)
     EXPECT_THAT([&] { compileChain(50, 1); }, testing::ThrowsMessage<CCompileError>(EndsWith("nested too deeply")));
     EXPECT_THAT([&] { compileChain(20, 2); }, testing::ThrowsMessage<CCompileError>(EndsWith("too many steps")));
 
+    std::string cuts;
+    for (int i = 0; i < 300; ++i)
+        cuts += "cell.VerticalStickThrough(cell.Rect.Centre);";
+    EXPECT_THAT([&] { Evaluate(cuts + "0"); }, testing::ThrowsMessage<CCompileError>(EndsWith("too many steps")));
+
     std::string doubling = "let text = \"x\";";
     for (int i = 0; i < 40; ++i)
         doubling += "text = text + text;";

@@ -24,6 +24,22 @@ struct CCost {
     friend CCost Either(CCost a, CCost b) { return { std::max(a.steps, b.steps), std::max(a.nesting, b.nesting) }; }
 };
 
+// A function that looks at ink counts as many steps, and one that cuts out a stroke or edits an image as many more.
+int CountSteps(const CFunction& function)
+{
+    constexpr int LookSteps = 10;
+    constexpr int CutSteps = 200;
+    constexpr Type InkTypes[] = {
+        TypeOf<CalligraphContext>, TypeOf<RecognizerImage>,      TypeOf<ContourPart>, TypeOf<SingleContourPart>,
+        TypeOf<ConnectedContour>,  TypeOf<MultipleContourParts>, TypeOf<Stick>
+    };
+    if (function.form != Form::Plain
+        || std::ranges::find_first_of(function.operands, InkTypes) == function.operands.end())
+        return 1;
+    const bool isEdit = function.result == TypeOf<Statement> && function.operands.front() == TypeOf<RecognizerImage>;
+    return isEdit || function.result == TypeOf<Arc> || function.result == TypeOf<Stick> ? CutSteps : LookSteps;
+}
+
 // A procedure that is still being verified has no cost yet.
 using CKnownCosts = std::map<const CProcedure*, std::optional<CCost>>;
 
@@ -109,7 +125,7 @@ private:
         Bounded({ .nesting = depth_ });
         const CCost inner = VerifyFunction(*function);
         depth_ -= levels;
-        return Bounded({ inner.steps + 1, inner.nesting + levels });
+        return Bounded({ inner.steps + CountSteps(*function), inner.nesting + levels });
     }
 
     CCost VerifyOperands(std::span<const Type> types)
