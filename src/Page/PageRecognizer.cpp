@@ -6,6 +6,7 @@
 #include "Page/LineBuilder.h"
 #include "Page/RecognitionMode.h"
 #include "Platform/Vsk/Setup.h"
+#include "TextLayer/PageLayer.h"
 
 namespace Kestrel {
 namespace {
@@ -24,7 +25,7 @@ CRect GetPageRect(const CTopLevelLineImage& image)
 
 } // namespace
 
-CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback)
+CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback, const CTextLayer* textLayer)
     : session_(session),
       callback_(callback),
       layout_(session, blocks),
@@ -33,6 +34,21 @@ CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> bl
       recognizer_(writer_),
       blockLanguages_(layout_.BlockCount())
 {
+    if (textLayer && layout_.BlockCount() > 0)
+        PrepareTextLayer(*textLayer, blocks);
+}
+
+CPageRecognizer::~CPageRecognizer() = default;
+
+// A page whose layer makes no sense is read without it.
+void CPageRecognizer::PrepareTextLayer(const CTextLayer& layer, std::span<const CPageBlock> blocks)
+{
+    try {
+        textLayer_ = std::make_unique<CPageLayer>(layer, blocks, session_.GetLayerClassifier());
+    } catch (const Vsk::CCheckException&) {
+        if (callback_)
+            callback_->OnTip(Tip::TextLayerUnusable, {}, 0);
+    }
 }
 
 bool CPageRecognizer::Recognize()
@@ -134,6 +150,9 @@ void CPageRecognizer::ReadBlock(int index)
     CPageBlock& block = layout_.Block(index);
     block.text = { {}, CBlockText::State::BeingRecognized, layout_.Params(index).textStyle };
     int lineIndex = layout_.FirstLine(index);
+    std::optional<Vsk::CScopedCurrent<IBlockLayer>> currentLayer;
+    if (textLayer_ && textLayer_->StartBlock(block))
+        currentLayer.emplace(*textLayer_);
     try {
         CBlockRecognizer(block, dropCaps_.GetBlockRegion(block)).Run([&](const Vsk::CPtr<CTopLevelLineImage>& image) {
             OnLineExtracted(image, lineIndex++);
@@ -147,17 +166,36 @@ void CPageRecognizer::ReadBlock(int index)
 void CPageRecognizer::OnLineExtracted(const Vsk::CPtr<CTopLevelLineImage>& image, int lineIndex)
 {
     const CLineLayoutRecord& record = layout_.Line(lineIndex);
-    const Vsk::CPtr<CLine> line = BuildLine(image, layout_, lineIndex, lastLineWithContent_);
-    if (!line->Pieces().empty())
-        lastLineWithContent_ = line->Params().lineNumber;
-    const bool isAccepted =
-        recognizer_.Recognize(line, { .isEndOfBlock = !record.isJoined, .joinsPrevious = true, .joinsNext = true });
-    VSK_ASSERT(isAccepted);
+    if (!TakeLineFromLayer(*image, lineIndex))
+        RecognizeLine(image, lineIndex);
 
     linesDetected_ += isDetectingLanguages_;
     const auto stage = isDetectingLanguages_ ? RecognitionStage::LanguageDetection : RecognitionStage::Recognition;
     if (!ReportProgress(stage, record.block, GetPageRect(*image)))
         throw CTerminateSignal();
+}
+
+bool CPageRecognizer::TakeLineFromLayer(const CTopLevelLineImage& image, int lineIndex)
+{
+    if (!textLayer_ || isDetectingLanguages_ || dropCaps_.HasDropCapOnLine(lineIndex))
+        return false;
+    const std::optional<CXLine> line = textLayer_->CreateTextLayerLine(image);
+    if (line) {
+        recognizer_.RecognizeFragments();
+        writer_.WriteTextLayerLine(*line, lineIndex + 1);
+    }
+    return line.has_value();
+}
+
+void CPageRecognizer::RecognizeLine(const Vsk::CPtr<CTopLevelLineImage>& image, int lineIndex)
+{
+    const Vsk::CPtr<CLine> line = BuildLine(image, layout_, lineIndex, lastLineWithContent_);
+    session_.GetLayerClassifier().NoteXHeight(line->XHeight());
+    if (!line->Pieces().empty())
+        lastLineWithContent_ = line->Params().lineNumber;
+    const bool isAccepted =
+        recognizer_.Recognize(line, { .isEndOfBlock = !layout_.Line(lineIndex).isJoined, .joinsPrevious = true, .joinsNext = true });
+    VSK_ASSERT(isAccepted);
 }
 
 bool CPageRecognizer::ReportProgress(RecognitionStage stage, int block, const CRect& line)

@@ -11,21 +11,27 @@
 
 namespace Kestrel {
 
+class CPageLayer;
+
 class CPageRecognizer final : private IPageContext {
 public:
-    // The callback may be null.
-    CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback);
+    // The callback and the text layer may be null.
+    CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback, const CTextLayer* textLayer);
+    ~CPageRecognizer();
 
     // Call it once. False when the host has stopped the page; the lines read until then are in the result.
     bool Recognize();
 
 private:
+    void PrepareTextLayer(const CTextLayer& layer, std::span<const CPageBlock> blocks);
     void FindDropCaps();
     bool DetectLanguages();
     CBlockLanguages DetectBlockLanguages(int block, const CLanguageIdSet& confirmed);
     bool RecognizeBlocks();
     void ReadBlock(int block);
     void OnLineExtracted(const Vsk::CPtr<CTopLevelLineImage>& image, int lineIndex);
+    bool TakeLineFromLayer(const CTopLevelLineImage& image, int lineIndex);
+    void RecognizeLine(const Vsk::CPtr<CTopLevelLineImage>& image, int lineIndex);
     bool ReportProgress(RecognitionStage stage, int block, const CRect& line);
 
     CContextAnalyzer& Analyzer() override;
@@ -42,6 +48,8 @@ private:
     IPageSession& session_;
     IRecognizerCallback* callback_;
     CBlockLayoutOptimizer layout_;
+    // Null without a text layer.
+    std::unique_ptr<CPageLayer> textLayer_;
     CRecognizerTips tips_;
     CDropCapFinder dropCaps_;
     CTextWriter writer_;

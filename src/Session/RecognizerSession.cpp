@@ -78,13 +78,15 @@ int CRecognizerSession::RegisterParams(CRecognizerParams params)
 }
 
 CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback,
-                                             const CTextLayer*)
+                                             const CTextLayer* textLayer)
 {
     PurgeUnused();
     if (std::ranges::any_of(pools_.CollectIds(),
                             [this](int id) { return !GetParams(id).flags.Has(ParamsFlag::WordVariants); }))
         pools_.PrepareCachesForPage();
-    const bool isComplete = CPageRecognizer(*this, blocks, callback).Recognize();
+    layerClassifier_.BeginPage();
+    const bool isComplete = CPageRecognizer(*this, blocks, callback, textLayer).Recognize();
+    layerClassifier_.CleanUp();
     MarkBoldWords(blocks);
     return isComplete ? CPageFlags() : PageFlag::Stopped;
 }

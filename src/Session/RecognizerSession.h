@@ -9,6 +9,7 @@
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Recognizers/LetterWeight.h"
 #include "Session/RecognizerParamsPool.h"
+#include "TextLayer/Classifier.h"
 
 #include <Kestrel/RecognizerSession.h>
 
@@ -60,6 +61,7 @@ private:
         return pools_.GetContextAnalyzer(paramsId);
     }
     const CCache* GetCache(int paramsId) override { return pools_.GetCache(paramsId, false); }
+    CXClassifier& GetLayerClassifier() override { return layerClassifier_; }
     void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) override;
     void SetupLanguages(const CLanguageIdSet& languages, bool isDetection) override;
     void KeepWordVariants() override;
@@ -69,6 +71,7 @@ private:
     CRecognizerPatternsManager patterns_;
     CLineKinds lineKinds_;
     CRecognizerParamsPool pools_;
+    CXClassifier layerClassifier_;
     std::optional<CSelection> selection_;
 };
 

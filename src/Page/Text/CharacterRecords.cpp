@@ -9,6 +9,7 @@
 #include "Lines/DropCapitals.h"
 #include "Page/Text/CharacterAppearance.h"
 #include "Page/Text/CharacterVariants.h"
+#include "Page/Text/LayerWords.h"
 #include "Patterns/Cache/Cache.h"
 
 namespace Kestrel {
@@ -120,7 +121,7 @@ void FillAppearance(const CImageRecognizer& cell, const CRect& rectInLine, CText
             FillCharacterColors(pixels, record);
             return;
         }
-    } else if (const CTopLevelLineImage& line = *cell.Line().TopLevelImage(); line.GrayImage()) {
+    } else if (const CTopLevelLineImage& line = *cell.Line().TopLevelImage(); line.GrayImage() && !cell.layerGlyph) {
         const CCharacterPixels pixels{ .gray = line.Levels().binarizedImage,
                                        .color = line.ColorImage(),
                                        .rect = rectInLine,
@@ -221,6 +222,8 @@ std::vector<CTextCharacter> GetWordCharacters(const CWordPiece& piece, CWordJoin
     for (int index = piece.first; index < piece.end; ++index) {
         if (std::optional<CTextCharacter> record = GetCharacter(piece, index)) {
             record->flags.Set(wordFlags).Set(CharacterFlag::Suspicious, isSuspicious[index - piece.first]);
+            if (const CImageRecognizer& cell = *piece.variant.letters[index].cell; cell.layerGlyph)
+                DescribeLayerGlyph(cell, *record);
             characters.insert(characters.end(), repeatCount, *record);
         }
     }

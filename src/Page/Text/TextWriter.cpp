@@ -7,6 +7,8 @@
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Images/Scaling.h"
 #include "Page/Text/CharacterRecords.h"
+#include "Page/Text/LayerWords.h"
+#include "TextLayer/XLine.h"
 
 #include <cmath>
 
@@ -162,6 +164,13 @@ void CTextWriter::RewriteLines(const CReadingList& readings, std::span<const Wri
     for (const auto& reading : readings)
         WriteReading(*reading, inserter);
     inserter.RemoveOldWords();
+}
+
+void CTextWriter::WriteTextLayerLine(const CXLine& line, int lineNumber)
+{
+    isContinued_ = false;
+    for (const CXWord& word : line.Words())
+        position_.GetNextWord(lineNumber).word->variants = { CreateTextLayerWordVariant(line, word) };
 }
 
 void CTextWriter::SaveInsertPosition()

@@ -8,6 +8,7 @@
 namespace Kestrel {
 
 class CContextFragment;
+class CXLine;
 
 class CTextWriter final : public ITextWriter {
 public:
@@ -19,6 +20,9 @@ public:
     void SaveInsertPosition() override;
     void RestartAtLine(int lineNumber) override;
     void RestoreInsertPosition() override;
+
+    // Every line before it has been written.
+    void WriteTextLayerLine(const CXLine& line, int lineNumber);
 
 private:
     CTextCoords WriteReading(const CNormalHypothesis& reading, CWordsToCoordsInserter& inserter);
