@@ -6,6 +6,7 @@
 #include "Output/Document.h"
 #include "Output/LogicalOrder.h"
 #include "Output/OutputFiles.h"
+#include "Pdf/LayerLayout.h"
 #include "Progress.h"
 
 #include <Kestrel/Utf8.h>
@@ -107,7 +108,11 @@ private:
     {
         progress_.StartImage(image);
         return Attempt(image, [&] {
+            if (IsPdfFile(image))
+                return ReadPdf(image, *OpenPdf(image), document);
             CImageFile file(image);
+            if (HasPdfSignature(file.Bytes()))
+                return ReadPdf(image, *OpenPdf(image, file.Bytes()), document);
             while (const auto page = CProgress::IsInterrupted() ? std::nullopt : file.ReadNextPage())
                 ReadPage(image, *page, document);
         });
@@ -116,9 +121,7 @@ private:
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
         CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params));
-        for (CPageBlock& block : layout.Blocks())
-            block.paramsId = paramsId_;
-        if (session_->RecognizePage(layout.Blocks(), &progress_).Has(PageFlag::Stopped))
+        if (!Recognize(layout.Blocks()))
             return;
 
         layout.DropNoise();
@@ -130,12 +133,63 @@ private:
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
     }
 
+    // A page that fails does not keep the others from being read.
+    void ReadPdf(const std::string& name, IPdfDocument& pdf, CDocument& document)
+    {
+        const std::string key = std::to_string(++pdfCount_);
+        CCodeRecord codes;
+        for (int number = 1; number <= pdf.PageCount() && !CProgress::IsInterrupted(); ++number) {
+            progress_.StartPage(number, pdf.PageCount());
+            Attempt(name + ": page " + std::to_string(number), [&] {
+                ReadPdfPage(name, { pdf.RenderPage(number), key }, codes, document);
+            });
+        }
+    }
+
+    void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)
+    {
+        const CPix picture = layout.GetRest();
+        if (layout.Blocks().empty())
+            return ReadPage(name, { picture, layout.Resolution(), layout.Size() }, document);
+        if (!Recognize(layout.Blocks(), &layout.Layer()))
+            return;
+        layout.ProofreadBlocks(codes);
+
+        std::optional<CPageLayout> rest;
+        std::vector<std::optional<size_t>> restIndices(layout.Blocks().size());
+        if (picture) {
+            rest.emplace(picture.get(), layout.Resolution(), ChoosePageScript(options_.params));
+            if (!rest->Blocks().empty() && !Recognize(rest->Blocks()))
+                return;
+            rest->DropNoise();
+            restIndices = layout.InsertBlocks(*rest);
+        }
+        for (CPageBlock& block : layout.Blocks())
+            PutInLogicalOrder(block.text);
+        progress_.ClearStatus();
+        document.AddPage(
+            { name, layout.Size(), layout.Resolution(), layout.Blocks(), [&](size_t block, const CRect& rect) {
+                 return restIndices[block] ? rest->ToInput(*restIndices[block], rect)
+                                           : rect & CRect(0, 0, layout.Size().x, layout.Size().y);
+             } });
+    }
+
+    // False when it was stopped.
+    bool Recognize(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
+    {
+        for (CPageBlock& block : blocks)
+            block.paramsId = paramsId_;
+        return !session_->RecognizePage(blocks, &progress_, layer).Has(PageFlag::Stopped);
+    }
+
     const COptions& options_;
     CProgress progress_;
     std::unique_ptr<IDocumentWriter> writer_;
     COutputFiles output_;
     Vsk::CPtr<IRecognizerSession> session_;
     int paramsId_ = 0;
+    // Tells the documents apart, whose fonts may have the same ids.
+    int pdfCount_ = 0;
 };
 
 } // namespace

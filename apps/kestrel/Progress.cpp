@@ -20,7 +20,7 @@ std::string OnOneLine(std::string text)
 
 } // namespace
 
-CProgress::CProgress(size_t imageCount) : imageCount_(imageCount), showsStatus_(imageCount > 1 && isatty(STDERR_FILENO))
+CProgress::CProgress(size_t imageCount) : imageCount_(imageCount), isTerminal_(isatty(STDERR_FILENO))
 {
     struct sigaction action {};
     action.sa_handler = [](int) { isInterrupted = true; };
@@ -33,8 +33,15 @@ void CProgress::StartImage(const std::string& name)
 {
     ++imageNumber_;
     imageName_ = OnOneLine(name);
+    pageName_.clear();
     tips_.clear();
     adviceGiven_.clear();
+}
+
+void CProgress::StartPage(int number, int count)
+{
+    tips_.clear();
+    pageName_ = count > 1 ? " page " + std::to_string(number) + "/" + std::to_string(count) : "";
 }
 
 void CProgress::ClearStatus()
@@ -69,8 +76,9 @@ bool CProgress::IsInterrupted()
 
 bool CProgress::OnProgress(RecognitionStage, int percent, int, const CRect&)
 {
-    if (showsStatus_) {
-        std::fprintf(stderr, "%s[%zu/%zu] %s %d%%", EraseLine, imageNumber_, imageCount_, imageName_.c_str(), percent);
+    if (isTerminal_ && (imageCount_ > 1 || !pageName_.empty())) {
+        std::fprintf(stderr, "%s[%zu/%zu] %s%s %d%%", EraseLine, imageNumber_, imageCount_, imageName_.c_str(),
+                     pageName_.c_str(), percent);
         isStatusVisible_ = true;
     }
     return !IsInterrupted();

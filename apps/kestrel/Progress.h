@@ -14,6 +14,8 @@ public:
     ~CProgress() { ClearStatus(); }
 
     void StartImage(const std::string& name);
+    // For a file that knows how many pages it has.
+    void StartPage(int number, int count);
     void ClearStatus();
     void ReportError(const std::string& message);
     // On the page that has just been read. Nothing is said twice of one image.
@@ -32,7 +34,8 @@ private:
     std::string imageName_;
     CTips tips_;
     std::set<std::string> adviceGiven_;
-    bool showsStatus_;
+    std::string pageName_;
+    bool isTerminal_;
     bool isStatusVisible_ = false;
     bool hasErrors_ = false;
 };

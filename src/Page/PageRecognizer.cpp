@@ -25,10 +25,12 @@ CRect GetPageRect(const CTopLevelLineImage& image)
 
 } // namespace
 
-CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback, const CTextLayer* textLayer)
+CPageRecognizer::CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback,
+                                 const CTextLayer* textLayer, CXClassifier& layerClassifier)
     : session_(session),
       callback_(callback),
       layout_(session, blocks),
+      layerClassifier_(layerClassifier),
       tips_(layout_, callback),
       writer_(layout_),
       recognizer_(writer_),
@@ -44,7 +46,7 @@ CPageRecognizer::~CPageRecognizer() = default;
 void CPageRecognizer::PrepareTextLayer(const CTextLayer& layer, std::span<const CPageBlock> blocks)
 {
     try {
-        textLayer_ = std::make_unique<CPageLayer>(layer, blocks, session_.GetLayerClassifier());
+        textLayer_ = std::make_unique<CPageLayer>(layer, blocks, layerClassifier_);
     } catch (const Vsk::CCheckException&) {
         if (callback_)
             callback_->OnTip(Tip::TextLayerUnusable, {}, 0);
@@ -190,11 +192,11 @@ bool CPageRecognizer::TakeLineFromLayer(const CTopLevelLineImage& image, int lin
 void CPageRecognizer::RecognizeLine(const Vsk::CPtr<CTopLevelLineImage>& image, int lineIndex)
 {
     const Vsk::CPtr<CLine> line = BuildLine(image, layout_, lineIndex, lastLineWithContent_);
-    session_.GetLayerClassifier().NoteXHeight(line->XHeight());
+    layerClassifier_.NoteXHeight(line->XHeight());
     if (!line->Pieces().empty())
         lastLineWithContent_ = line->Params().lineNumber;
-    const bool isAccepted =
-        recognizer_.Recognize(line, { .isEndOfBlock = !layout_.Line(lineIndex).isJoined, .joinsPrevious = true, .joinsNext = true });
+    const bool isAccepted = recognizer_.Recognize(
+        line, { .isEndOfBlock = !layout_.Line(lineIndex).isJoined, .joinsPrevious = true, .joinsNext = true });
     VSK_ASSERT(isAccepted);
 }
 

@@ -12,11 +12,13 @@
 namespace Kestrel {
 
 class CPageLayer;
+class CXClassifier;
 
 class CPageRecognizer final : private IPageContext {
 public:
     // The callback and the text layer may be null.
-    CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback, const CTextLayer* textLayer);
+    CPageRecognizer(IPageSession& session, std::span<CPageBlock> blocks, IRecognizerCallback* callback,
+                    const CTextLayer* textLayer, CXClassifier& layerClassifier);
     ~CPageRecognizer();
 
     // Call it once. False when the host has stopped the page; the lines read until then are in the result.
@@ -48,6 +50,7 @@ private:
     IPageSession& session_;
     IRecognizerCallback* callback_;
     CBlockLayoutOptimizer layout_;
+    CXClassifier& layerClassifier_;
     // Null without a text layer.
     std::unique_ptr<CPageLayer> textLayer_;
     CRecognizerTips tips_;

@@ -9,7 +9,6 @@ namespace Kestrel {
 
 class CCache;
 class CContextAnalyzer;
-class CXClassifier;
 
 class IPageSession {
 public:
@@ -18,8 +17,6 @@ public:
     virtual const CContextAnalyzer& GetContextAnalyzer(int paramsId) const = 0;
     // Null when the parameter set has no user-pattern cache.
     virtual const CCache* GetCache(int paramsId) = 0;
-    // What is known of the fonts of the text layers so far.
-    virtual CXClassifier& GetLayerClassifier() = 0;
 
     // Makes the block's parameter set current, restricted to the languages; an empty set stands for all.
     virtual void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) = 0;

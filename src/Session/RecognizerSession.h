@@ -61,7 +61,6 @@ private:
         return pools_.GetContextAnalyzer(paramsId);
     }
     const CCache* GetCache(int paramsId) override { return pools_.GetCache(paramsId, false); }
-    CXClassifier& GetLayerClassifier() override { return layerClassifier_; }
     void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) override;
     void SetupLanguages(const CLanguageIdSet& languages, bool isDetection) override;
     void KeepWordVariants() override;

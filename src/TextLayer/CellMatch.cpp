@@ -68,9 +68,11 @@ int GetPenalty(const CCellMatch& match, const CXPatternVariant& known)
 {
     const auto& [cell, rect, glyph] = match;
     const CImageSplitter& end = cell.EndCut();
-    const bool endsEarly = end.GetGapWidth() < 0 && 2 * CLineFrame(cell.Line()).ToPageX(end.Cut().Right()) < glyph.box.left + glyph.box.right;
+    const bool endsEarly = end.GetGapWidth() < 0
+                           && 2 * CLineFrame(cell.Line()).ToPageX(end.Cut().Right()) < glyph.box.left + glyph.box.right;
     const bool takesInNext = !endsEarly && cell.GetInnerGapCount() > 0 && rect.right > glyph.box.right;
-    const bool isHighStop = (known.text == u"," || known.text == u".") && 2 * (glyph.origin.y - rect.top) > glyph.run->glyphHeight;
+    const bool isHighStop =
+        (known.text == u"," || known.text == u".") && 2 * (glyph.origin.y - rect.top) > glyph.run->glyphHeight;
     return Vsk::RoundDivide(20 * std::abs(known.Size() - GetSize(match)), known.Size()) + 3 * endsEarly
            + 5 * (takesInNext + isHighStop + known.isReshaped);
 }
@@ -78,12 +80,16 @@ int GetPenalty(const CCellMatch& match, const CXPatternVariant& known)
 // Such as a dash or a quote, which may lie at any height.
 bool FloatsFreely(const CXPatternVariant& known)
 {
-    const auto isText = [&](const CTranslation& form) { return form.ServesCase(known.isSmallCaps) && form.Holds(known.text.front()); };
+    const auto isText = [&](const CTranslation& form) {
+        return form.ServesCase(known.isSmallCaps) && form.Holds(known.text.front());
+    };
     if (!known.HasText() || !HasTranslation(known.grapheme, isText))
         return false;
     CGeometryList geometries;
-    GetGlobalTranslationTable().CollectGeometriesInSet(geometries, known.grapheme, Vsk::CUnicodeSet(known.text), known.isSmallCaps);
-    return std::ranges::all_of(geometries, [](const CGeometryRecord* geometry) { return geometry->bottom == Geometry::AnyBottom; });
+    GetGlobalTranslationTable().CollectGeometriesInSet(geometries, known.grapheme, Vsk::CUnicodeSet(known.text),
+                                                       known.isSmallCaps);
+    return std::ranges::all_of(geometries,
+                               [](const CGeometryRecord* geometry) { return geometry->bottom == Geometry::AnyBottom; });
 }
 
 ScriptPosition GetPosition(const CCellMatch& match, const CXPatternVariant& known)
@@ -123,7 +129,9 @@ std::optional<CLayerReading> CCellMatch::ReadCode() const
     }
 
     const bool isCapitals = glyph.Has(GlyphStyle::Capitals);
-    const bool isProper = HasTranslation(grapheme, [&](const CTranslation& form) { return form.text == glyph.text && form.IsProper() && form.ServesCase(isCapitals); });
+    const bool isProper = HasTranslation(grapheme, [&](const CTranslation& form) {
+        return form.text == glyph.text && form.IsProper() && form.ServesCase(isCapitals);
+    });
     return CLayerReading{ .confidence = isProper && IsCodeCredible(*this) ? CellQuality::Sure : UnprovenConfidence,
                           .grapheme = grapheme,
                           .text = isInAlphabet ? glyph.text : std::u16string(1, 0),
@@ -135,13 +143,15 @@ void CCellMatch::TeachFont(const CLayerReading& reading) const
 {
     constexpr int MinWidthForOffset = 6;
     PDFFontExtendedData& font = glyph.Font();
-    const bool agrees = HasTranslation(reading.grapheme, [&](const CTranslation& form) { return form.Holds(glyph.code); })
-                        && (reading.isSmallCaps || !glyph.Has(GlyphStyle::Capitals));
+    const bool agrees =
+        HasTranslation(reading.grapheme, [&](const CTranslation& form) { return form.Holds(glyph.code); })
+        && (reading.isSmallCaps || !glyph.Has(GlyphStyle::Capitals));
     font.isUntrusted |= !agrees && font.IsTrusted();
 
     font.slantBalance += cell.GetTextType().Has(TextType::Italic) || glyph.Has(GlyphStyle::Italic) ? 1 : -1;
     if (std::min(rect.Width(), glyph.box.Width()) >= MinWidthForOffset && glyph.run->fontSize >= 1)
-        font.AddFontOffset(RoundLength(100 * (rect.left + rect.right - glyph.box.left - glyph.box.right) / glyph.run->fontSize));
+        font.AddFontOffset(
+            RoundLength(100 * (rect.left + rect.right - glyph.box.left - glyph.box.right) / glyph.run->fontSize));
     font.seenCodes.Add(glyph.code);
 }
 
@@ -150,14 +160,17 @@ CXObservation CCellMatch::Observe(CLayerReading reading) const
     const int shift = cell.Line().Params().scaleShift;
     const CStrokeThickness stroke = cell.GetStrokeWidth();
     reading.layerCode = glyph.code;
-    return { std::move(reading), GetSize(*this),
+    return { std::move(reading),
+             GetSize(*this),
              { CTextState(glyph), rect.Shifted(-glyph.origin.x, -glyph.origin.y), std::ldexp(stroke.thickness, -shift),
                ScaleByShift(stroke.blackPixels, -2 * shift) } };
 }
 
 CRecVariant CCellMatch::ToVariant(const CXPatternVariant& known) const
 {
-    CRecVariant variant(known.grapheme, std::clamp<int>(known.confidence - GetPenalty(*this, known), 0, CellQuality::Perfect), VariantFlag::TextLayer);
+    CRecVariant variant(known.grapheme,
+                        std::clamp<int>(known.confidence - GetPenalty(*this, known), 0, CellQuality::Perfect),
+                        VariantFlag::TextLayer);
     variant.SetScriptPosition(GetPosition(*this, known));
     variant.textLayerQuality = variant.quality;
     variant.textLayerId = glyph.Key();

@@ -23,16 +23,17 @@ GlyphVerdict JudgeGlyph(const CXGlyph& glyph, const CXPattern* pattern)
     const CXPatternVariant& first = pattern->Variants().front();
     if (!first.HasText() || !first.FindLook(glyph))
         return plausibleIf(first.HasText());
-    return first.confidence >= CellQuality::Sure && !first.isSmallCaps ? GlyphVerdict::Confirmed : GlyphVerdict::Doubtful;
+    return first.confidence >= CellQuality::Sure && !first.isSmallCaps ? GlyphVerdict::Confirmed
+                                                                       : GlyphVerdict::Doubtful;
 }
 
 // A small capital gives way to a reading as the plain letter of the same shape.
 const CXPatternVariant& PreferPlainCase(const CXPatternVariant& chosen, const std::vector<CXPatternVariant>& variants)
 {
     const auto isPlainForm = [&](const CXPatternVariant& variant) {
-        return std::ranges::any_of(GetGlobalTranslationTable().GetTranslations(chosen.grapheme), [&](const CTranslation& form) {
-            return form.ServesCase(false) && form.Holds(variant.text.front());
-        });
+        return std::ranges::any_of(
+            GetGlobalTranslationTable().GetTranslations(chosen.grapheme),
+            [&](const CTranslation& form) { return form.ServesCase(false) && form.Holds(variant.text.front()); });
     };
     if (!chosen.isSmallCaps || isPlainForm(chosen))
         return chosen;
@@ -61,7 +62,11 @@ void CXClassifier::CleanUp()
 {
     document_ = nullptr;
     for (auto& [key, document] : documents_)
-        std::erase_if(document.patterns, [this](const auto& entry) { return pageCounter_ - entry.second.LastUsedPage() > CleanUpPatternsAfter.Get(); });
+        std::erase_if(
+            document.patterns,
+            [this](const auto& entry) {
+                return pageCounter_ - entry.second.LastUsedPage() > CleanUpPatternsAfter.Get();
+            });
     std::erase_if(documents_, [](const auto& entry) { return entry.second.patterns.empty(); });
 }
 

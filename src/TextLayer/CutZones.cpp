@@ -1,5 +1,7 @@
 #include "TextLayer/CutZones.h"
 
+#include "Platform/Languages/Unicode.h"
+
 namespace Kestrel {
 
 namespace {
@@ -65,7 +67,8 @@ private:
     {
         const CXGlyph& glyph = glyphs_[index];
         const int start = std::max(glyph.origin.x, index > 0 ? glyphs_[index - 1].box.right : glyph.origin.x);
-        const int x = std::min(start + RoundLength(frame_.ToPageWidth(line_.XHeight()) / 10), RoundDivide(glyph.box.left + glyph.box.right, 2));
+        const int x = std::min(start + RoundLength(frame_.ToPageWidth(line_.XHeight()) / 10),
+                               RoundDivide(glyph.box.left + glyph.box.right, 2));
         return frame_.ToColumn(x) + 1 + GetShear(glyph, 0);
     }
 
@@ -100,11 +103,14 @@ private:
 
     std::optional<CGapRange> FindGapAtEnd()
     {
-        return FindGap(zone_.end, [this](int index, CGapRange& range) {
-            const auto& starts = gaps_[index].zoneStart;
-            if (index > 0 && zone_.start > gaps_[index - 1].end)
-                range.low = std::min(range.low, std::max({ gaps_[index - 1].end, starts[UpperBody], starts[LowerBody] }));
-        });
+        return FindGap(
+            zone_.end,
+            [this](int index, CGapRange& range) {
+                const auto& starts = gaps_[index].zoneStart;
+                if (index > 0 && zone_.start > gaps_[index - 1].end)
+                    range.low =
+                        std::min(range.low, std::max({ gaps_[index - 1].end, starts[UpperBody], starts[LowerBody] }));
+            });
     }
 
     int FindZoneStart(int before)
@@ -114,7 +120,8 @@ private:
         const std::optional<CGapRange> gap = FindGap(start, [&](int index, CGapRange& range) {
             const auto& ends = gaps_[index].zoneEnd;
             if (index + 1 < std::ssize(gaps_) && gaps_[index + 1].start > end)
-                range.high = std::max(range.high, std::min({ gaps_[index + 1].start, ends[UpperBody], ends[LowerBody] }));
+                range.high =
+                    std::max(range.high, std::min({ gaps_[index + 1].start, ends[UpperBody], ends[LowerBody] }));
         });
         return gap ? gap->low - 1 : start;
     }
@@ -225,7 +232,8 @@ std::vector<CCutZone> BuildCutZones(const CLine& line, const CLineFrame& frame, 
     return CZoneBuilder(line, frame, glyphs).Build();
 }
 
-void MarkLineGaps(const CLine& line, std::span<const CCutZone> zones, std::span<const CXGlyph> glyphs, std::vector<CGap>& gaps)
+void MarkLineGaps(const CLine& line, std::span<const CCutZone> zones, std::span<const CXGlyph> glyphs,
+                  std::vector<CGap>& gaps)
 {
     auto gap = gaps.begin();
     for (const CCutZone& zone : zones) {
@@ -253,7 +261,8 @@ void MarkLayerSpaces(const CLine& line, std::span<const CXGlyph> glyphs, std::ve
     const auto widthOf = [&](int index) { return line.GapFinder().GetGapWidth(index); };
     std::vector<bool> partsFonts(gaps.size());
     for (const CCutZone& zone : zones) {
-        if (zone.hintGap != None && zone.hintGlyph == None && 3 * widthOf(zone.hintGap) >= std::min(line.SpaceThresholds().lower, meanSpace)) {
+        if (zone.hintGap != None && zone.hintGlyph == None
+            && 3 * widthOf(zone.hintGap) >= std::min(line.SpaceThresholds().lower, meanSpace)) {
             gaps[zone.hintGap].SetKind(GapKind::Space);
             partsFonts[zone.hintGap] = true;
         }
@@ -261,7 +270,8 @@ void MarkLayerSpaces(const CLine& line, std::span<const CXGlyph> glyphs, std::ve
 
     for (int index = 1; index + 1 < std::ssize(gaps); ++index) {
         CGap& gap = gaps[index];
-        const bool isNarrow = 2 * widthOf(index) < std::min(line.SpaceThresholds().upper, meanSpace) && !partsFonts[index];
+        const bool isNarrow =
+            2 * widthOf(index) < std::min(line.SpaceThresholds().upper, meanSpace) && !partsFonts[index];
         if (gap.kind == GapKind::Space && !gap.layer.holdsGlyph && (isNarrow || gap.layer.isInsideRun))
             gap.SetKind(GapKind::Letter);
     }

@@ -10,13 +10,13 @@ enum class Keyword { Normal = 0x1, Bold = 0x2, Italic = 0x4, Fixed = 0x8, Sans =
 using Keywords = Vsk::CFlags<Keyword>;
 
 constexpr std::pair<std::string_view, Keyword> KeywordTable[] = {
-    { "normal", Keyword::Normal },  { "regular", Keyword::Normal }, { "medium", Keyword::Bold },
-    { "bold", Keyword::Bold },      { "black", Keyword::Bold },     { "broad", Keyword::Bold },
-    { "super", Keyword::Bold },     { "heavy", Keyword::Bold },     { "grotesque", Keyword::Bold },
-    { "italic", Keyword::Italic },  { "oblique", Keyword::Italic }, { "courier", Keyword::Fixed },
-    { "sans", Keyword::Sans },      { "arial", Keyword::Sans },     { "helvetica", Keyword::Sans },
-    { "tahoma", Keyword::Sans },    { "serif", Keyword::Serif },    { "times", Keyword::Serif },
-    { "georgia", Keyword::Serif },  { "antiqua", Keyword::Serif },  { "garamond", Keyword::Serif },
+    { "normal", Keyword::Normal }, { "regular", Keyword::Normal }, { "medium", Keyword::Bold },
+    { "bold", Keyword::Bold },     { "black", Keyword::Bold },     { "broad", Keyword::Bold },
+    { "super", Keyword::Bold },    { "heavy", Keyword::Bold },     { "grotesque", Keyword::Bold },
+    { "italic", Keyword::Italic }, { "oblique", Keyword::Italic }, { "courier", Keyword::Fixed },
+    { "sans", Keyword::Sans },     { "arial", Keyword::Sans },     { "helvetica", Keyword::Sans },
+    { "tahoma", Keyword::Sans },   { "serif", Keyword::Serif },    { "times", Keyword::Serif },
+    { "georgia", Keyword::Serif }, { "antiqua", Keyword::Serif },  { "garamond", Keyword::Serif },
     { "caps", Keyword::Caps },
 };
 
@@ -34,10 +34,13 @@ Keywords FindKeywords(std::string name)
 // As in "DemoFace", which a person has made up, unlike "F1".
 bool HasInnerCapital(const std::string& name)
 {
-    return std::ranges::adjacent_find(name, [](unsigned char first, unsigned char second) {
-               return Unicode::GetSymbolCase(first) == Unicode::SymbolCase::Lower
-                      && Unicode::GetSymbolCase(second) == Unicode::SymbolCase::Upper;
-           }) != name.end();
+    return std::ranges::adjacent_find(
+               name,
+               [](unsigned char first, unsigned char second) {
+                   return Unicode::GetSymbolCase(first) == Unicode::SymbolCase::Lower
+                          && Unicode::GetSymbolCase(second) == Unicode::SymbolCase::Upper;
+               })
+           != name.end();
 }
 
 GlyphStyles GetFamily(const CLayerFont& font, Keywords words, bool isNamed)
@@ -53,7 +56,8 @@ GlyphStyles GetPitch(const CLayerFont& font, Keywords words)
 {
     constexpr size_t MinWidths = 5;
     if (font.widths.size() < MinWidths)
-        return GlyphStyles().Set(GlyphStyle::FixedPitch, font.flags.Has(LayerFontFlag::FixedPitch) || words.Has(Keyword::Fixed));
+        return GlyphStyles().Set(GlyphStyle::FixedPitch,
+                                 font.flags.Has(LayerFontFlag::FixedPitch) || words.Has(Keyword::Fixed));
     std::vector<int> widths = font.widths;
     std::erase(widths, 0);
     const bool isFixed = widths.size() >= MinWidths && std::ranges::min(widths) == std::ranges::max(widths);
@@ -68,7 +72,8 @@ GlyphStyles GetAttributes(const CLayerFont& font)
         .Set(GlyphStyle::NamelessFont, !isNamed)
         .Set(GlyphStyle::Bold, words.Has(Keyword::Bold))
         .Set(GlyphStyle::NormalWeight, isNamed && !words.Has(Keyword::Bold))
-        .Set(GlyphStyle::Italic, words.Has(Keyword::Italic) || (font.flags.Has(LayerFontFlag::Italic) && !words.Has(Keyword::Normal)))
+        .Set(GlyphStyle::Italic,
+             words.Has(Keyword::Italic) || (font.flags.Has(LayerFontFlag::Italic) && !words.Has(Keyword::Normal)))
         .Set(GlyphStyle::Capitals, words.Has(Keyword::Caps) || (isNamed && font.flags.Has(LayerFontFlag::Capitals)));
 }
 

@@ -34,7 +34,8 @@ struct CXCharRun {
     // What the box of a character has been widened by.
     int SpacingOf(char16_t code) const
     {
-        return static_cast<int>(std::ceil((characterSpacing + (code == u' ' ? wordSpacing : 0)) * horizontalScaling / 100));
+        return static_cast<int>(
+            std::ceil((characterSpacing + (code == u' ' ? wordSpacing : 0)) * horizontalScaling / 100));
     }
 };
 

@@ -13,13 +13,25 @@ public:
     // Of a line that has been matched.
     explicit CLineFrame(const CLine& line) : CLineFrame(line, line.LayerMatch().origin) {}
 
-    int ToColumn(int x) const { return ((ScaleByShift(x, params_.scaleShift) - origin_.x) * params_.horizontalScale).Round(); }
+    int ToColumn(int x) const
+    {
+        return ((ScaleByShift(x, params_.scaleShift) - origin_.x) * params_.horizontalScale).Round();
+    }
     int ToRow(int y) const { return ScaleByShift(y, params_.scaleShift) - origin_.y; }
 
-    int ToPageX(int column) const { return ScaleByShift((column / params_.horizontalScale).Round() + origin_.x, -params_.scaleShift); }
+    int ToPageX(int column) const
+    {
+        return ScaleByShift((column / params_.horizontalScale).Round() + origin_.x, -params_.scaleShift);
+    }
     int ToPageY(int row) const { return ScaleByShift(row + origin_.y, -params_.scaleShift); }
-    CRect ToPage(const CRect& rect) const { return { ToPageX(rect.left), ToPageY(rect.top), ToPageX(rect.right), ToPageY(rect.bottom) }; }
-    double ToPageWidth(int columns) const { return std::ldexp(columns, -params_.scaleShift) / params_.horizontalScale.ToDouble(); }
+    CRect ToPage(const CRect& rect) const
+    {
+        return { ToPageX(rect.left), ToPageY(rect.top), ToPageX(rect.right), ToPageY(rect.bottom) };
+    }
+    double ToPageWidth(int columns) const
+    {
+        return std::ldexp(columns, -params_.scaleShift) / params_.horizontalScale.ToDouble();
+    }
 
 private:
     const CLineParams& params_;

@@ -31,13 +31,15 @@ bool LiesOnLine(const CXGlyph& glyph, const CRect& line, const CRegion& area)
     const CRect& box = glyph.box;
     const int most = RoundDivide(55 * box.Height(), 100);
     const int slack = RoundDivide(35 * box.Width(), 100);
-    if (line.top > box.bottom - most || box.top + most > line.bottom || line.left >= box.right || box.left >= line.right)
+    if (line.top > box.bottom - most || box.top + most > line.bottom || line.left >= box.right
+        || box.left >= line.right)
         return false;
     if (line.top > y || y - most / 2 > line.bottom || line.left > x + slack || x - slack > line.right)
         return false;
     const int inset = line.Height() / 4;
     const CPoint probe{ std::min(x + inset, (box.right + x) / 2), y - inset };
-    return line.Contains(probe) && std::ranges::any_of(area.GetRectangles(), [&](const CRect& rect) { return rect.Contains(probe); });
+    return line.Contains(probe)
+           && std::ranges::any_of(area.GetRectangles(), [&](const CRect& rect) { return rect.Contains(probe); });
 }
 
 // `choose(a, b)` gets the glyphs of different runs whose columns meet, and returns the one to be removed, if any.
@@ -75,8 +77,9 @@ CXGlyph* FindCoveredSpace(CXGlyph& a, CXGlyph& b)
     CXGlyph& space = a.IsSpace() ? a : b;
     const CXGlyph& letter = a.IsSpace() ? b : a;
     const int slack = RoundLength(a.run->glyphHeight / 8);
-    const bool reachesEnd = space.box.right - slack <= letter.box.right
-                            || (letter.Has(GlyphStyle::LigaturePart) && letter.box.left + letter.box.right < 2 * space.box.right);
+    const bool reachesEnd =
+        space.box.right - slack <= letter.box.right
+        || (letter.Has(GlyphStyle::LigaturePart) && letter.box.left + letter.box.right < 2 * space.box.right);
     return letter.box.left <= space.box.left + slack && reachesEnd ? &space : nullptr;
 }
 
@@ -130,7 +133,8 @@ CXLineGlyphs BuildLineGlyphs(const CXTextPreprocessor& page, const CPageBlock& b
     bool hasOtherInk = covering.hasThinPath;
     CGlyphs glyphs;
     for (const CXChar* character : page.FindCharacters(onPage)) {
-        if (!character->run->isImageOnly && character->run->paintOrder < covering.lastPictureOrder && character->box.Intersects(onPage))
+        if (!character->run->isImageOnly && character->run->paintOrder < covering.lastPictureOrder
+            && character->box.Intersects(onPage))
             return {};
         CXGlyph glyph = ToGlyph(*character, block);
         if (!LiesOnLine(glyph, line, block.area))
@@ -140,7 +144,9 @@ CXLineGlyphs BuildLineGlyphs(const CXTextPreprocessor& page, const CPageBlock& b
         else
             glyphs.push_back(std::move(glyph));
     }
-    std::ranges::sort(glyphs, {}, [](const CXGlyph& glyph) { return std::tuple(glyph.box.left, glyph.box.right, glyph.run->index, glyph.indexInRun); });
+    std::ranges::sort(glyphs, {}, [](const CXGlyph& glyph) {
+        return std::tuple(glyph.box.left, glyph.box.right, glyph.run->index, glyph.indexInRun);
+    });
 
     RemoveOverlapped(glyphs, FindUnderpainted);
     if (std::ranges::all_of(glyphs, &CXGlyph::IsSpace))
@@ -173,7 +179,8 @@ std::optional<int> CGlyphFinder::FindLayerCharForCell(const CRect& cell, bool ov
         const int middle = GetCellMiddle(cell, glyph);
         if (middle < glyph.box.left)
             break;
-        const int reach = std::max({ RoundDivide(75 * cell.Height(), 100), cell.Width(), RoundDivide(glyph.box.Height(), 5) });
+        const int reach =
+            std::max({ RoundDivide(75 * cell.Height(), 100), cell.Width(), RoundDivide(glyph.box.Height(), 5) });
         if (middle > glyph.box.right || middle < glyph.origin.x || middle > glyph.origin.x + reach + 1
             || (!overlapsNext && ReachesIntoNext(cell, index)) || !FitsIntoGlyph(cell, glyph, isSlanted))
             continue;

@@ -37,8 +37,10 @@ bool CPageLayer::StartBlock(const CPageBlock& block)
 
 Vsk::CPtr<ILineLayer> CPageLayer::SelectGlyphs(const CLineImageInfo& line)
 {
-    const CRect rect(line.leftLimit + std::max(0, line.extentLeft), line.top, std::min(line.rightLimit, line.leftLimit + line.extentRight), line.bottom);
-    CXLineGlyphs found = BuildLineGlyphs(preprocessor_, *block_, rect.Shifted(line.blockLeft, line.blockTop), Vsk::Current<CContextAnalyzer>().Alphabets().allCharacters);
+    const CRect rect(line.leftLimit + std::max(0, line.extentLeft), line.top,
+                     std::min(line.rightLimit, line.leftLimit + line.extentRight), line.bottom);
+    CXLineGlyphs found = BuildLineGlyphs(preprocessor_, *block_, rect.Shifted(line.blockLeft, line.blockTop),
+                                         Vsk::Current<CContextAnalyzer>().Alphabets().allCharacters);
     if (found.glyphs.empty())
         return nullptr;
     return Vsk::MakeObject<CXTextStrip>(std::move(found), classifier_);

@@ -84,7 +84,8 @@ void CXPattern::LearnRival(CXObservation observation)
     if (confidence == leader || (confidence > leader && observationCount_ >= EstablishedCount))
         confidence = std::max(0, leader - 1);
 
-    const auto same = std::find_if(variants_.begin() + 1, variants_.end(), [&](const CXPatternVariant& variant) { return variant.Matches(observation); });
+    const auto same = std::find_if(variants_.begin() + 1, variants_.end(),
+                                   [&](const CXPatternVariant& variant) { return variant.Matches(observation); });
     if (same != variants_.end())
         same->Merge(observation);
     else

@@ -129,9 +129,9 @@ bool ArePrintedAlike(const CXChar& a, const CXChar& b)
 // Of a character that is printed twice, as for a shadow or for want of a bold font, the upper one stays.
 void RemoveDuplicates(std::vector<CXChar>& characters)
 {
-    std::ranges::stable_sort(characters, {}, [](const CXChar& c) {
-        return std::tuple(c.code, c.box.top, c.box.left, -int64_t{ c.run->paintOrder });
-    });
+    std::ranges::stable_sort(
+        characters, {},
+        [](const CXChar& c) { return std::tuple(c.code, c.box.top, c.box.left, -int64_t{ c.run->paintOrder }); });
     const auto isRemoved = [](const CXChar& character) { return character.run == nullptr; };
     for (auto first = characters.begin(); first != characters.end(); ++first) {
         for (auto second = first + 1; second != characters.end() && !isRemoved(*first); ++second) {
@@ -151,7 +151,8 @@ void RemoveDuplicates(std::vector<CXChar>& characters)
 template <class Object>
 CObjectsMapBody SortAndMap(const CRect& frame, std::vector<Object>& objects, CRect Object::*rect)
 {
-    std::ranges::stable_sort(objects, {}, [&](const Object& object) { return std::pair((object.*rect).top, (object.*rect).left); });
+    std::ranges::stable_sort(objects, {},
+                             [&](const Object& object) { return std::pair((object.*rect).top, (object.*rect).left); });
     std::vector<CRect> rects;
     for (const Object& object : objects)
         rects.push_back(object.*rect);
@@ -164,7 +165,8 @@ CXTextPreprocessor::CXTextPreprocessor(const CRect& page, const CTextLayer& laye
 {
     const int side = std::clamp(std::max(page.right, page.bottom), 1, MaxPageCoordinate);
     frame_ = { 0, 0, side, side };
-    for (const TextDirection direction : { TextDirection::Right, TextDirection::Down, TextDirection::Left, TextDirection::Up })
+    for (const TextDirection direction :
+         { TextDirection::Right, TextDirection::Down, TextDirection::Left, TextDirection::Up })
         CollectCharacters(layer, direction, fonts);
     characterMap_ = SortAndMap(frame_, characters_, &CXChar::layerBox);
     BuildPictureMap(layer);

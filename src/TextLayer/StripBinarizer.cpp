@@ -35,7 +35,10 @@ public:
         CWalk down;
         CWalk up;
 
-        CInkRange Range() const { return { std::max(0, GraysPerBin * down.stopBin - 1), std::min(255, GraysPerBin * (up.stopBin + 1)) }; }
+        CInkRange Range() const
+        {
+            return { std::max(0, GraysPerBin * down.stopBin - 1), std::min(255, GraysPerBin * (up.stopBin + 1)) };
+        }
     };
 
     CHistogram(const CGrayImage& image, int left, int right)
@@ -45,8 +48,14 @@ public:
                 counts_[gray / GraysPerBin] += gray != ReservedBackgroundGray;
     }
 
-    int Smoothed(int bin) const { return counts_[std::max(bin - 1, 0)] + counts_[bin] + counts_[std::min(bin + 1, LastBin)]; }
-    int Count(int firstBin, int endBin) const { return std::accumulate(counts_.begin() + firstBin, counts_.begin() + endBin, 0); }
+    int Smoothed(int bin) const
+    {
+        return counts_[std::max(bin - 1, 0)] + counts_[bin] + counts_[std::min(bin + 1, LastBin)];
+    }
+    int Count(int firstBin, int endBin) const
+    {
+        return std::accumulate(counts_.begin() + firstBin, counts_.begin() + endBin, 0);
+    }
 
     // Goes by `step` towards the limit, as far as the valley behind the first hill.
     CWalk Walk(int bin, int limit, int step) const
@@ -76,8 +85,9 @@ public:
             const int height = Smoothed(bin);
             top = height > Smoothed(top) ? bin : top;
             const int peak = Smoothed(top);
-            const bool endsHill = bin == 0 ? height > 0 && 3 * peak > noiseFloor
-                                           : height <= Smoothed(bin - 1) && 3 * (peak - height) > std::max(peak, noiseFloor);
+            const bool endsHill = bin == 0
+                                      ? height > 0 && 3 * peak > noiseFloor
+                                      : height <= Smoothed(bin - 1) && 3 * (peak - height) > std::max(peak, noiseFloor);
             if (endsHill)
                 peaks.push_back(std::exchange(top, bin));
         }
@@ -89,7 +99,11 @@ private:
 };
 
 CXStripBinarizer::CXStripBinarizer(const CGrayImage& image, std::span<const CXGlyph> glyphs, const CLineImageInfo& line)
-    : image_(image), glyphs_(glyphs), line_(line), originX_(line.blockLeft + line.leftLimit), ranges_(image.Width(), { 254, 255 })
+    : image_(image),
+      glyphs_(glyphs),
+      line_(line),
+      originX_(line.blockLeft + line.leftLimit),
+      ranges_(image.Width(), { 254, 255 })
 {
     VSK_ASSERT(!glyphs.empty());
 }
@@ -168,7 +182,8 @@ void CXStripBinarizer::BinarizeGap(int left, int right, const CXGlyph& neighbour
     const std::optional<CInkRange> ink = FindGapInk(left, right);
     if (ink)
         gapMaximum_ = std::max(gapMaximum_, ink->upper);
-    const CInkRange likeText{ std::max(0, neighbour.Darkness() - Spread), std::min(255, neighbour.Darkness() + Spread) };
+    const CInkRange likeText{ std::max(0, neighbour.Darkness() - Spread),
+                              std::min(255, neighbour.Darkness() + Spread) };
     std::fill(ranges_.begin() + left, ranges_.begin() + right, ink.value_or(likeText));
 }
 

@@ -1,5 +1,5 @@
-// Binarizes a gray line by the colours of its glyphs: in each column, ink is the range of grays around the colour of the
-// glyph there, whether the paper is lighter or darker.
+// Binarizes a gray line by the colours of its glyphs: in each column, ink is the range of grays around the colour of
+// the glyph there, whether the paper is lighter or darker.
 #pragma once
 
 #include "Images/LineImageInfo.h"

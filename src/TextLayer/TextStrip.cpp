@@ -22,7 +22,8 @@ bool MayTryCode(const CCellMatch& match)
 std::optional<CLineLevels> CXTextStrip::Binarize(const CGrayImage& image, const CLineImageInfo& info) const
 {
     CXStripBinarizer binarizer(image, line_.glyphs, info);
-    if (std::ranges::any_of(line_.glyphs, [](const CXGlyph& glyph) { return !glyph.fillColor; }) || !binarizer.Binarize())
+    if (std::ranges::any_of(line_.glyphs, [](const CXGlyph& glyph) { return !glyph.fillColor; })
+        || !binarizer.Binarize())
         return std::nullopt;
 
     CLineLevels levels{ .binarizedImage = image };
@@ -81,7 +82,8 @@ std::optional<int> CXTextStrip::ClassifyCell(CImageRecognizer& cell, const CGrid
         return std::nullopt;
     const CXGlyph& glyph = line_.glyphs[*index];
     cell.layerGlyph = index;
-    cell.state.overreachesGlyph = rect.right - glyph.box.right > std::max(1, Vsk::RoundDivide(3 * glyph.box.Width(), 8));
+    cell.state.overreachesGlyph =
+        rect.right - glyph.box.right > std::max(1, Vsk::RoundDivide(3 * glyph.box.Width(), 8));
 
     const CCellMatch match{ cell, rect, glyph };
     const CXPattern* pattern = classifier_.FindPattern(glyph.Key());

@@ -23,7 +23,8 @@ int GetInkWidth(const CXGlyph& glyph)
 
 } // namespace
 
-std::optional<CXLine> CXLine::Build(std::vector<CXGlyph> glyphs, const CLineImageInfo& info, std::optional<int> wordGapLimit, const CContextAnalyzer& analyzer)
+std::optional<CXLine> CXLine::Build(std::vector<CXGlyph> glyphs, const CLineImageInfo& info,
+                                    std::optional<int> wordGapLimit, const CContextAnalyzer& analyzer)
 {
     CXLine line(std::move(glyphs), info);
     if (!line.CheckGaps(wordGapLimit))
@@ -35,7 +36,10 @@ std::optional<CXLine> CXLine::Build(std::vector<CXGlyph> glyphs, const CLineImag
 }
 
 CXLine::CXLine(std::vector<CXGlyph> glyphs, const CLineImageInfo& info)
-    : glyphs_(std::move(glyphs)), top_(info.blockTop + info.top), baseLine_(info.blockTop + info.baseLine), letterHeight_(info.XHeight())
+    : glyphs_(std::move(glyphs)),
+      top_(info.blockTop + info.top),
+      baseLine_(info.blockTop + info.baseLine),
+      letterHeight_(info.XHeight())
 {
     VSK_ASSERT(!glyphs_.empty());
 }
@@ -63,7 +67,8 @@ bool CXLine::CheckGaps(std::optional<int> wordGapLimit)
         }
         previous = &glyph;
     }
-    return largestLetterGap_ < smallestWordGap_.value_or(INT_MAX) || largestLetterGap_ <= wordGapLimit.value_or(INT_MAX) - step / 2;
+    return largestLetterGap_ < smallestWordGap_.value_or(INT_MAX)
+           || largestLetterGap_ <= wordGapLimit.value_or(INT_MAX) - step / 2;
 }
 
 void CXLine::FitBaseLine()
@@ -85,14 +90,16 @@ void CXLine::FilterLeaders()
     for (auto first = glyphs_.begin(); first != glyphs_.end();) {
         auto end = first + 1;
         int marks = 1;
-        for (auto next = end; IsLeaderMark(*first) && next != glyphs_.end() && (next->IsSpace() || AreSameMark(*first, *next)); ++next) {
+        for (auto next = end;
+             IsLeaderMark(*first) && next != glyphs_.end() && (next->IsSpace() || AreSameMark(*first, *next)); ++next) {
             if (!next->IsSpace()) {
                 end = next + 1;
                 ++marks;
             }
         }
         const bool isLeader = marks >= MinLeaderLength;
-        std::copy_if(first, end, std::back_inserter(kept), [&](const CXGlyph& glyph) { return !isLeader || !glyph.IsSpace(); });
+        std::copy_if(first, end, std::back_inserter(kept),
+                     [&](const CXGlyph& glyph) { return !isLeader || !glyph.IsSpace(); });
         isLeader_.resize(kept.size(), isLeader);
         first = end;
     }
@@ -119,8 +126,8 @@ bool CXLine::IsWordGap(size_t index) const
         return false;
 
     const bool hasInk = !before.inkBox.IsEmpty();
-    const int expected = (hasInk ? before.inkBox : before.box).Width() + std::min(largestLetterGap_ + hasInk, letterHeight_ / 2)
-                         + before.run->SpacingOf(before.code);
+    const int expected = (hasInk ? before.inkBox : before.box).Width()
+                         + std::min(largestLetterGap_ + hasInk, letterHeight_ / 2) + before.run->SpacingOf(before.code);
     const bool areApart = glyph.run != before.run && glyph.box.left - before.box.right > std::max(1, letterHeight_ / 8);
     return advance >= expected && (areApart || glyph.run->fontId != before.run->fontId);
 }

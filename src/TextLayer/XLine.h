@@ -26,7 +26,8 @@ class CXLine {
 public:
     // Nothing when the spaces cannot be told from the gaps between letters, or no language can write one of the words.
     // No gap between letters is as wide as `wordGapLimit`.
-    static std::optional<CXLine> Build(std::vector<CXGlyph> glyphs, const CLineImageInfo& info, std::optional<int> wordGapLimit, const CContextAnalyzer& analyzer);
+    static std::optional<CXLine> Build(std::vector<CXGlyph> glyphs, const CLineImageInfo& info,
+                                       std::optional<int> wordGapLimit, const CContextAnalyzer& analyzer);
 
     const std::vector<CXWord>& Words() const { return words_; }
     // A row of the block's image.

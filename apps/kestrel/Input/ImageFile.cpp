@@ -1,5 +1,7 @@
 #include "Input/ImageFile.h"
 
+#include "Pdf/PdfDocument.h"
+
 #include "Input/ColorPng.h"
 
 #include <Kestrel/PageImage.h>
@@ -115,6 +117,8 @@ CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
 {
     if (bytes_.empty())
         throw std::runtime_error("the file is empty");
+    if (HasPdfSignature(bytes_))
+        return;
 
     const CMutedErrors muted;
     if (bytes_.size() >= SignatureSize)

@@ -33,6 +33,8 @@ class CImageFile {
 public:
     explicit CImageFile(const std::string& path);
 
+    // They may turn out to be a PDF file, which has no pages here.
+    std::string_view Bytes() const { return bytes_; }
     // Nothing after the last page.
     std::optional<CScannedPage> ReadNextPage();
 

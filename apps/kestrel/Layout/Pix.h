@@ -1,6 +1,8 @@
 // Leptonica's image, owned the C++ way.
 #pragma once
 
+#include <Kestrel/PageImage.h>
+
 #include <leptonica/allheaders.h>
 
 #include <memory>
@@ -25,6 +27,13 @@ inline int WidthOf(const CPix& pix)
 inline int HeightOf(const CPix& pix)
 {
     return pixGetHeight(pix.get());
+}
+
+// Leptonica keeps its bytes in 32-bit words; this leaves the image fit only for reading bytes.
+inline CPixelRows ToBytes(const CPix& pix)
+{
+    pixEndianByteSwap(pix.get());
+    return { reinterpret_cast<const uint8_t*>(pixGetData(pix.get())), pixGetWpl(pix.get()) * sizeof(l_uint32) };
 }
 
 // Adds the black of a bilevel image to another.

@@ -25,13 +25,6 @@ bool EndsParagraph(const CScanLine& before, const CScanLine& line)
            && std::abs(line.xHeight - before.xHeight) < 0.15 * before.xHeight;
 }
 
-// Leptonica keeps its bytes in 32-bit words; this leaves the image fit only for reading bytes.
-CPixelRows ToBytes(const CPix& pix)
-{
-    pixEndianByteSwap(pix.get());
-    return { reinterpret_cast<const uint8_t*>(pixGetData(pix.get())), pixGetWpl(pix.get()) * sizeof(l_uint32) };
-}
-
 } // namespace
 
 CStraightBlock::CStraightBlock(const CScanBlock& lines, int resolution)

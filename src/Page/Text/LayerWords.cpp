@@ -23,7 +23,8 @@ void Describe(const CXGlyph& glyph, CTextCharacter& record)
     if (glyph.fillColor)
         record.textColor = CMeanColor{ *glyph.fillColor };
     if (glyph.style.HasAny({ GlyphStyle::Bold, GlyphStyle::NormalWeight }))
-        record.flags.Set(CharacterFlag::Bold, glyph.Has(GlyphStyle::Bold)).Set(CharacterFlag::NotBold, !glyph.Has(GlyphStyle::Bold));
+        record.flags.Set(CharacterFlag::Bold, glyph.Has(GlyphStyle::Bold))
+            .Set(CharacterFlag::NotBold, !glyph.Has(GlyphStyle::Bold));
     record.flags.Set(CharacterFlag::Italic, glyph.Has(GlyphStyle::Italic) || glyph.IsFontItalic());
 }
 
@@ -31,13 +32,19 @@ CTextCharacter CreateRecord(const CXLine& line, const CXGlyph& glyph)
 {
     const int drop = glyph.origin.y - line.BaseLine();
     const CRect& box = glyph.box;
-    CTextCharacter record{ .rect = glyph.inkBox, .quality = CellQuality::Perfect, .confidence = FullConfidence, .attribute = glyph.attribute, .backgroundColor = CMeanColor{ White } };
+    CTextCharacter record{ .rect = glyph.inkBox,
+                           .quality = CellQuality::Perfect,
+                           .confidence = FullConfidence,
+                           .attribute = glyph.attribute,
+                           .backgroundColor = CMeanColor{ White } };
     if (record.rect.IsEmpty()) {
         record.rect = { box.left, box.top, std::max(box.right, box.left + 1), std::max(box.bottom, box.top + 1) };
         record.flags |= CharacterFlag::LayerBox;
     }
-    record.flags.Set(CharacterFlag::Subscript, drop > line.LetterHeight() / 3).Set(CharacterFlag::Superscript, -drop > line.LetterHeight() / 5);
-    record.grayProfile.fill({ 0, static_cast<uint16_t>(std::clamp(glyph.strokeWidthInTenths, 1, MaxMeasure)), std::clamp(glyph.inkArea, 1, MaxMeasure) });
+    record.flags.Set(CharacterFlag::Subscript, drop > line.LetterHeight() / 3)
+        .Set(CharacterFlag::Superscript, -drop > line.LetterHeight() / 5);
+    record.grayProfile.fill({ 0, static_cast<uint16_t>(std::clamp(glyph.strokeWidthInTenths, 1, MaxMeasure)),
+                              std::clamp(glyph.inkArea, 1, MaxMeasure) });
     Describe(glyph, record);
     return record;
 }
@@ -52,7 +59,8 @@ CRecognizerTextWordVariant CreateTextLayerWordVariant(const CXLine& line, const 
                                         .substitutionClass = MostReliableClass,
                                         .baseLine = line.BaseLine(),
                                         .height = line.LetterHeight() };
-    variant.flags.Set(TextWordFlag::Leader, word.isLeader && word.glyphs.size() >= MinLeaderLength).Set(TextWordFlag::Continued, !word.endsAtBreak);
+    variant.flags.Set(TextWordFlag::Leader, word.isLeader && word.glyphs.size() >= MinLeaderLength)
+        .Set(TextWordFlag::Continued, !word.endsAtBreak);
     for (const CXGlyph& glyph : word.glyphs) {
         CTextCharacter record = CreateRecord(line, glyph);
         record.language = word.language->id;

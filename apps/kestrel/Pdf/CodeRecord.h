@@ -1,0 +1,47 @@
+// How the codes of one document have compared with what its glyphs were read as.
+#pragma once
+
+#include <Kestrel/TextLayer.h>
+
+#include <map>
+#include <span>
+
+namespace Kestrel {
+
+class CCodeRecord {
+public:
+    // For each page, once it has been recognized.
+    void AddPage(const CTextLayer& layer, std::span<const CPageBlock> blocks);
+
+    // Its font has proved sound, and nothing speaks against this glyph.
+    bool IsBelieved(const CLayerFont& font, const CLayerCharacter& character) const;
+
+private:
+    struct CGlyphRecord {
+        int agreements = 0;
+        // It was read as something else that cannot be a slip, such as a letter of a dictionary word.
+        int refutations = 0;
+        // It has a code that any recognizer should be able to read.
+        bool isPlain = false;
+
+        bool IsRefuted() const { return refutations > agreements; }
+    };
+    struct CTally {
+        int right = 0;
+        int wrong = 0;
+
+        void Add(const CGlyphRecord& glyph);
+        bool IsSound() const { return right > 0 && right >= 4 * wrong; }
+    };
+    struct CFontRecord {
+        std::map<uint32_t, CGlyphRecord> glyphs;
+        CTally tally;
+    };
+
+    void AddCharacter(const CTextLayer& layer, const CTextCharacter& read, const CRecognizerTextWordVariant& word);
+
+    std::map<uint32_t, CFontRecord> fonts_;
+    CTally documentTally_;
+};
+
+} // namespace Kestrel

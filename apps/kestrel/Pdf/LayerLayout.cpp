@@ -1,0 +1,140 @@
+#include "Pdf/LayerLayout.h"
+
+#include "Pdf/LayerLines.h"
+#include "Pdf/Proofreading.h"
+#include "Pdf/VisibleText.h"
+
+#include <cmath>
+
+namespace Kestrel {
+namespace {
+
+// No font of a PDF file gets it.
+constexpr uint32_t SpaceFontId = 0x80000000;
+// In ems: the room for accents, tails and overhangs around the boxes of a line, and the widest pitch within a block.
+constexpr double RoomAbove = 0.12;
+constexpr double RoomBelow = 0.03;
+constexpr double RoomBeside = 0.25;
+constexpr double MaxPitch = 1.45;
+
+int Round(double value)
+{
+    return static_cast<int>(std::lround(value));
+}
+
+CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize)
+{
+    const auto ems = [&](double count) { return Round(count * line.fontSize); };
+    CRect rect = line.box.Inflated(ems(RoomBeside), 0);
+    rect.top -= ems(RoomAbove);
+    rect.bottom += ems(RoomBelow);
+    rect &= CRect(0, 0, pageSize.x, pageSize.y);
+    return { rect.top,  line.baseLine - std::max(1, Round(line.xHeight)), line.baseLine, rect.bottom, rect.left,
+             rect.right };
+}
+
+bool ContinuesBlock(const CLayerLine& above, const CLayerLine& line)
+{
+    const int pitch = line.baseLine - above.baseLine;
+    return pitch > 0 && pitch <= MaxPitch * std::min(above.fontSize, line.fontSize) && line.box.left < above.box.right
+           && above.box.left < line.box.right;
+}
+
+std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const IPageImageSource& image)
+{
+    std::vector<CPageBlock> blocks;
+    for (size_t index = 0; index < lines.size(); ++index) {
+        if (index == 0 || !ContinuesBlock(lines[index - 1], lines[index]))
+            blocks.push_back({ .image = &image, .flags = BlockFlag::GrayInFastMode });
+        CPageBlock& block = blocks.back();
+        block.lines.push_back(ToBlockLine(lines[index], { image.GetWidth(), image.GetHeight() }));
+        block.area = block.area.GetRect() | block.lines.back().Rect();
+    }
+    return blocks;
+}
+
+CPix ToPix(const CPdfPage& page)
+{
+    const CPix pix = Own(pixCreateNoInit(page.size.x, page.size.y, 8));
+    for (int y = 0; y < page.size.y; ++y) {
+        l_uint32* const row = pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get());
+        std::copy_n(&page.gray[size_t(y) * page.size.x], page.size.x, reinterpret_cast<uint8_t*>(row));
+    }
+    pixEndianByteSwap(pix.get());
+    return pix;
+}
+
+std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
+{
+    constexpr int Threshold = 160;
+    const CPix bilevel = Own(pixThresholdToBinary(ToPix(page).get(), Threshold));
+    auto image = std::make_unique<CPageImage>(page.size.x, page.size.y, page.resolution, ToBytes(bilevel));
+    image->SetGray({ page.gray.data(), size_t(page.size.x) });
+    return image;
+}
+
+} // namespace
+
+CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey) : page_(std::move(page))
+{
+    KeepVisibleText(page_);
+    CTextLayer& layer = page_.layer;
+    const std::vector<CLayerLine> lines = FindLayerLines(layer);
+    if (lines.empty())
+        return;
+
+    image_ = ToPageImage(page_);
+    blocks_ = GroupLines(lines, *image_);
+    layer.documentKey = std::move(documentKey);
+    std::vector<CLayerRun> runs;
+    for (const CLayerLine& line : lines) {
+        AppendSpacedRuns(line, static_cast<int>(layer.fonts.size()), runs);
+        lineEnds_.push_back(runs.size());
+    }
+    layer.runs = std::move(runs);
+    layer.fonts.push_back({ .id = SpaceFontId });
+}
+
+void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
+{
+    codes.AddPage(Layer(), blocks_);
+    auto end = lineEnds_.begin();
+    size_t first = 0;
+    for (CPageBlock& block : blocks_) {
+        block.text.lines.resize(block.lines.size());
+        for (size_t line = 0; line < block.lines.size(); ++line, first = *end++)
+            Proofread(block.text.lines[line], block.lines[line], std::span(Layer().runs).subspan(first, *end - first),
+                      Layer().fonts, codes);
+    }
+}
+
+CPix CLayerLayout::GetRest() const
+{
+    if (!blocks_.empty() && !page_.mayHaveOtherText)
+        return nullptr;
+    const CPix rest = ToPix(page_);
+    for (const CPageBlock& block : blocks_)
+        for (const CBlockLine& line : block.lines)
+            pixRasterop(rest.get(), line.leftLimit, line.top, line.Rect().Width(), line.Rect().Height(), PIX_SET,
+                        nullptr, 0, 0);
+    return rest;
+}
+
+std::vector<std::optional<size_t>> CLayerLayout::InsertBlocks(const CPageLayout& rest)
+{
+    std::vector<std::optional<size_t>> sources(blocks_.size());
+    size_t place = 0;
+    for (size_t index = 0; index < rest.Blocks().size(); ++index) {
+        const CRect rect = rest.ToInput(index, rest.Blocks()[index].area.GetRect());
+        const auto isBelow = [&](const CRect& other) {
+            return other.top > rect.top && other.left < rect.right && rect.left < other.right;
+        };
+        while (place < blocks_.size() && !isBelow(blocks_[place].area.GetRect()))
+            ++place;
+        blocks_.insert(blocks_.begin() + place, rest.Blocks()[index]);
+        sources.insert(sources.begin() + place++, index);
+    }
+    return sources;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,37 @@
+// The layout of a PDF page. Its blocks come from its text layer and lie in its picture as it was rendered, since the
+// layer says where each letter is and in which colour.
+#pragma once
+
+#include "Layout/PageLayout.h"
+#include "Pdf/CodeRecord.h"
+#include "Pdf/PdfDocument.h"
+
+namespace Kestrel {
+
+class CLayerLayout {
+public:
+    CLayerLayout(CPdfPage page, std::string documentKey);
+
+    // In reading order, complete but for their parameter sets. None on a page without visible text.
+    std::vector<CPageBlock>& Blocks() { return blocks_; }
+    const CTextLayer& Layer() const { return page_.layer; }
+    CPoint Size() const { return page_.size; }
+    int Resolution() const { return page_.resolution; }
+
+    // After recognition: adds the page to the record of its document, and lets the sound fonts correct the text.
+    void ProofreadBlocks(CCodeRecord& codes);
+
+    // The picture without the lines of the blocks, to be read as a scan is. Null when there can be no text in it.
+    CPix GetRest() const;
+    // Puts the blocks that were read there among these. Returns, for each block of the page, its index among the rest.
+    std::vector<std::optional<size_t>> InsertBlocks(const CPageLayout& rest);
+
+private:
+    CPdfPage page_;
+    std::unique_ptr<IPageImageSource> image_;
+    std::vector<CPageBlock> blocks_;
+    // For each line of the page, the index after its last run.
+    std::vector<size_t> lineEnds_;
+};
+
+} // namespace Kestrel

@@ -1,0 +1,31 @@
+// The lines of a page, found from the places of the characters in its text layer.
+#pragma once
+
+#include <Kestrel/TextLayer.h>
+
+namespace Kestrel {
+
+struct CLayerLine {
+    struct CGlyph {
+        const CLayerRun* run;
+        const CLayerCharacter* character;
+        bool followsSpace;
+    };
+
+    // From left to right, without spaces.
+    std::vector<CGlyph> glyphs;
+    CRect box;
+    // Of the print that most of it is in.
+    int baseLine = 0;
+    double fontSize = 0;
+    double xHeight = 0;
+};
+
+// In the order in which the page draws them, which programs make the order of reading.
+std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer);
+
+// Appends the runs of a line, with a space of the given font wherever a gap parts two words. Many programs write no
+// spaces, and those that do may give them any code.
+void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerRun>& runs);
+
+} // namespace Kestrel

@@ -1,0 +1,165 @@
+// Opens a PDF file with Poppler, and renders its pages.
+#include "Pdf/PdfDocument.h"
+#include "Pdf/Poppler/LayerDevice.h"
+
+#include <ErrorCodes.h>
+#include <GlobalParams.h>
+#include <PDFDoc.h>
+#include <SplashOutputDev.h>
+#include <Stream.h>
+#include <splash/SplashBitmap.h>
+
+#include <cmath>
+#include <stdexcept>
+
+namespace Kestrel {
+namespace {
+
+constexpr double PointsPerInch = 72;
+constexpr double TextResolution = 300;
+// A scan outside this range is rendered as text is.
+constexpr double MinScanResolution = 50;
+constexpr double MaxScanResolution = 1300;
+constexpr double MaxSide = 16000;
+constexpr double MaxPixels = 150e6;
+// Fewer outlines than this are bullets and ornaments.
+constexpr int MinShapesForText = 12;
+
+// Poppler tells of damage only through a callback, and goes on.
+bool hasMetDamage = false;
+
+void NoteError(ErrorCategory category, Goffset, const char*)
+{
+    hasMetDamage |= category == errSyntaxError || category == errIO;
+}
+
+// How a page is laid on the device.
+struct CView {
+    double across = TextResolution;
+    double down = TextResolution;
+    // In degrees, clockwise.
+    int rotation = 0;
+
+    bool operator==(const CView&) const = default;
+};
+
+// The turn that makes most of the text upright.
+int ChooseRotation(const CPageContents& contents)
+{
+    const auto commonest = std::ranges::max_element(contents.glyphCounts) - contents.glyphCounts.begin();
+    return static_cast<int>(360 - 90 * commonest) % 360;
+}
+
+// The view in which the main picture gets a pixel of the device for each of its own, if it fills the page.
+std::optional<CView> FitViewToScan(const CMainPicture& picture, const Page& page)
+{
+    const double pageArea = page.getCropWidth() * page.getCropHeight() * std::pow(TextResolution / PointsPerInch, 2);
+    // Poppler gives a picture every pixel that it touches, which is one more than it is wide.
+    constexpr double Shortfall = 0.999;
+    const double across = TextResolution * (picture.pixels.x - Shortfall) / picture.width;
+    const double down = TextResolution * (picture.pixels.y - Shortfall) / picture.height;
+    const double finer = std::max(across, down);
+    if (2 * static_cast<double>(picture.bounds.Area()) < pageArea
+        || !(finer >= MinScanResolution && finer <= MaxScanResolution))
+        return std::nullopt;
+    // The pixels of a fax are not square.
+    return std::min(across, down) < 0.95 * finer ? CView{ finer, finer } : CView{ across, down };
+}
+
+CView ChooseView(const CPageContents& contents, const Page& page)
+{
+    // A stamp or a running head on a scan is not worth resampling it for.
+    constexpr int MaxGlyphsOnScan = 200;
+    constexpr double MinStampResolution = 190;
+    const int glyphCount = std::ranges::max(contents.glyphCounts);
+    const std::optional<CView> scan = FitViewToScan(contents.mainPicture, page);
+    if (scan && (glyphCount == 0 || (glyphCount <= MaxGlyphsOnScan && scan->across >= MinStampResolution)))
+        return *scan;
+    return { .rotation = ChooseRotation(contents) };
+}
+
+void CheckSize(const Page& page, const CView& view)
+{
+    const double width = page.getCropWidth() * view.across / PointsPerInch;
+    const double height = page.getCropHeight() * view.down / PointsPerInch;
+    if (!(std::max(width, height) <= MaxSide && width * height <= MaxPixels))
+        throw std::runtime_error("the page is too large to be rendered");
+}
+
+class CPopplerDocument final : public IPdfDocument {
+public:
+    CPopplerDocument(const std::string& path, std::string_view bytes)
+        : file_(bytes.empty() ? PDFDoc(std::make_unique<GooString>(path))
+                              : PDFDoc(new MemStream(bytes.data(), 0, std::ssize(bytes), Object(objNull))))
+    {
+        if (file_.getErrorCode() == errEncrypted)
+            throw std::runtime_error("the PDF file is locked with a password");
+        if (!file_.isOk() || (pageCount_ = file_.getNumPages()) == 0)
+            throw std::runtime_error("the PDF file is damaged or cut short");
+    }
+
+    int PageCount() const override { return pageCount_; }
+
+    CPdfPage RenderPage(int number) override
+    {
+        hasMetDamage = false;
+        const Page* const page = file_.getPage(number);
+        CPageContents contents = page ? Inspect(number, {}) : CPageContents();
+        if (page == nullptr || (hasMetDamage && contents.isBlank))
+            throw std::runtime_error("the page is damaged");
+
+        const CView view = ChooseView(contents, *page);
+        CheckSize(*page, view);
+        const bool hasText = std::ranges::max(contents.glyphCounts) > 0;
+        if (hasText && view != CView())
+            contents = Inspect(number, view);
+
+        CPdfPage result = Render(number, view, hasText);
+        result.mayHaveOtherText = !contents.layer.pictures.empty() || contents.unlistedShapes >= MinShapesForText;
+        result.layer = std::move(contents.layer);
+        return result;
+    }
+
+private:
+    void Display(OutputDev& device, int number, const CView& view)
+    {
+        file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false);
+    }
+
+    CPageContents Inspect(int number, const CView& view)
+    {
+        CLayerDevice device;
+        Display(device, number, view);
+        return device.TakeContents();
+    }
+
+    CPdfPage Render(int number, const CView& view, bool hasText)
+    {
+        SplashColor white = { 0xFF };
+        SplashOutputDev device(splashModeMono8, 1, false, white);
+        // The recognizer takes for ink what has the very colour of the glyph.
+        device.setFontAntialias(false);
+        device.setVectorAntialias(!hasText);
+        device.startDoc(&file_);
+        Display(device, number, view);
+
+        const SplashBitmap& bitmap = *device.getBitmap();
+        const CPoint size{ bitmap.getWidth(), bitmap.getHeight() };
+        return { size,
+                 static_cast<int>(std::lround(view.across)),
+                 { bitmap.getDataPtr(), bitmap.getDataPtr() + size_t(size.x) * size.y } };
+    }
+
+    PDFDoc file_;
+    int pageCount_ = 0;
+};
+
+} // namespace
+
+IPdfDocument* KestrelOpenPdf(const std::string& path, std::string_view bytes)
+{
+    static const GlobalParamsIniter poppler(NoteError);
+    return new CPopplerDocument(path, bytes);
+}
+
+} // namespace Kestrel

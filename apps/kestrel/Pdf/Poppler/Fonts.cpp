@@ -1,0 +1,87 @@
+#include "Pdf/Poppler/Fonts.h"
+
+#include <GfxFont.h>
+
+#include <cmath>
+#include <numeric>
+
+namespace Kestrel {
+namespace {
+
+constexpr int WidthsPerEm = 1000;
+
+// The library knows the usual words; these are the habits of TeX and of the URW fonts.
+constexpr std::string_view BoldMarks[] = { "CMB", "CMSSBX", "SFBX", "SFBI", "SFSX", "-Medi", "Demi" };
+constexpr std::string_view ItalicMarks[] = { "CMTI", "CMSL", "CMMI", "CMITT", "CMSSI", "CMBXTI", "CMBXSL",
+                                             "SFTI", "SFSL", "SFBI", "Ital",  "Obli",  "Slant" };
+
+constexpr std::pair<unsigned, std::u16string_view> PlainForms[] = {
+    { u'ﬀ', u"ff" }, { u'ﬁ', u"fi" },     { u'ﬂ', u"fl" }, { u'ﬃ', u"ffi" }, { u'ﬄ', u"ffl" },
+    { u'‘', u"'" },  { u'’', u"'" },      { u'“', u"\"" }, { u'”', u"\"" },  { u'‐', u"-" },
+    { u'‑', u"-" },  { u'\u00A0', u" " }, { u'\t', u" " },
+};
+
+bool HasMark(const std::string& name, std::span<const std::string_view> marks)
+{
+    return std::ranges::any_of(
+        marks, [&](std::string_view mark) { return name.find(mark) != name.npos; });
+}
+
+std::vector<int> GetWidths(const GfxFont& font)
+{
+    std::vector<int> widths;
+    for (int code = 0; code <= UINT8_MAX && !font.isCIDFont(); ++code)
+        if (const double width = static_cast<const Gfx8BitFont&>(font).getWidth(code) * WidthsPerEm;
+            width >= 1 && width < INT16_MAX * WidthsPerEm)
+            widths.push_back(static_cast<int>(width));
+    return widths;
+}
+
+} // namespace
+
+uint32_t GetFontId(const GfxFont& font)
+{
+    return (static_cast<uint32_t>(font.getID()->num) ^ static_cast<uint32_t>(font.getID()->gen) << 24) & INT32_MAX;
+}
+
+CLayerFont DescribeFont(const GfxFont& font)
+{
+    CLayerFont description{ .id = GetFontId(font), .name = font.getNameWithoutSubsetTag(), .widths = GetWidths(font) };
+    std::string& name = description.name;
+    const bool isItalic = font.isItalic() || HasMark(name, ItalicMarks);
+    if (font.isBold() || font.getWeight() >= GfxFont::W600 || HasMark(name, BoldMarks))
+        name += " Bold";
+    if (!name.empty())
+        name += isItalic ? " Italic" : " Regular";
+    description.flags.Set(LayerFontFlag::FixedPitch, font.isFixedWidth()).Set(LayerFontFlag::Serif, font.isSerif());
+    return description;
+}
+
+double GetEmScale(const GfxFont& font)
+{
+    constexpr double UsualWidth = 0.53 * WidthsPerEm;
+    const std::vector<int> widths = font.getType() == fontType3 ? GetWidths(font) : std::vector<int>();
+    return widths.empty()
+               ? 1
+               : std::accumulate(widths.begin(), widths.end(), 0.0) / (UsualWidth * static_cast<double>(widths.size()));
+}
+
+std::u16string ToPlainText(std::span<const unsigned> unicode)
+{
+    constexpr unsigned FirstSurrogate = 0xD800;
+    constexpr unsigned FirstCompatibilityCode = 0xF900;
+    constexpr unsigned Replacement = 0xFFFD;
+    std::u16string text;
+    for (const unsigned code : unicode) {
+        const auto form = std::ranges::find(PlainForms, code, &std::pair<unsigned, std::u16string_view>::first);
+        if (form != std::end(PlainForms))
+            text += form->second;
+        else if ((code >= ' ' && code < FirstSurrogate) || (code >= FirstCompatibilityCode && code < Replacement))
+            text += static_cast<char16_t>(code);
+        else
+            return {};
+    }
+    return text;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,21 @@
+// From the fonts and codes of PDF to those of a text layer.
+#pragma once
+
+#include <Kestrel/TextLayer.h>
+
+#include <span>
+
+class GfxFont;
+
+namespace Kestrel {
+
+uint32_t GetFontId(const GfxFont& font);
+CLayerFont DescribeFont(const GfxFont& font);
+
+// Against the size that the font is set in. Only a font of drawn glyphs has a scale of its own.
+double GetEmScale(const GfxFont& font);
+
+// What a glyph stands for, written as the recognizer writes it. Empty when that is unknown.
+std::u16string ToPlainText(std::span<const unsigned> unicode);
+
+} // namespace Kestrel

@@ -1,0 +1,285 @@
+#include "Pdf/Poppler/LayerDevice.h"
+
+#include "Pdf/PdfDocument.h"
+#include "Pdf/Poppler/Fonts.h"
+
+#include <GfxFont.h>
+#include <GfxState.h>
+
+#include <cmath>
+
+namespace Kestrel {
+namespace {
+
+// In ems. What the fonts say of this is too often wrong.
+constexpr double Ascent = 0.8;
+constexpr double Descent = 0.25;
+// Wider letter spacing is a way to set words or columns apart.
+constexpr double MaxLetterSpacing = 0.3;
+// As slopes.
+constexpr double MaxTilt = 0.005;
+constexpr double MinSkew = 0.1;
+
+struct CVector {
+    double x = 0;
+    double y = 0;
+
+    double Length() const { return std::hypot(x, y); }
+};
+
+int ToPixel(double value)
+{
+    constexpr double Far = 1 << 20;
+    return static_cast<int>(std::lround(std::isnan(value) ? Far : std::clamp(value, -Far, Far)));
+}
+
+CPoint ToDevice(GfxState& state, double x, double y)
+{
+    state.transform(x, y, &x, &y);
+    return { ToPixel(x), ToPixel(y) };
+}
+
+CVector DeltaToDevice(GfxState& state, double x, double y)
+{
+    state.transformDelta(x, y, &x, &y);
+    return { x, y };
+}
+
+CVector TextDeltaToDevice(GfxState& state, double x, double y)
+{
+    state.textTransformDelta(x, y, &x, &y);
+    return DeltaToDevice(state, x, y);
+}
+
+CRect PixelAt(CPoint point)
+{
+    return { point.x, point.y, point.x + 1, point.y + 1 };
+}
+
+CRect Clipped(GfxState& state, const CRect& rect)
+{
+    double left = 0, top = 0, right = 0, bottom = 0;
+    state.getClipBBox(&left, &top, &right, &bottom);
+    return rect & CRect(ToPixel(left), ToPixel(top), ToPixel(right), ToPixel(bottom));
+}
+
+std::optional<TextDirection> GetDirection(CVector along)
+{
+    if (std::abs(along.y) < MaxTilt * std::abs(along.x))
+        return along.x > 0 ? TextDirection::Right : TextDirection::Left;
+    if (std::abs(along.x) < MaxTilt * std::abs(along.y))
+        return along.y > 0 ? TextDirection::Down : TextDirection::Up;
+    return std::nullopt;
+}
+
+bool IsOpaque(GfxState& state)
+{
+    return state.getFillOpacity() == 1 && state.getBlendMode() == gfxBlendNormal
+           && state.getFillColorSpace()->getMode() != csPattern;
+}
+
+// The page is rendered in gray.
+uint32_t ToColor(GfxGray gray)
+{
+    return colToByte(gray) * 0x010101U;
+}
+
+void DescribePaint(GfxState& state, CLayerRun& run)
+{
+    constexpr TextRenderMode Modes[] = { TextRenderMode::Filled, TextRenderMode::Stroked,
+                                         TextRenderMode::FilledAndStroked, TextRenderMode::Invisible };
+    GfxGray fill = 0;
+    GfxGray stroke = 0;
+    state.getFillGray(&fill);
+    state.getStrokeGray(&stroke);
+    run.renderMode = Modes[state.getRender() & 3];
+    run.strokeColor = ToColor(stroke);
+    run.strokeWidth = state.getTransformedLineWidth();
+    // Drawn glyphs are mostly bitmaps, which come out in many grays.
+    const bool isPlain =
+        IsOpaque(state) && run.renderMode != TextRenderMode::Stroked && state.getFont()->getType() != fontType3;
+    run.fillColor = isPlain ? std::optional(ToColor(fill)) : std::nullopt;
+}
+
+struct COutline {
+    CRect bounds;
+    bool hasCurves = false;
+    bool isRectangle = false;
+};
+
+COutline MeasurePath(GfxState& state)
+{
+    COutline outline;
+    std::vector<CPoint> points;
+    for (int index = 0; index < state.getPath()->getNumSubpaths(); ++index) {
+        const GfxSubpath& part = *state.getPath()->getSubpath(index);
+        for (int point = 0; point < part.getNumPoints(); ++point) {
+            outline.bounds |= PixelAt(points.emplace_back(ToDevice(state, part.getX(point), part.getY(point))));
+            outline.hasCurves |= part.getCurve(point);
+        }
+    }
+    const auto isSlanted = [](CPoint a, CPoint b) { return a.x != b.x && a.y != b.y; };
+    outline.isRectangle = points.size() == 5 && std::ranges::adjacent_find(points, isSlanted) == points.end();
+    outline.bounds = Clipped(state, outline.bounds);
+    return outline;
+}
+
+} // namespace
+
+std::pair<int, double> CLayerDevice::FindFont(const GfxFont& font)
+{
+    std::vector<CLayerFont>& fonts = contents_.layer.fonts;
+    const auto [entry, isNew] = fonts_.try_emplace(GetFontId(font));
+    if (isNew) {
+        entry->second = { static_cast<int>(fonts.size()), GetEmScale(font) };
+        fonts.push_back(DescribeFont(font));
+    }
+    return entry->second;
+}
+
+void CLayerDevice::beginString(GfxState* state, const GooString* text)
+{
+    const GfxFont& font = *state->getFont();
+    const auto [index, emScale] = FindFont(font);
+    const double size = state->getFontSize() * emScale;
+    const CVector along = TextDeltaToDevice(*state, size * state->getHorizScaling(), 0);
+    const CVector up = TextDeltaToDevice(*state, 0, size);
+    // A font of drawn glyphs may turn them over itself.
+    const bool isMirrored = along.x * up.y > along.y * up.x && font.getType() != fontType3;
+
+    run_ = { .font = index, .paintOrder = ++paintOrder_ };
+    run_.direction = isMirrored || font.getWMode() != 0 ? std::nullopt : GetDirection(along);
+    run_.fontSize = std::round(4 * std::abs(up.y)) / 4;
+    run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
+    run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
+    const double spacing = TextDeltaToDevice(*state, state->getCharSpace(), 0).x;
+    const bool isWord = text->getLength() > (font.isCIDFont() ? 4 : 2);
+    run_.characterSpacing = isWord && spacing < MaxLetterSpacing * run_.fontSize ? spacing : 0;
+    DescribePaint(*state, run_);
+    hasRunBegun_ = false;
+}
+
+void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, double dy, double, double, CharCode code,
+                            int, const Unicode* unicode, int unicodeCount)
+{
+    contents_.isBlank = false;
+    if (run_.renderMode == TextRenderMode::Invisible)
+        return;
+    if (run_.direction)
+        ++contents_.glyphCounts[static_cast<int>(*run_.direction)];
+    if (run_.direction != TextDirection::Right) {
+        contents_.unlistedShapes += !run_.direction;
+        return;
+    }
+
+    const double spacing = run_.characterSpacing != 0 ? 0 : state->getCharSpace() * state->getHorizScaling();
+    double spacingX = 0, spacingY = 0;
+    state->textTransformDelta(spacing, 0, &spacingX, &spacingY);
+    const CPoint origin = ToDevice(*state, x, y);
+    const CRect box(origin.x, ToPixel(origin.y - Ascent * run_.fontSize),
+                    ToDevice(*state, x + dx - spacingX, y + dy - spacingY).x,
+                    ToPixel(origin.y + Descent * run_.fontSize));
+    const std::u16string text = ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
+    CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
+    if (JoinAccent(character))
+        return;
+
+    if (!std::exchange(hasRunBegun_, true))
+        contents_.layer.runs.push_back(run_);
+    for (const char16_t part : text.empty() ? std::u16string(1, character.code) : text) {
+        character.code = part;
+        contents_.layer.runs.back().characters.push_back(character);
+    }
+}
+
+// A letter and an accent that are set over each other become one glyph, whose meaning is left to the recognizer.
+bool CLayerDevice::JoinAccent(const CLayerCharacter& character)
+{
+    std::vector<CLayerRun>& runs = contents_.layer.runs;
+    if (runs.empty() || runs.back().characters.empty() || runs.back().font != run_.font)
+        return false;
+    CLayerCharacter& last = runs.back().characters.back();
+    const int shared = std::min(last.box.right, character.box.right) - std::max(last.box.left, character.box.left);
+    if (last.glyph == character.glyph || last.isLigaturePart || last.code == u' ' || character.code == u' '
+        || 10 * shared < 8 * std::min(last.box.Width(), character.box.Width())
+        || 3 * std::abs(last.origin.y - character.origin.y) > run_.fontSize)
+        return false;
+
+    const uint32_t glyph = ((last.glyph + 1) << 16 ^ character.glyph) & INT32_MAX;
+    const CRect box = last.box | character.box;
+    last = { .glyph = glyph,
+             .code = MakeUpCode(glyph),
+             .origin = { box.left, std::max(last.origin.y, character.origin.y) },
+             .box = box,
+             .isUnmapped = true };
+    return true;
+}
+
+void CLayerDevice::stroke(GfxState* state)
+{
+    contents_.isBlank = false;
+    contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
+}
+
+void CLayerDevice::fill(GfxState* state)
+{
+    contents_.isBlank = false;
+    const COutline outline = MeasurePath(*state);
+    contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });
+    contents_.unlistedShapes += outline.hasCurves ? state->getPath()->getNumSubpaths() : 0;
+    if (outline.isRectangle)
+        HideTextUnder(*state, outline.bounds);
+}
+
+void CLayerDevice::drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
+                                 bool interpolate, bool isInline)
+{
+    AddPicture(*state, { width, height }, false);
+    // It skips the data of an inline picture.
+    OutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
+}
+
+void CLayerDevice::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                             GfxImageColorMap* colors, bool interpolate, const int* maskColors, bool isInline)
+{
+    AddPicture(*state, { width, height }, maskColors == nullptr);
+    OutputDev::drawImage(state, ref, stream, width, height, colors, interpolate, maskColors, isInline);
+}
+
+void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
+{
+    constexpr int ThinnestPicture = 12;
+    contents_.isBlank = false;
+    const CRect bounds = Clipped(state, PixelAt(ToDevice(state, 0, 0)) | PixelAt(ToDevice(state, 0, 1))
+                                            | PixelAt(ToDevice(state, 1, 0)) | PixelAt(ToDevice(state, 1, 1)));
+    // Some programs draw their rules as pictures.
+    const bool isRule = std::min(bounds.Width(), bounds.Height()) < ThinnestPicture;
+    (isRule ? contents_.layer.paths : contents_.layer.pictures).push_back({ bounds, ++paintOrder_ });
+    if (isOpaque)
+        HideTextUnder(state, bounds);
+
+    if (bounds.Area() > contents_.mainPicture.bounds.Area()) {
+        const CVector rows = DeltaToDevice(state, 1, 0);
+        const CVector columns = DeltaToDevice(state, 0, 1);
+        contents_.mainPicture = std::abs(rows.x) >= std::abs(rows.y)
+                                    ? CMainPicture{ bounds, pixels, rows.Length(), columns.Length() }
+                                    : CMainPicture{ bounds, { pixels.y, pixels.x }, columns.Length(), rows.Length() };
+    }
+}
+
+// What a mask or a clipping path lets through after all is found in the picture of the page.
+void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
+{
+    constexpr int SmallestCover = 16;
+    if (!IsOpaque(state) || std::min(bounds.Width(), bounds.Height()) < SmallestCover)
+        return;
+    for (CLayerRun& run : contents_.layer.runs) {
+        contents_.unlistedShapes += static_cast<int>(std::erase_if(
+            run.characters,
+            [&](const CLayerCharacter& character) {
+                return 4 * (character.box & bounds).Area() > 3 * character.box.Area();
+            }));
+    }
+}
+
+} // namespace Kestrel

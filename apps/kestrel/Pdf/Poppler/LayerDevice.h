@@ -1,0 +1,87 @@
+// An output device that draws nothing, and notes what a page draws and in which order.
+#pragma once
+
+#include <Kestrel/TextLayer.h>
+
+#include <OutputDev.h>
+
+#include <array>
+#include <map>
+
+namespace Kestrel {
+
+// The largest picture of a page.
+struct CMainPicture {
+    CRect bounds;
+    // Its own pixels across and down the page, and those of the device that it is stretched over.
+    CPoint pixels;
+    double width = 0;
+    double height = 0;
+};
+
+struct CPageContents {
+    // Only with the text that is upright.
+    CTextLayer layer;
+    // By TextDirection.
+    std::array<int, 4> glyphCounts{};
+    CMainPicture mainPicture;
+    // Outlines, and glyphs that are not in the layer.
+    int unlistedShapes = 0;
+    bool isBlank = true;
+};
+
+class CLayerDevice final : public OutputDev {
+public:
+    CPageContents TakeContents() { return std::move(contents_); }
+
+    bool upsideDown() override { return true; }
+    bool useDrawChar() override { return true; }
+    bool interpretType3Chars() override { return false; }
+    // These keep Poppler from drawing a pattern tile by tile.
+    bool useTilingPatternFill() override { return true; }
+    bool tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double*, int, int, int, int, double,
+                           double) override
+    {
+        return true;
+    }
+
+    void beginString(GfxState* state, const GooString* text) override;
+    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
+                  CharCode code, int byteCount, const Unicode* unicode, int unicodeCount) override;
+
+    void stroke(GfxState* state) override;
+    void fill(GfxState* state) override;
+    void eoFill(GfxState* state) override { fill(state); }
+
+    void drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
+                       bool interpolate, bool isInline) override;
+    void drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colors,
+                   bool interpolate, const int* maskColors, bool isInline) override;
+    void drawMaskedImage(GfxState* state, Object*, Stream*, int width, int height, GfxImageColorMap*, bool, Stream*,
+                         int maskWidth, int maskHeight, bool, bool) override
+    {
+        AddPicture(*state, { std::max(width, maskWidth), std::max(height, maskHeight) }, false);
+    }
+    void drawSoftMaskedImage(GfxState* state, Object*, Stream*, int width, int height, GfxImageColorMap*, bool, Stream*,
+                             int, int, GfxImageColorMap*, bool) override
+    {
+        AddPicture(*state, { width, height }, false);
+    }
+
+private:
+    // Its index in the layer, and the scale of its em.
+    std::pair<int, double> FindFont(const GfxFont& font);
+    bool JoinAccent(const CLayerCharacter& character);
+    void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
+    void HideTextUnder(GfxState& state, const CRect& bounds);
+
+    CPageContents contents_;
+    // By id.
+    std::map<uint32_t, std::pair<int, double>> fonts_;
+    // The string that is being drawn; its run is added with the first character.
+    CLayerRun run_;
+    bool hasRunBegun_ = false;
+    int paintOrder_ = 0;
+};
+
+} // namespace Kestrel

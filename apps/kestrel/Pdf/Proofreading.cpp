@@ -1,0 +1,143 @@
+#include "Pdf/Proofreading.h"
+
+#include <utility>
+
+namespace Kestrel {
+namespace {
+
+using CWords = std::list<CRecognizerTextWord>;
+
+struct CLayerWord {
+    std::vector<CLayerCharacter> characters;
+    CRect box;
+    bool isBelieved = true;
+};
+
+// Their order is for the recognizer to find.
+bool IsRightToLeft(char16_t code)
+{
+    return (code >= u'\u0590' && code < u'\u0900') || (code >= u'\uFB1D' && code < u'\uFF00');
+}
+
+// As in text that is printed twice.
+bool LiesOver(const CLayerCharacter& a, const CLayerCharacter& b)
+{
+    return a.glyph == b.glyph && 2 * (a.box & b.box).Width() > std::max(a.box.Width(), b.box.Width());
+}
+
+std::vector<CLayerWord> CollectWords(std::span<const CLayerRun> runs, std::span<const CLayerFont> fonts,
+                                     const CCodeRecord& codes)
+{
+    std::vector<CLayerWord> words(1);
+    for (const CLayerRun& run : runs) {
+        if (run.characters.front().code == u' ') {
+            words.emplace_back();
+            continue;
+        }
+        CLayerWord& word = words.back();
+        word.isBelieved &= word.characters.empty() || !LiesOver(word.characters.back(), run.characters.front());
+        for (const CLayerCharacter& character : run.characters) {
+            word.characters.push_back(character);
+            word.box |= character.box;
+            word.isBelieved &= codes.IsBelieved(fonts[run.font], character) && !IsRightToLeft(character.code);
+        }
+    }
+    return words;
+}
+
+int Middle(const CRect& rect)
+{
+    return (rect.left + rect.right) / 2;
+}
+
+// Something was read where the layer has a space, such as an underscore that is drawn as a rule.
+bool HasUnlistedCharacter(const CWords& read, std::span<const CLayerWord> given)
+{
+    const auto isUnlisted = [&](const CTextCharacter& character) {
+        return std::ranges::none_of(
+            given,
+            [&](const CLayerWord& word) {
+                return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
+            });
+    };
+    return std::ranges::any_of(
+        read, [&](const CRecognizerTextWord& word) { return std::ranges::any_of(word.Best().characters, isUnlisted); });
+}
+
+// The style and the colour are those of what was read in the same place.
+CTextCharacter ToCharacter(const CLayerCharacter& given, const CWords& read)
+{
+    constexpr int PerfectQuality = 55;
+    constexpr int FullConfidence = 100;
+    const auto distance = [&](const CTextCharacter& character) {
+        return std::abs(Middle(character.rect) - Middle(given.box));
+    };
+    const CTextCharacter* nearest = nullptr;
+    for (const CRecognizerTextWord& word : read)
+        for (const CTextCharacter& character : word.Best().characters)
+            nearest = !nearest || distance(character) < distance(*nearest) ? &character : nearest;
+
+    CTextCharacter character = nearest ? *nearest : CTextCharacter();
+    if (character.character != given.code)
+        character.rect = given.box;
+    character.character = given.code;
+    character.flags.Clear(CharacterFlag::Suspicious);
+    character.quality = PerfectQuality;
+    character.confidence = FullConfidence;
+    character.variants.clear();
+    character.chosenVariant = -1;
+    return character;
+}
+
+// The words of both kinds cover the same stretch of the line.
+CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLine& place)
+{
+    if (!std::ranges::all_of(given, &CLayerWord::isBelieved) || HasUnlistedCharacter(read, given)) {
+        for (auto word = read.begin(); given.size() == 1 && word != read.end(); ++word)
+            word->variants.front().flags.Set(TextWordFlag::Continued, word != std::prev(read.end()));
+        return read;
+    }
+
+    CWords words;
+    for (const CLayerWord& word : given) {
+        CRecognizerTextWordVariant reading{ .coreLength = static_cast<int>(word.characters.size()),
+                                            .baseLine = place.baseLine,
+                                            .height = place.XHeight() };
+        for (const CLayerCharacter& character : word.characters)
+            reading.characters.push_back(ToCharacter(character, read));
+        if (read.size() == 1 && read.front().Best().Text() == reading.Text()) {
+            read.front().variants.front().flags.Clear(TextWordFlag::Continued);
+            return read;
+        }
+        words.push_back({ { std::move(reading) } });
+    }
+    return words;
+}
+
+} // namespace
+
+void Proofread(CRecognizerTextLine& line, const CBlockLine& place, std::span<const CLayerRun> runs,
+               std::span<const CLayerFont> fonts, const CCodeRecord& codes)
+{
+    const std::vector<CLayerWord> given = CollectWords(runs, fonts, codes);
+    CWords unchecked = std::exchange(line.words, {});
+    std::erase_if(
+        unchecked, [](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+    const auto firstColumn = [](const CRecognizerTextWord& word) {
+        return Middle(word.Best().characters.front().rect);
+    };
+    const auto lastColumn = [](const CRecognizerTextWord& word) { return Middle(word.Best().characters.back().rect); };
+
+    // A stretch ends where both have a space.
+    for (auto first = given.begin(), end = first; first != given.end(); first = end) {
+        CWords read;
+        do {
+            ++end;
+            while (!unchecked.empty() && (end == given.end() || firstColumn(unchecked.front()) < end->box.left))
+                read.splice(read.end(), unchecked, unchecked.begin());
+        } while (end != given.end() && !read.empty() && lastColumn(read.back()) >= end->box.left);
+        line.words.splice(line.words.end(), Reconcile(std::move(read), { first, end }, place));
+    }
+}
+
+} // namespace Kestrel

@@ -1,0 +1,122 @@
+#include "Pdf/VisibleText.h"
+
+#include <cmath>
+#include <map>
+#include <span>
+
+namespace Kestrel {
+namespace {
+
+// The least difference in gray between ink and paper.
+constexpr int MinContrast = 24;
+
+class CInkProbe {
+public:
+    CInkProbe(const CPdfPage& page, const CLayerRun& run) : page_(page), color_(run.fillColor) {}
+
+    // The first row of the rectangle that has ink; nothing unless the rectangle has paper too.
+    std::optional<int> FindTop(CRect rect) const
+    {
+        rect &= CRect(0, 0, page_.size.x, page_.size.y);
+        std::optional<int> top;
+        int darkest = 255;
+        int lightest = 0;
+        for (int y = rect.top; y < rect.bottom; ++y) {
+            for (const int gray : std::span(page_.gray).subspan(size_t(y) * page_.size.x + rect.left, rect.Width())) {
+                darkest = std::min(darkest, gray);
+                lightest = std::max(lightest, gray);
+                if (!top
+                    && (color_ ? 2 * std::abs(gray - int(*color_ & 0xFF)) < MinContrast
+                               : lightest - darkest >= MinContrast))
+                    top = y;
+            }
+            if (top && lightest - darkest >= MinContrast)
+                return top;
+        }
+        return std::nullopt;
+    }
+
+private:
+    const CPdfPage& page_;
+    std::optional<uint32_t> color_;
+};
+
+// Where the neighbours do not reach. A space may be underlined.
+CRect GetCore(const CLayerCharacter& character)
+{
+    const CRect& box = character.box;
+    const int bottom = character.code == u' ' ? character.origin.y - box.Height() / 20 : box.bottom;
+    return { box.left + 35 * box.Width() / 100, box.top + box.Height() / 10, box.right - box.Width() / 5, bottom };
+}
+
+// From the heights of a font's glyphs; all in ems.
+double EstimateXHeight(std::vector<double> heights)
+{
+    constexpr double UsualXHeight = 0.47;
+    constexpr double LowestLetter = 0.3;
+    constexpr double LowestCapital = 0.6;
+    constexpr double UsualShareOfCapital = 0.68;
+    std::erase_if(heights, [](double height) { return height < LowestLetter; });
+    if (heights.empty())
+        return UsualXHeight;
+
+    std::ranges::sort(heights);
+    const double tall = heights[heights.size() * 9 / 10];
+    const auto first = std::ranges::lower_bound(heights, 0.55 * tall);
+    const auto count = std::ranges::upper_bound(heights, 0.82 * tall) - first;
+    if (6 * count > std::ssize(heights))
+        return first[count / 3];
+    return tall < LowestCapital ? tall : UsualShareOfCapital * tall;
+}
+
+// A space may have the ink of a neighbour in it, so a glyph that mostly has none never has any.
+void BlankInklessCharacters(CPdfPage& page)
+{
+    constexpr double SmallestFont = 4;
+    std::map<std::pair<int, uint32_t>, int> inkBalance;
+    bool followsInk = false;
+    for (CLayerRun& run : page.layer.runs) {
+        const bool hasUsableSize = run.fontSize >= SmallestFont && run.fontSize <= page.size.y;
+        for (CLayerCharacter& character : run.characters) {
+            const bool hasInk = hasUsableSize && CInkProbe(page, run).FindTop(GetCore(character));
+            // A stretch of hidden text says nothing about its glyphs.
+            inkBalance[{ run.font, character.glyph }] += hasInk ? 1 : followsInk ? -1 : 0;
+            followsInk = hasInk;
+            if (!hasInk) {
+                character.code = u' ';
+            } else if (character.code == u' ') {
+                character.code = MakeUpCode(character.glyph);
+                character.isUnmapped = true;
+            }
+        }
+    }
+    for (CLayerRun& run : page.layer.runs)
+        for (CLayerCharacter& character : run.characters)
+            if (inkBalance[{ run.font, character.glyph }] < 0)
+                character.code = u' ';
+}
+
+void MeasureLetterHeights(CPdfPage& page)
+{
+    std::vector<std::vector<double>> heights(page.layer.fonts.size());
+    for (const CLayerRun& run : page.layer.runs)
+        for (const CLayerCharacter& character : run.characters)
+            if (const auto top = character.code != u' ' ? CInkProbe(page, run).FindTop(character.box) : std::nullopt)
+                heights[run.font].push_back((character.origin.y - *top) / run.fontSize);
+
+    std::vector<double> xHeights;
+    for (std::vector<double>& ofFont : heights)
+        xHeights.push_back(EstimateXHeight(std::move(ofFont)));
+    for (CLayerRun& run : page.layer.runs)
+        run.glyphHeight = xHeights[run.font] * run.fontSize;
+}
+
+} // namespace
+
+void KeepVisibleText(CPdfPage& page)
+{
+    BlankInklessCharacters(page);
+    MeasureLetterHeights(page);
+}
+
+} // namespace Kestrel
