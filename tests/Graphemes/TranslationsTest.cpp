@@ -92,6 +92,22 @@ TEST(Translations, ContradictoryRowsAreRefused)
     EXPECT_THROW(BuildTranslationList("2 aloft proper 2"), Vsk::CInternalError);
 }
 
+TEST(TranslationList, ABareRowGainsNoAccent)
+{
+    const auto reads = [](std::string_view row, GridId grid, std::u16string_view text) {
+        return std::ranges::any_of(BuildTranslationList(row), [&](const CGridTranslation& record) {
+            return record.grid == grid && record.translation.text == text;
+        });
+    };
+    EXPECT_TRUE(reads("e small proper e", "e"_grid, u"é"));
+    EXPECT_FALSE(reads("e small proper+bare e", "e"_grid, u"é"));
+    EXPECT_TRUE(reads("e small proper+bare e", "e/"_grid, u"è"));
+    EXPECT_TRUE(reads("e small proper+marked e", "e/"_grid, u"é"));
+    // A sign that has no accented forms stays what it is under an accent, unless the row forbids that.
+    EXPECT_TRUE(reads("e small proper 2", "e/"_grid, u"2"));
+    EXPECT_FALSE(reads("e small proper+marked 2", "e/"_grid, u"2"));
+}
+
 TEST(TranslationTable, GraphemesGrowAndGoIndependently)
 {
     CTranslationTable table;

@@ -25,7 +25,7 @@ constexpr size_t ExpectedRecordCount = 8192;
 constexpr TranslationFlags BothCases{ NormalCase, AlternateCase };
 
 constexpr CGeometryDescription DashTop{ { 100, 100 }, { 50, 300 }, { 0, 0 } };
-constexpr CGeometryDescription DashBottom{ { -100, -100 }, { -75, -15 }, { 0, 0 } };
+constexpr CGeometryDescription DashBottom{ { -100, -100 }, { -50, 300 }, { 0, 0 } };
 constexpr CGeometryDescription DotBottom{ { -100, -100 }, { 0, 15 }, { 0, 0 } };
 constexpr CGeometryDescription BulletTop{ { 100, 100 }, { 50, 0 }, { 0, 100 } };
 constexpr CGeometryDescription BulletBottom{ { -100, -100 }, { -50, 0 }, { 0, 0 } };
@@ -70,6 +70,20 @@ constexpr Rank Ranks[] = {
     { "possible", { Weak, Usable, Possible } },
     { "weak", Weak },
     { "layer", TextLayerOnly },
+};
+
+// Which of the readings with a wrong accent a row derives.
+enum class AccentDoubt { Any, NoneGained, NoneLost };
+
+struct Caution {
+    std::string_view name;
+    AccentDoubt doubt;
+};
+
+constexpr Caution Cautions[] = {
+    { "", AccentDoubt::Any },
+    { "+bare", AccentDoubt::NoneGained },
+    { "+marked", AccentDoubt::NoneLost },
 };
 
 template <class Row, size_t Count>
@@ -161,8 +175,8 @@ private:
     std::vector<CGridTranslation> records_;
 
     void Add(CGridTranslation record, std::u16string_view text);
-    void AddAccented(const CGridTranslation& plain);
-    void AddConfusableAccents(const CGridTranslation& record);
+    void AddAccented(const CGridTranslation& plain, AccentDoubt doubt);
+    void AddConfusableAccents(const CGridTranslation& record, AccentDoubt doubt);
     void AddComposed(CGridTranslation record, AccentKind accent, bool isWeak);
     void AddLowercase(CGridTranslation record);
 };
@@ -172,7 +186,9 @@ void CTranslationListBuilder::AddRow(const std::vector<std::string_view>& cells)
     CGridTranslation record{ GetGridByName(cells[0]), {} };
     record.translation.geometry = TranslationPool::InternGeometry(FindRow(Places, "place", cells.at(1)).geometry);
     const std::string_view rank = cells.at(2).substr(0, cells[2].find('@'));
-    record.translation.flags = FindRow(Ranks, "rank", rank).flags | BothCases;
+    const size_t cautionStart = std::min(rank.find('+'), rank.size());
+    record.translation.flags = FindRow(Ranks, "rank", rank.substr(0, cautionStart)).flags | BothCases;
+    const AccentDoubt doubt = FindRow(Cautions, "caution", rank.substr(cautionStart)).doubt;
     if (rank.size() < cells[2].size())
         record.translation.languages = ParseLanguages(cells[2].substr(rank.size() + 1));
 
@@ -181,7 +197,7 @@ void CTranslationListBuilder::AddRow(const std::vector<std::string_view>& cells)
         Add(record, text);
         if (!record.translation.flags.Has(Weak) && gridAccents_[record.grid].kind == AccentKind::None
             && !letterAccents_.IsAccented(text.back()))
-            AddAccented(CGridTranslation(records_.back()));
+            AddAccented(CGridTranslation(records_.back()), doubt);
     }
 }
 
@@ -192,9 +208,10 @@ void CTranslationListBuilder::Add(CGridTranslation record, std::u16string_view t
     records_.push_back(record);
 }
 
-void CTranslationListBuilder::AddAccented(const CGridTranslation& plain)
+void CTranslationListBuilder::AddAccented(const CGridTranslation& plain, AccentDoubt doubt)
 {
-    AddConfusableAccents(plain);
+    if (doubt != AccentDoubt::NoneGained)
+        AddConfusableAccents(plain, doubt);
     for (GridId grid = gridAccents_[plain.grid].firstVariant; grid != NoGrid; grid = gridAccents_[grid].nextVariant) {
         const AccentKind accent = gridAccents_[grid].kind;
         if (accent == AccentKind::Inseparable || IsThaiStack(grid))
@@ -206,17 +223,18 @@ void CTranslationListBuilder::AddAccented(const CGridTranslation& plain)
             AddComposed(accented, AccentKind::Diaeresis, false);
         } else {
             AddComposed(accented, accent, false);
-            AddConfusableAccents(accented);
+            AddConfusableAccents(accented, doubt);
         }
     }
 }
 
-void CTranslationListBuilder::AddConfusableAccents(const CGridTranslation& record)
+void CTranslationListBuilder::AddConfusableAccents(const CGridTranslation& record, AccentDoubt doubt)
 {
     if (record.translation.text.size() != 1)
         return;
     for (const CAccentConfusion& confusion : GetAccentConfusions(gridAccents_[record.grid].kind))
-        AddComposed(record, confusion.meant, confusion.isWeak);
+        if (confusion.meant != AccentKind::None || doubt != AccentDoubt::NoneLost)
+            AddComposed(record, confusion.meant, confusion.isWeak);
 }
 
 void CTranslationListBuilder::AddComposed(CGridTranslation record, AccentKind accent, bool isWeak)
@@ -254,13 +272,17 @@ void CTranslationListBuilder::AddLowercase(CGridTranslation record)
 {
     const std::u16string_view capitals = record.translation.text;
     const std::u16string inner = Unicode::MakeLower(capitals, english_, SymbolPosition::Inner);
-    if (inner == capitals || Unicode::MakeUpper(inner, english_, SymbolPosition::Inner) != capitals)
+    if (inner == capitals
+        || (inner.size() == 1 && Unicode::MakeUpper(inner, english_, SymbolPosition::Inner) != capitals))
         return;
     record.translation.flags.Clear(NormalCase);
     record.translation.geometry = TranslationPool::InternGeometry(ShrinkToSmallCapital(*record.translation.geometry));
-    Add(record, inner);
-    if (const std::u16string last = Unicode::MakeLower(capitals, english_, SymbolPosition::Last); last != inner)
-        Add(record, last);
+    std::vector<std::u16string> forms;
+    for (const SymbolPosition position : Unicode::AllSymbolPositions) {
+        std::u16string form = Unicode::MakeLower(capitals, english_, position);
+        if (form != capitals && std::ranges::find(forms, form) == forms.end())
+            Add(record, forms.emplace_back(std::move(form)));
+    }
 }
 
 std::vector<CGridTranslation> CTranslationListBuilder::SortAndMerge()
