@@ -21,7 +21,7 @@ int GetRankWeight(size_t rank)
 
 struct CVote {
     const IMixerSource* source;
-    CMixerCandidate candidate;
+    CCandidate candidate;
     CPercentPair value;
 };
 
@@ -96,7 +96,7 @@ void CRecVariantsMixer::CollectVotes(const IMixerSource& source)
 {
     const CClassifierPlacement placement = source.GetPlacement();
     size_t rank = 0;
-    for (const CMixerCandidate& candidate : source.GetCandidates()) {
+    for (const CCandidate& candidate : source.GetCandidates()) {
         CEntry& entry = entries_[candidate.pattern.grid];
         const bool isAnswered = entry.variantIndex && placement.IsPresentIn(result_[*entry.variantIndex]);
         const CPercentPair value =
@@ -172,7 +172,7 @@ void CompleteAnswers(CRecResult& result, const IMixerSource& source)
     for (CRecVariant& variant : result) {
         if (variant.flags.HasAny(IdentityFlags) || placement.IsPresentIn(variant))
             continue;
-        if (const std::optional<CMixerCandidate> best = source.FindBestPattern(variant.grid))
+        if (const std::optional<CCandidate> best = source.FindBestPattern(variant.grid))
             placement.StorePackedResult(variant, best->pattern, best->distance, source.GetVoteValue(*best));
     }
 }

@@ -4,15 +4,11 @@
 
 #include "Graphemes/ClassifierPlacement.h"
 #include "Graphemes/RecResult.h"
+#include "Patterns/General/CandidateList.h"
 
 #include <span>
 
 namespace Kestrel {
-
-struct CMixerCandidate {
-    int distance = 0;
-    CPatId pattern;
-};
 
 // One store's view of the cell.
 class IMixerSource {
@@ -21,10 +17,10 @@ public:
     virtual bool IsRaster() const = 0;
     virtual CClassifierPlacement GetPlacement() const = 0;
     // Best first.
-    virtual std::span<const CMixerCandidate> GetCandidates() const = 0;
-    virtual CPercentPair GetVoteValue(const CMixerCandidate& candidate) const = 0;
+    virtual std::span<const CCandidate> GetCandidates() const = 0;
+    virtual CPercentPair GetVoteValue(const CCandidate& candidate) const = 0;
     // Nothing when the store has no pattern of the grapheme.
-    virtual std::optional<CMixerCandidate> FindBestPattern(GridId grid) const = 0;
+    virtual std::optional<CCandidate> FindBestPattern(GridId grid) const = 0;
 
 protected:
     ~IMixerSource() = default;

@@ -71,11 +71,11 @@ TEST(FeatureCatalog, SelectsByFamilyKindAndZone)
     using enum FeatureFlag;
     const CRecognizerImage cell(CreateMetricImageAtOrigin(RandomPicture(20, 30, 1), 30, 20));
     const FeatureFlags allCharacterFeatures{ CharacterFamily, Margin, Ink, Runs, Squares, WholeCell };
-    EXPECT_THAT(ExtractSelectedFeatures(cell, SelectFeatures(allCharacterFeatures)),
+    EXPECT_THAT(CFeatureExtractor(SelectFeatures(allCharacterFeatures)).Extract(cell),
                 ElementsAreArray(GetFeatures(cell)));
-    EXPECT_EQ(SelectFeatures(FeatureFlags::FromWord(~0U)).count(), 73 + 74);
+    EXPECT_EQ(SelectFeatures(FeatureFlags::FromWord(~0U)).count(), CatalogFeatureCount);
     EXPECT_TRUE(SelectFeatures({ 0, allCharacterFeatures }).none());
-    EXPECT_THAT(ExtractSelectedFeatures(cell, SelectFeatures({ 0x000F, { CharacterFamily, Runs } })),
+    EXPECT_THAT(GetFeatureExtractor({ 0x000F, { CharacterFamily, Runs } }).Extract(cell),
                 ElementsAre(GetFeatures(cell)[0]));
 }
 

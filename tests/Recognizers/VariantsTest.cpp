@@ -17,19 +17,16 @@ public:
 
     bool IsRaster() const override { return classifier_ == VariantFlag::GeneralRaster; }
     CClassifierPlacement GetPlacement() const override { return CClassifierPlacement(classifier_); }
-    std::span<const CMixerCandidate> GetCandidates() const override { return candidates_; }
-    CPercentPair GetVoteValue(const CMixerCandidate& candidate) const override
+    std::span<const CCandidate> GetCandidates() const override { return candidates_; }
+    CPercentPair GetVoteValue(const CCandidate& candidate) const override
     {
         return { static_cast<int8_t>(55 - candidate.distance), static_cast<uint8_t>(candidate.distance) };
     }
-    std::optional<CMixerCandidate> FindBestPattern(GridId grid) const override
-    {
-        return CMixerCandidate{ 60, CPatId(grid, 2) };
-    }
+    std::optional<CCandidate> FindBestPattern(GridId grid) const override { return CCandidate{ 60, CPatId(grid, 2) }; }
 
 private:
     VariantFlag classifier_;
-    std::vector<CMixerCandidate> candidates_;
+    std::vector<CCandidate> candidates_;
 };
 
 std::string Mix(CRecResult result, const CFakeSource& universal, const CFakeSource& raster)

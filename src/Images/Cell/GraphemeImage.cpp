@@ -1,5 +1,7 @@
 #include "Images/Cell/GraphemeImage.h"
 
+#include "Images/Cell/IdeographThickening.h"
+
 #include <algorithm>
 
 namespace Kestrel {
@@ -8,8 +10,8 @@ namespace {
 
 // Text no higher than this is doubled, and no text is halved down to it.
 constexpr int SmallTextHeight = 14;
-constexpr int MaxWidth = 80;
-constexpr int MaxHeight = 60;
+constexpr CRect LargestLetter(0, 0, 80, 60);
+constexpr CRect LargestIdeograph(0, 0, 110, 100);
 constexpr int MaxWhiskerThickness = 4;
 
 // What the normalization of one direction cut away, in the orientation in which it saw the image.
@@ -29,8 +31,9 @@ void SetFrame(CGraphemeImage& grapheme)
 void HalveToStandardSize(CGraphemeImage& grapheme)
 {
     const CRLEImage& image = grapheme.image;
+    const CRect& largest = grapheme.mode == GraphemeImageMode::Ideograph ? LargestIdeograph : LargestLetter;
     while (grapheme.lineHeight / 2 > SmallTextHeight && std::min(image.Width(), image.Height()) > 1
-           && (image.Width() > MaxWidth || image.Height() > MaxHeight)) {
+           && !largest.Contains(image.Rect())) {
         CRLEImage half = image.Halve();
         const CTrimOffset trimmed = half.TrimMargins();
         if (half.IsNull())
@@ -62,6 +65,8 @@ int FindThickening(const CRLEImage& image, int frameAlong, int frameAcross, Grap
     const CRunCount strokes = image.CountShortRuns(frameAlong / 2);
     if (strokes.runs <= frameAcross / 2)
         return 0;
+    if (mode == GraphemeImageMode::Ideograph)
+        return FindIdeographThickening(image, strokes, frameAlong, frameAcross);
     int wanted = std::max((std::min(frameAlong, 2 * frameAcross) + 7) / 8, 2) + 1;
     // An ornate capital has many strokes, which must not run together.
     if (mode == GraphemeImageMode::DropCapital)

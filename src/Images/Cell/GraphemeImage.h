@@ -6,7 +6,7 @@
 
 namespace Kestrel {
 
-enum class GraphemeImageMode { Letter, DropCapital };
+enum class GraphemeImageMode { Letter, DropCapital, Ideograph };
 
 struct CGraphemeImage {
     CGraphemeImage() = default;

@@ -18,21 +18,28 @@ public:
     CRect MapRect(const CRecognizerImage&, const CRect& rect) const override { return rect; }
 };
 
-class COmnifontImageInspector final : public IImageInspector {
+class CNormalizedImageInspector final : public IImageInspector {
 public:
-    const CRLEImage& GetImage(const CRecognizerImage& cell) const override { return cell.GetGraphemeImage().image; }
+    using Normalize = const CGraphemeImage& (*)(const CRecognizerImage& cell);
+
+    constexpr explicit CNormalizedImageInspector(Normalize normalize) : normalize_(normalize) {}
+
+    const CRLEImage& GetImage(const CRecognizerImage& cell) const override { return normalize_(cell).image; }
     const CRLEImage& GetTransposedImage(const CRecognizerImage& cell) const override
     {
-        return cell.GetGraphemeImage().transposedImage;
+        return normalize_(cell).transposedImage;
     }
     CFrameSize GetImageSize(const CRecognizerImage& cell) const override
     {
-        return { cell.GetGraphemeImage().frameWidth, cell.GetGraphemeImage().frameHeight };
+        return { normalize_(cell).frameWidth, normalize_(cell).frameHeight };
     }
     CRect MapRect(const CRecognizerImage& cell, const CRect& rect) const override
     {
-        return cell.GetGraphemeImage().MapRect(rect);
+        return normalize_(cell).MapRect(rect);
     }
+
+private:
+    Normalize normalize_;
 };
 
 } // namespace
@@ -52,8 +59,25 @@ const IImageInspector& OriginalImageInspector()
 
 const IImageInspector& OmnifontImageInspector()
 {
-    static constexpr COmnifontImageInspector inspector;
+    static constexpr CNormalizedImageInspector inspector(
+        [](const CRecognizerImage& cell) -> const CGraphemeImage& { return cell.GetGraphemeImage(); });
     return inspector;
+}
+
+const IImageInspector& CjkImageInspector()
+{
+    static constexpr CNormalizedImageInspector inspector(GetCjkAdjustedImage);
+    return inspector;
+}
+
+const CGraphemeImage& GetCjkAdjustedImage(const CRecognizerImage& cell)
+{
+    struct CCjkAdjustedImage : CGraphemeImage {};
+    return cell.Cached<CCjkAdjustedImage>([&] {
+        return cell.IsEmpty()
+                   ? CCjkAdjustedImage()
+                   : CCjkAdjustedImage{ CGraphemeImage(cell.GetMetricImage(), GraphemeImageMode::Ideograph) };
+    });
 }
 
 } // namespace Kestrel

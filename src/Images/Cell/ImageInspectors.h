@@ -32,5 +32,10 @@ protected:
 const IImageInspector& OriginalImageInspector();
 // Shows the cell's grapheme image.
 const IImageInspector& OmnifontImageInspector();
+// Shows the cell's CJK adjusted image.
+const IImageInspector& CjkImageInspector();
+
+// The cell normalized as an ideograph, from which the CJK features are taken. Built once for a cell.
+const CGraphemeImage& GetCjkAdjustedImage(const CRecognizerImage& cell);
 
 } // namespace Kestrel

@@ -6,7 +6,6 @@ namespace Kestrel {
 namespace {
 
 constexpr uint8_t OriginalImageBit = 0x80;
-constexpr uint32_t RootGraphemeMask = (1 << 18) - 1;
 constexpr uint32_t MaxSide = 3;
 constexpr uint32_t MaxHarmonicOrder = 8;
 
@@ -119,7 +118,7 @@ bool CDFeature::IsValid() const
     case DFeatureParamGroup::Grapheme:
         break;
     }
-    return IsValidGrid(static_cast<GridId>(parameter & RootGraphemeMask));
+    return IsValidGrid(GetRootGrapheme());
 }
 
 CDFeature CDFeature::ReadRecord(Vsk::CArchive& archive)
@@ -162,6 +161,21 @@ void CDFeature::Write(Vsk::CArchive& archive) const
 {
     WriteFields(archive, *this, { window.left, window.right - 1, window.top, window.bottom - 1 },
                 GetParameterSize(kind));
+}
+
+std::vector<CDFeature> CDFeature::ReadArray(Vsk::CArchive& archive)
+{
+    std::vector<CDFeature> features(archive.ReadCount(RecordSize - sizeof(parameter)));
+    for (CDFeature& feature : features)
+        feature = Read(archive);
+    return features;
+}
+
+void CDFeature::WriteArray(Vsk::CArchive& archive, std::span<const CDFeature> features)
+{
+    archive.Write<int32_t>(static_cast<int>(features.size()));
+    for (const CDFeature& feature : features)
+        feature.Write(archive);
 }
 
 } // namespace Kestrel

@@ -5,6 +5,9 @@
 #include "Graphemes/Graphemes.h"
 #include <Kestrel/Rect.h>
 
+#include <span>
+#include <vector>
+
 namespace Vsk {
 class CArchive;
 }
@@ -55,6 +58,8 @@ struct CDFeature {
     static constexpr int FrameSize = 256;
     static constexpr int RecordSize = 12;
     static constexpr int OldRecordSize = 14;
+    static constexpr int RootMannerShift = 20;
+    static constexpr int RootSidesShift = 24;
 
     CRect window{ 0, 0, FrameSize, FrameSize };
     DFeatureKind kind = DFeatureKind::Density;
@@ -67,6 +72,10 @@ struct CDFeature {
 
     GridId GetFirstGrapheme() const { return static_cast<int16_t>(parameter); }
     GridId GetSecondGrapheme() const { return static_cast<int16_t>(parameter >> 16); }
+    // Of a CjkRoot: the root, the drawing manner in which it is sought, and two bits for each side of the window.
+    GridId GetRootGrapheme() const { return parameter % (1 << 18); }
+    int GetRootManner() const { return parameter >> RootMannerShift & 0xF; }
+    int GetRootSideKind(int side) const { return parameter >> (RootSidesShift + 2 * side) & 3; }
     bool IsValid() const;
     bool operator==(const CDFeature&) const = default;
 
@@ -77,6 +86,9 @@ struct CDFeature {
     // The form that takes no more bytes than the kind needs.
     static CDFeature Read(Vsk::CArchive& archive);
     void Write(Vsk::CArchive& archive) const;
+    // A count, and each in that form.
+    static std::vector<CDFeature> ReadArray(Vsk::CArchive& archive);
+    static void WriteArray(Vsk::CArchive& archive, std::span<const CDFeature> features);
 };
 
 // The value, 0 to 30, of a feature that measures the image which the inspector shows.

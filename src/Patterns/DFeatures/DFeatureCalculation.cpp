@@ -2,23 +2,14 @@
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/DFeatures/DFeature.h"
 #include "Patterns/DFeatures/DFeatureMeasures.h"
+#include "Patterns/DFeatures/DerivedImages.h"
+#include "Patterns/DFeatures/RootCut.h"
+#include "Patterns/Features/Ideographs/FourierFeatures.h"
+#include "Patterns/Features/Ideographs/TriangleFeatures.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
-#include "Platform/Vsk/Arithmetic.h"
 
 namespace Kestrel {
 namespace {
-
-// The feature's window in pixels of the inspected image; nothing when it is too small to measure.
-std::optional<CRect> MapWindow(const IImageInspector& inspector, const CRecognizerImage& cell, const CRect& window)
-{
-    constexpr int Frame = CDFeature::FrameSize;
-    const auto [width, height] = inspector.GetImageSize(cell);
-    const CPoint offset = inspector.GetImageOffset(cell);
-    const CRect inFrame(window.left * width / Frame, window.top * height / Frame,
-                        Vsk::CeilDivide(window.right * width, Frame), Vsk::CeilDivide(window.bottom * height, Frame));
-    const CRect pixels = inFrame.Shifted(-offset.x, -offset.y) & inspector.GetImage(cell).Rect();
-    return pixels.Width() >= 2 && pixels.Height() >= 2 ? std::optional(pixels) : std::nullopt;
-}
 
 std::optional<int> Measure(const CDFeature& feature, const CRLEImage& image, const CRLEImage& transposedImage,
                            const CRect& window)
@@ -26,6 +17,7 @@ std::optional<int> Measure(const CDFeature& feature, const CRLEImage& image, con
     const auto side = static_cast<WindowSide>(feature.parameter);
     const bool isVertical = side == WindowSide::Top || side == WindowSide::Bottom;
     const ProfileEnd end = side == WindowSide::Left || side == WindowSide::Top ? ProfileEnd::Near : ProfileEnd::Far;
+    const CRect ownWindow = isVertical ? Transpose(feature.window) : feature.window;
     const auto scan = [&](bool columns) {
         return columns ? CScanWindow::OfColumns(transposedImage, window) : CScanWindow::OfRows(image, window);
     };
@@ -59,35 +51,27 @@ std::optional<int> Measure(const CDFeature& feature, const CRLEImage& image, con
     case DFeatureKind::Holes:
         return MeasureHoles(image, window);
     case DFeatureKind::MildCjk:
-        return isVertical ? CalculateGreyBorderFeature(
-                   { feature.window.top, feature.window.left, feature.window.bottom, feature.window.right },
-                   transposedImage)
-                          : CalculateGreyBorderFeature(feature.window, image);
+        return CalculateGreyBorderFeature(ownWindow, isVertical ? transposedImage : image);
+    case DFeatureKind::Triangle:
+        return CalculateCjkTriangleFeature(ownWindow, isVertical ? transposedImage : image, end == ProfileEnd::Far);
+    case DFeatureKind::Fourier: {
+        const CRLEImage part = image.Crop(window);
+        return CalculateFourierFeature(feature.parameter / 256, feature.parameter % 256 == 0 ? part : part.Transpose());
+    }
     default:
-        // The other kinds belong to the CJK features, which this library does not have.
+        // The other kinds need patterns.
         return std::nullopt;
     }
 }
 
-// The part of the cell's own image that lies under a window of the inspected one; empty without ink.
-CMetricImage CutDFeatureWindow(const IImageInspector& inspector, const CRecognizerImage& cell, const CRect& window)
-{
-    const CMetricImage& whole = cell.GetMetricImage();
-    const CRect cut = inspector.MapRect(cell, window) & whole.image.Rect();
-    if (cut.IsEmpty() || whole.image.GetBlackPixelCount(cut) == 0)
-        return {};
-    return CreateStandaloneMetricImage(whole.image.Crop(cut), cut, whole.lineGeometry.isVerticalLine);
-}
-
 int CompareGraphemesInWindow(const CDFeature& feature, const CRecognizerImage& cell, const COmnifontPatterns& patterns)
 {
-    const std::optional<CRect> window = MapWindow(OmnifontImageInspector(), cell, feature.window);
-    const CMetricImage part = window ? CutDFeatureWindow(OmnifontImageInspector(), cell, *window) : CMetricImage();
-    if (part.IsEmpty())
+    const CRecognizerImage* const part = GetDerivedImage(OmnifontImageInspector(), cell, feature);
+    if (part == nullptr)
         return feature.defaultValue;
     CRecVariant first(feature.GetFirstGrapheme());
     CRecVariant second(feature.GetSecondGrapheme());
-    return patterns.GetPairScore(first, second, CRecognizerImage(part)).value_or(feature.defaultValue);
+    return patterns.GetPairScore(first, second, *part).value_or(feature.defaultValue);
 }
 
 } // namespace
@@ -103,7 +87,7 @@ int CalculateInspectedDFeature(const IImageInspector& inspector, const CRecogniz
 
 int CalculateDFeature(const CDFeature& feature, const CRecognizerImage& cell, const COmnifontPatterns* partPatterns)
 {
-    if (feature.kind == DFeatureKind::GraphemePair && partPatterns != nullptr)
+    if (GetDFeatureParamGroup(feature.kind) == DFeatureParamGroup::GraphemePair && partPatterns != nullptr)
         return CompareGraphemesInWindow(feature, cell, *partPatterns);
     return CalculateInspectedDFeature(OmnifontImageInspector(), cell, feature);
 }

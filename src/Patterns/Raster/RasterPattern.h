@@ -26,6 +26,9 @@ struct CRasterShape {
     }
     int GetRecordSize() const;
 
+    static CRasterShape Read(Vsk::CArchive& archive);
+    void Write(Vsk::CArchive& archive) const;
+
     // Calls visit(row, offset of the row's sums, offset of its threshold if it has one) for the rows of a record, and
     // returns the offset after them.
     template <class Visit>

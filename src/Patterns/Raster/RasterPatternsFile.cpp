@@ -34,15 +34,6 @@ CRasterShape ReadShape(Vsk::CArchive& archive, RasterFileVersion version)
     return shape;
 }
 
-void WriteShape(Vsk::CArchive& archive, const CRasterShape& shape)
-{
-    archive.Write<int32_t>(shape.rows);
-    archive.Write<int32_t>(shape.columns);
-    archive.Write<uint32_t>(shape.stretching.ToWord());
-    archive.Write<uint32_t>(shape.thresholdRows);
-    archive.Write<int32_t>(shape.distanceLimit);
-}
-
 CPatId ReadId(Vsk::CArchive& archive, RasterFileVersion version)
 {
     if (version == RasterFileVersion::ShortIds)
@@ -77,6 +68,20 @@ CRasterPatternTable ReadTable(Vsk::CArchive& archive, RasterFileVersion version,
 
 } // namespace
 
+CRasterShape CRasterShape::Read(Vsk::CArchive& archive)
+{
+    return ReadShape(archive, RasterFileVersion::Current);
+}
+
+void CRasterShape::Write(Vsk::CArchive& archive) const
+{
+    archive.Write<int32_t>(rows);
+    archive.Write<int32_t>(columns);
+    archive.Write<uint32_t>(stretching.ToWord());
+    archive.Write<uint32_t>(thresholdRows);
+    archive.Write<int32_t>(distanceLimit);
+}
+
 void CRasterPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
 {
     const std::vector<int32_t> header = archive.ReadArray<int32_t>(StandardHeaderWords);
@@ -105,7 +110,7 @@ void CRasterPatterns::Save(Vsk::CArchive& archive) const
     WriteHeader(archive, StandardHeaderWords,
                 { StandardPatternsMagic, static_cast<int32_t>(RasterFileVersion::Current), data_.table.GetCount(),
                   data_.geometry.GetRecordCount(), static_cast<int32_t>(sections.ToWord()) });
-    WriteShape(archive, data_.table.Shape());
+    data_.table.Shape().Write(archive);
     archive.WriteBytes(data_.table.Bytes());
     data_.geometry.Write(archive, GeometryMeasureCount);
     if (sections.Has(Section::Differences))

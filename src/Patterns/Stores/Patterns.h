@@ -38,4 +38,13 @@ private:
     std::string name_;
 };
 
+// CreateSubset for a store that has a method to narrow itself.
+template <class Store>
+std::unique_ptr<CPatterns> CopyAndKeep(const Store& store, const CPatList* filter)
+{
+    auto subset = std::make_unique<Store>(store);
+    subset->Keep(filter);
+    return subset;
+}
+
 } // namespace Kestrel

@@ -21,8 +21,8 @@ std::shared_ptr<CPatterns> CPatternsManager::Share(PatternsKind kind, std::strin
             return store;
 
     std::shared_ptr<CPatterns> store = create(std::string(*name));
-    const Vsk::CMappedFile file(GetPath(*store));
-    Vsk::CArchive archive = file.Archive();
+    const auto file = std::make_shared<const Vsk::CMappedFile>(GetPath(*store));
+    Vsk::CArchive archive(file->Bytes(), file->Path(), file);
     store->Initialize(*this, filter);
     store->Load(archive, filter);
     return stores_.emplace_back(std::move(store));

@@ -12,11 +12,10 @@ constexpr const char* BuildVersion = "9.0.5.67";
 
 CConfidenceCurve CConfidenceCurve::Read(Vsk::CArchive& archive)
 {
-    std::vector<CCurvePoint> points(archive.ReadCount(2 * sizeof(int32_t)));
+    std::vector<CCurvePoint> points = ReadCurvePoints(archive);
     archive.Require(points.size() >= 2);
     int previous = -1;
-    for (CCurvePoint& point : points) {
-        point = { archive.Read<int32_t>(), archive.Read<int32_t>() };
+    for (const CCurvePoint& point : points) {
         archive.Require(point.x > previous && point.y >= INT16_MIN && point.y <= MaxConfidence);
         previous = point.x;
     }
@@ -25,11 +24,29 @@ CConfidenceCurve CConfidenceCurve::Read(Vsk::CArchive& archive)
 
 void CConfidenceCurve::Write(Vsk::CArchive& archive) const
 {
-    archive.Write<int32_t>(static_cast<int32_t>(points_.size()));
-    for (const CCurvePoint& point : points_) {
+    WriteCurvePoints(archive, points_);
+}
+
+std::vector<CCurvePoint> ReadCurvePoints(Vsk::CArchive& archive)
+{
+    std::vector<CCurvePoint> points(archive.ReadCount(2 * sizeof(int32_t)));
+    for (CCurvePoint& point : points)
+        point = { archive.Read<int32_t>(), archive.Read<int32_t>() };
+    return points;
+}
+
+void WriteCurvePoints(Vsk::CArchive& archive, std::span<const CCurvePoint> points)
+{
+    archive.Write<int32_t>(static_cast<int32_t>(points.size()));
+    for (const CCurvePoint& point : points) {
         archive.Write<int32_t>(point.x);
         archive.Write<int32_t>(point.y);
     }
+}
+
+void SkipCountedRecords(Vsk::CArchive& archive, size_t recordSize)
+{
+    archive.ReadBytes(archive.ReadCount(recordSize) * recordSize);
 }
 
 void WriteHeader(Vsk::CArchive& archive, int wordCount, std::initializer_list<int32_t> words)
@@ -44,10 +61,10 @@ void RequireVersion(const Vsk::CArchive& archive, bool isKnown)
     Vsk::Check(isKnown, Vsk::ERR_BAD_ARCHIVE_VERSION, archive.Name());
 }
 
-void WriteBanner(Vsk::CArchive& archive, std::string_view title)
+void WriteBanner(Vsk::CArchive& archive, std::string_view title, std::string_view plea)
 {
-    archive.WriteString(Vsk::Format("\r\n\r\n%s. Do not edit!\r\n%s build version %s\r\n", std::string(title).c_str(),
-                                    ProductName, BuildVersion));
+    archive.WriteString(Vsk::Format("\r\n\r\n%s. %s\r\n%s build version %s\r\n", std::string(title).c_str(),
+                                    std::string(plea).c_str(), ProductName, BuildVersion));
 }
 
 void WriteStandardBanner(Vsk::CArchive& archive)

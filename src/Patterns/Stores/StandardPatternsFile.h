@@ -26,11 +26,16 @@ private:
     std::vector<CCurvePoint> points_;
 };
 
+// A count and the points, which may be any.
+std::vector<CCurvePoint> ReadCurvePoints(Vsk::CArchive& archive);
+void WriteCurvePoints(Vsk::CArchive& archive, std::span<const CCurvePoint> points);
+void SkipCountedRecords(Vsk::CArchive& archive, size_t recordSize);
+
 // A header has a fixed number of words; those that its store does not use are zero.
 void WriteHeader(Vsk::CArchive& archive, int wordCount, std::initializer_list<int32_t> words);
 void RequireVersion(const Vsk::CArchive& archive, bool isKnown);
 // The text that ends a file. Nothing reads it back.
-void WriteBanner(Vsk::CArchive& archive, std::string_view title);
+void WriteBanner(Vsk::CArchive& archive, std::string_view title, std::string_view plea = "Do not edit!");
 void WriteStandardBanner(Vsk::CArchive& archive);
 
 } // namespace Kestrel

@@ -7,8 +7,8 @@ namespace Vsk {
 
 constexpr uint8_t LongValueMark = 255;
 
-CArchive::CArchive(std::span<const uint8_t> bytes, std::string name)
-    : isLoading_(true), name_(std::move(name)), source_(bytes)
+CArchive::CArchive(std::span<const uint8_t> bytes, std::string name, std::shared_ptr<const void> owner)
+    : isLoading_(true), name_(std::move(name)), source_(bytes), owner_(std::move(owner))
 {
 }
 

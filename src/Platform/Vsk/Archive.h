@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <memory>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -23,13 +24,15 @@ class CArchive {
 public:
     // Stores into memory; hand Bytes() to SaveFile.
     CArchive() = default;
-    // Loads from bytes that outlive the archive, such as those of a CMappedFile.
-    CArchive(std::span<const uint8_t> bytes, std::string name);
+    // Loads from bytes that outlive the archive, such as those of a CMappedFile. If they have an owner, a reader that
+    // shares it may keep views of them.
+    CArchive(std::span<const uint8_t> bytes, std::string name, std::shared_ptr<const void> owner = nullptr);
 
     bool IsLoading() const { return isLoading_; }
     bool IsStoring() const { return !isLoading_; }
     const std::string& Name() const { return name_; }
     std::span<const uint8_t> Bytes() const { return isLoading_ ? source_ : stored_; }
+    const std::shared_ptr<const void>& Owner() const { return owner_; }
     size_t Position() const { return isLoading_ ? position_ : stored_.size(); }
 
     // Storing. Name the type, so that the width stands in the code: Write<uint16_t>(count).
@@ -94,6 +97,7 @@ private:
     bool isLoading_ = false;
     std::string name_;
     std::span<const uint8_t> source_;
+    std::shared_ptr<const void> owner_;
     size_t position_ = 0;
     std::vector<uint8_t> stored_;
 };

@@ -1,0 +1,161 @@
+#include "Cjk/Stores/CjkPatterns.h"
+
+#include "Images/Cell/ImageInspectors.h"
+#include "Patterns/Stores/PatternsManager.h"
+#include "Patterns/Stores/StandardPatternsFile.h"
+
+namespace Kestrel {
+namespace {
+
+constexpr int Magic = -12345;
+constexpr int Layout = 9;
+constexpr int HeaderWords = 11;
+enum Format { OldestFormat = 8, CurrentFormat = 10 };
+constexpr int FontFileVersion = 1;
+
+// Older formats have limits of size and place for each grapheme, in pages of 256.
+void SkipGeometryRanges(Vsk::CArchive& archive)
+{
+    constexpr size_t RangesSize = 8 * sizeof(int32_t);
+    constexpr int PageMaskWords = 8;
+    const auto countBits = [&](int wordCount) {
+        size_t count = 0;
+        for (const uint32_t word : archive.ReadArray<uint32_t>(wordCount))
+            count += std::popcount(word);
+        return count;
+    };
+    archive.ReadBytes(RangesSize + sizeof(uint32_t));
+    for (size_t pages = countBits(archive.Read<int32_t>()); pages > 0; --pages)
+        archive.ReadBytes(countBits(PageMaskWords) * RangesSize);
+}
+
+} // namespace
+
+CCjkFastRasterOptions CCjkFastRasterOptions::Read(Vsk::CArchive& archive)
+{
+    const CCjkFastRasterOptions options{ archive.Read<int32_t>(), archive.Read<int32_t>(), archive.Read<int32_t>() };
+    archive.Require(
+        std::ranges::is_sorted(std::array{ 0, options.refineLimit, options.acceptLimit, options.markLimit }));
+    return options;
+}
+
+void CCjkFastRasterOptions::Write(Vsk::CArchive& archive) const
+{
+    archive.WriteArray<int32_t>({ { acceptLimit, refineLimit, markLimit } });
+}
+
+CCjkPatterns::CCjkPatterns(const std::string& name, PatternsLevel level)
+    : CGeneralPatterns(name, level, name + ".Cjk"),
+      zeroLevels_(ZeroLevelCount, name + ".Cjk"),
+      rasterNeighbours_(name + ".RasterToCjk"),
+      ownNeighbours_(name + ".Self")
+{
+    VSK_ASSERT(level == PatternsLevel::Cjk || level == PatternsLevel::Font);
+    SetComparator({ 1, CComparatorWithGeneralPatterns(level, CjkImageInspector()) });
+}
+
+void CCjkPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
+{
+    CCjkPatterns loaded = *this;
+    loaded.Read(archive, filter);
+    *this = std::move(loaded);
+}
+
+void CCjkPatterns::Read(Vsk::CArchive& archive, const CPatList* filter)
+{
+    RequireVersion(archive, archive.Read<int32_t>() == Magic && archive.Read<int32_t>() == Layout);
+    const std::vector<int32_t> header = archive.ReadArray<int32_t>(HeaderWords);
+    const int format = header[1];
+    RequireVersion(archive, header[0] == Layout && format >= OldestFormat && format <= CurrentFormat
+                                && CCommonDifPatterns::IsKnownVersion(header[2])
+                                && CCommonDefaultDifPattern::IsKnownVersion(header[3]));
+    LoadBody(archive, filter);
+    Raster().Load(archive, filter);
+    rasterNeighbours_.Load(archive, filter);
+    options_ = CCjkFastRasterOptions::Read(archive);
+    archive.Require(DoOptionsFit());
+    if (format < CurrentFormat)
+        SkipGeometryRanges(archive);
+    zeroLevels_.Read(archive);
+    ownNeighbours_.Load(archive, nullptr);
+    BuildVoteTables();
+}
+
+void CCjkPatterns::Save(Vsk::CArchive& archive) const
+{
+    Write(archive);
+    WriteStandardBanner(archive);
+}
+
+void CCjkPatterns::Write(Vsk::CArchive& archive) const
+{
+    archive.WriteArray<int32_t>({ { Magic, Layout } });
+    WriteHeader(archive, HeaderWords,
+                { Layout, CurrentFormat, CCommonDifPatterns::Version, CCommonDefaultDifPattern::Version });
+    SaveBody(archive);
+    Raster().Save(archive);
+    rasterNeighbours_.Write(archive);
+    options_.Write(archive);
+    zeroLevels_.Write(archive);
+    ownNeighbours_.Write(archive);
+}
+
+std::unique_ptr<CPatterns> CCjkPatterns::CreateSubset(const CPatList* filter) const
+{
+    return CopyAndKeep(*this, filter);
+}
+
+void CCjkPatterns::Keep(const CPatList* filter)
+{
+    CGeneralPatterns::Keep(filter);
+    rasterNeighbours_.Keep(filter);
+    ownNeighbours_.Keep(filter);
+    BuildVoteTables();
+}
+
+void CCjkPatterns::SetSearchAids(CZeroLevelArray zeroLevels, CPatternsNeighbours rasterNeighbours,
+                                 const CCjkFastRasterOptions& options)
+{
+    zeroLevels_ = std::move(zeroLevels);
+    rasterNeighbours_ = std::move(rasterNeighbours);
+    options_ = options;
+    VSK_ASSERT(zeroLevels_.size() == ZeroLevelCount && DoOptionsFit());
+    BuildVoteTables();
+}
+
+bool CCjkPatterns::DoOptionsFit() const
+{
+    return std::ranges::is_sorted(std::array{ 1, options_.refineLimit, options_.acceptLimit, options_.markLimit,
+                                              Raster().Shape().distanceLimit });
+}
+
+void CCjkPatterns::BuildVoteTables()
+{
+    for (CZeroLevel& level : zeroLevels_)
+        level.BuildVoteTable(*Universal().holder.Patterns().Encoding());
+}
+
+void CCjkFontPatterns::Initialize(CPatternsManager& manager, const CPatList* filter)
+{
+    inner_.SetSecondLevel(manager.Share<CSecondLevelPatterns>(Name(), filter));
+}
+
+void CCjkFontPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
+{
+    RequireVersion(archive, archive.Read<int32_t>() == FontFileVersion);
+    inner_.Load(archive, filter);
+}
+
+void CCjkFontPatterns::Save(Vsk::CArchive& archive) const
+{
+    archive.Write<int32_t>(FontFileVersion);
+    inner_.Write(archive);
+    WriteBanner(archive, "Cjk font patterns file", "Do not edit, do not despair, just believe!");
+}
+
+std::unique_ptr<CPatterns> CCjkFontPatterns::CreateSubset(const CPatList* filter) const
+{
+    return CopyAndKeep(*this, filter);
+}
+
+} // namespace Kestrel
