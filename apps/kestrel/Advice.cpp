@@ -1,35 +1,9 @@
 #include "Advice.h"
 
+#include "Trust.h"
+
 namespace Kestrel {
 namespace {
-
-// Of the 55 that a perfect character gets.
-constexpr int MinQualityOfKnownWord = 45;
-constexpr int MinQualityOfUnknownWord = 52;
-constexpr int MinWordLength = 3;
-
-bool IsTrustworthy(const CRecognizerTextWordVariant& word)
-{
-    int quality = 0;
-    bool isCjk = false;
-    for (const CTextCharacter& character : word.characters) {
-        quality += character.quality;
-        isCjk |= character.flags.Has(CharacterFlag::Cjk);
-    }
-    const bool isKnown = isCjk || word.flags.Has(TextWordFlag::InDictionary) || word.modelCode == WordModelCode::Number;
-    return (isCjk || word.coreLength >= MinWordLength)
-           && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
-}
-
-int CountTrustedCharacters(std::span<const CPageBlock> blocks)
-{
-    size_t count = 0;
-    for (const CPageBlock& block : blocks)
-        for (const CRecognizerTextLine& line : block.text.lines)
-            for (const CRecognizerTextWord& word : line.words)
-                count += IsTrustworthy(word.Best()) ? word.Best().characters.size() : 0;
-    return int(count);
-}
 
 bool ConcernsThePicture(Tip tip)
 {
@@ -83,7 +57,7 @@ std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& ti
     constexpr double GoodShare = 0.7;
     const auto [upright, sideways] = layout.PrintedLetters();
     const int printed = std::max(upright, sideways);
-    const int trusted = CountTrustedCharacters(layout.Blocks());
+    const int trusted = CountCharacters(layout.Blocks()).trusted;
 
     std::vector<std::string> advice;
     if (printed >= MinLettersOfFullPage && trusted < PoorShare * printed) {

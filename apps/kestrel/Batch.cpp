@@ -8,6 +8,7 @@
 #include "Output/OutputFiles.h"
 #include "Pdf/LayerLayout.h"
 #include "Progress.h"
+#include "Skimming.h"
 
 #include <Kestrel/Utf8.h>
 
@@ -121,7 +122,7 @@ private:
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
         CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params));
-        if (!Recognize(layout.Blocks()))
+        if (!RecognizeOrSkim(*session_, options_.params, paramsId_, layout.Blocks(), progress_))
             return;
 
         layout.DropNoise();

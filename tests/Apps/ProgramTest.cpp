@@ -193,6 +193,16 @@ TEST_F(Program, WarnsOnceOfPrintThatItCouldNotRead)
     EXPECT_THAT(Shell("kestrel page.pbm -l ru").errors, HasSubstr("kestrel: page.pbm: tip: few words are known"));
 }
 
+TEST_F(Program, WhatFollowsAPassageInAnotherScriptIsStillRead)
+{
+    std::u32string text;
+    for (int line = 0; line < 7; ++line)
+        text += U"жужжащий фляжки щадящих ждущую дюжий лижущая\n";
+    Print("page.pbm", text + U"and this is what it says of happy families");
+    EXPECT_THAT(Shell("kestrel page.pbm"),
+                FieldsAre(0, testing::EndsWith("and this is what it says of happy families\n"), HasSubstr("warning")));
+}
+
 TEST_F(Program, ANormalPageNeedsNoPatternsOfSpecialPrint)
 {
     Print("page.pbm", U"some words to read");

@@ -1,0 +1,65 @@
+#include "Skimming.h"
+
+#include "Trust.h"
+
+namespace Kestrel {
+namespace {
+
+constexpr int CharactersToJudge = 200;
+
+bool IsHopeless(CCharacterCounts counts)
+{
+    constexpr double MinTrustedShare = 0.15;
+    return counts.trusted < MinTrustedShare * counts.read;
+}
+
+// Stops the recognition if the first lines are hopeless.
+class CLookout final : public IRecognizerCallback {
+public:
+    CLookout(std::span<const CPageBlock> blocks, IRecognizerCallback& callback) : blocks_(blocks), callback_(callback)
+    {
+    }
+
+    bool HasGivenUp() const { return isHopeless_.value_or(false); }
+
+    bool OnProgress(RecognitionStage stage, int percent, int blockIndex, const CRect& line) override
+    {
+        if (!callback_.OnProgress(stage, percent, blockIndex, line))
+            return false;
+        if (stage == RecognitionStage::Recognition && !isHopeless_)
+            if (const CCharacterCounts counts = CountCharacters(blocks_); counts.read >= CharactersToJudge)
+                isHopeless_ = IsHopeless(counts);
+        return !HasGivenUp();
+    }
+    void OnTip(Tip tip, const std::string& text, int blockIndex) override { callback_.OnTip(tip, text, blockIndex); }
+
+private:
+    std::span<const CPageBlock> blocks_;
+    IRecognizerCallback& callback_;
+    std::optional<bool> isHopeless_;
+};
+
+} // namespace
+
+bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,
+                     std::span<CPageBlock> blocks, IRecognizerCallback& callback)
+{
+    const auto recognize = [&](int id, IRecognizerCallback& listener) {
+        for (CPageBlock& block : blocks)
+            block.paramsId = id;
+        return !session.RecognizePage(blocks, &listener).Has(PageFlag::Stopped);
+    };
+    // Hopeless print is just what a person may want to teach.
+    if (!params.userPatternsFile.empty())
+        return recognize(paramsId, callback);
+
+    CLookout lookout(blocks, callback);
+    if (const bool isComplete = recognize(paramsId, lookout); isComplete || !lookout.HasGivenUp())
+        return isComplete;
+    CRecognizerParams fast = params;
+    fast.flags.Set(ParamsFlag::FastMode);
+    return recognize(session.RegisterParams(fast), callback)
+           && (IsHopeless(CountCharacters(blocks)) || recognize(paramsId, callback));
+}
+
+} // namespace Kestrel

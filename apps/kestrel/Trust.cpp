@@ -1,0 +1,41 @@
+#include "Trust.h"
+
+namespace Kestrel {
+namespace {
+
+// Of the 55 that a perfect character gets.
+constexpr int MinQualityOfKnownWord = 45;
+constexpr int MinQualityOfUnknownWord = 52;
+constexpr int MinWordLength = 3;
+
+bool IsTrustworthy(const CRecognizerTextWordVariant& word)
+{
+    int quality = 0;
+    bool isCjk = false;
+    for (const CTextCharacter& character : word.characters) {
+        quality += character.quality;
+        isCjk |= character.flags.Has(CharacterFlag::Cjk);
+    }
+    const bool isKnown = isCjk || word.flags.Has(TextWordFlag::InDictionary) || word.modelCode == WordModelCode::Number;
+    return (isCjk || word.coreLength >= MinWordLength)
+           && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
+}
+
+} // namespace
+
+CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
+{
+    CCharacterCounts counts;
+    for (const CPageBlock& block : blocks) {
+        for (const CRecognizerTextLine& line : block.text.lines) {
+            for (const CRecognizerTextWord& word : line.words) {
+                const int length = int(word.Best().characters.size());
+                counts.read += length;
+                counts.trusted += IsTrustworthy(word.Best()) ? length : 0;
+            }
+        }
+    }
+    return counts;
+}
+
+} // namespace Kestrel
