@@ -1,6 +1,6 @@
 # The layers of the library, lowest first. Each is one target, Kestrel<Layer>, that links the one before it.
 # tools/check-layers reads this list too.
-set(KESTREL_LAYERS Platform Graphemes Images Script Patterns Recognizers Lines Context Hypotheses Cjk TextLayer Page Session)
+set(KESTREL_LAYERS Platform Graphemes Images Script Patterns Recognizers Lines Context Hypotheses Cjk TextLayer Training Page Session)
 
 # Makes the target of the layer in the current folder from all the sources below it.
 function(kestrel_add_layer layer)

@@ -5,6 +5,7 @@
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Settings.h>
 #include <Kestrel/Utf8.h>
+#include <Kestrel/Version.h>
 
 #include <CLI/CLI.hpp>
 
@@ -73,6 +74,7 @@ void Declare(CLI::App& app, Arguments& arguments)
     app.add_flag("--fast", arguments.isFast, "Read faster and less well");
     app.add_flag("--list-languages", arguments.listsLanguages, "List the languages");
     app.add_flag("--list-settings", arguments.listsSettings, "List the settings");
+    app.set_version_flag("--version", GetModuleProductName() + ' ' + FormatVersion(GetModuleProductVersion()));
 }
 
 CTextLanguage ChooseLanguages(std::string_view names)

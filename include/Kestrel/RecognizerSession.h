@@ -9,6 +9,7 @@
 
 namespace Kestrel {
 
+class ITrainingHost;
 struct CTextLayer;
 
 inline constexpr Vsk::CError ERR_CANT_LOAD_DLL{ "ERR_CANT_LOAD_DLL", "cannot load the module %0" };
@@ -47,7 +48,11 @@ protected:
     ~IRecognizerCallback() = default;
 };
 
-enum class PageFlag : uint32_t { Stopped = 0x1 };
+enum class PageFlag : uint32_t {
+    Stopped = 0x1,
+    // The person who teaches letters has stopped; the rest of the page was read without asking.
+    TrainingCancelled = 0x2,
+};
 using CPageFlags = Vsk::CFlags<PageFlag>;
 
 // One character to read: a part of an image, and the line that it stands on.
@@ -78,7 +83,11 @@ public:
     virtual void AddUserWords(int paramsId, std::span<const std::u16string> words) = 0;
     virtual void ClearUserWords(int paramsId) = 0;
 
-    // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files.
+    // With a host, parameter sets with ParamsFlag::TrainUserPatterns ask it at doubtful letters, and their files keep
+    // only what it has taught. See <Kestrel/Training.h>. It must outlive the session or be replaced, as by null.
+    virtual void SetTrainingHost(ITrainingHost* host) = 0;
+    // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files. All user patterns
+    // files are read again before their next use.
     virtual void SaveUserPatterns() = 0;
     // Loads now what the first page would load.
     virtual void PreloadPatterns() = 0;

@@ -5,6 +5,8 @@
 #include "Session/InitializerList.h"
 #include "Session/PrecompiledScripts.h"
 #include "Session/SessionGuard.h"
+#include "Training/TrainingImage.h"
+#include "Training/UserPattern.h"
 
 namespace Kestrel {
 namespace {
@@ -47,6 +49,9 @@ CInitializerList& ModuleInitializers()
         list.AddInitializer(ClassRegistration<IRecognizerSetup, CreateInstance<CRecognizerSetupImpl>>(4));
         list.AddInitializer({ 5, [] { RegisterAssemblyNativeCode(Qel::GetPrecompiledScripts()); },
                               [] { UnregisterAssemblyNativeCode(Qel::GetPrecompiledScripts()); } });
+        list.AddInitializer(ClassRegistration<ISimilarImagesFinder, CreateInstance<CSimilarImagesFinder>>(6));
+        list.AddInitializer(ClassRegistration<ITrainingImage, CreateInstance<CTrainingImage>>(7));
+        list.AddInitializer(ClassRegistration<IUserPattern, CreateInstance<CUserPattern>>(8));
         return list;
     }();
     return list;

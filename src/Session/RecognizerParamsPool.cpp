@@ -23,12 +23,13 @@ bool UsesUserPatternCache(const CRecognizerParams& params)
 
 } // namespace
 
-int CRecognizerParamsPool::RegisterParams(const CRecognizerParams& params)
+int CRecognizerParamsPool::RegisterParams(const CRecognizerParams& params, ITrainingMessages* messages)
 {
     return params_.Acquire(
         params,
         [&] {
-            return std::make_unique<CParamsEntry>(CParamsEntry{ params, AcquireContext(params), AcquireCache(params) });
+            return std::make_unique<CParamsEntry>(
+                CParamsEntry{ params, AcquireContext(params), AcquireCache(params, messages) });
         });
 }
 
@@ -39,7 +40,8 @@ CRecognizerParamsPool::AcquireContext(const CRecognizerParams& params)
     return { contexts_, contexts_.Acquire(key, [&] { return std::make_unique<CContextEntry>(key); }) };
 }
 
-CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRecognizerParams& params)
+CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRecognizerParams& params,
+                                                                       ITrainingMessages* messages)
 {
     if (!UsesUserPatternCache(params))
         return {};
@@ -47,7 +49,8 @@ CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRe
     const std::string path =
         file.empty() ? file : std::filesystem::weakly_canonical(std::filesystem::absolute(file)).string();
     const bool mayBeNew = params.flags.Has(ParamsFlag::TrainUserPatterns);
-    return { caches_, caches_.Acquire(path, [&] { return std::make_unique<CUserPatternsEntry>(path, mayBeNew); }) };
+    return { caches_,
+             caches_.Acquire(path, [&] { return std::make_unique<CUserPatternsEntry>(path, mayBeNew, messages); }) };
 }
 
 bool CRecognizerParamsPool::Release(int id, bool keep)
@@ -68,14 +71,25 @@ CCache* CRecognizerParamsPool::GetCache(int id, bool isScratch) const
     const CParamsEntry& entry = Find(id);
     if (!entry.cache)
         return nullptr;
-    return isScratch ? &entry.cache->ScratchCache()
-                     : &entry.cache->MainCache(entry.key.flags.Has(ParamsFlag::TrainUserPatterns));
+    return isScratch ? &entry.cache->ScratchCache() : &entry.cache->MainCache();
+}
+
+void CRecognizerParamsPool::KeepUserPatterns(int id, LabelOrigins origins) const
+{
+    if (const CParamsEntry& entry = Find(id); entry.cache)
+        entry.cache->MarkUnsaved(origins);
 }
 
 void CRecognizerParamsPool::SaveUserPatterns() const
 {
     for (const int id : caches_.CollectIds())
         caches_[id].Save();
+}
+
+void CRecognizerParamsPool::DiscardUserPatterns() const
+{
+    for (const int id : caches_.CollectIds())
+        caches_[id].Discard();
 }
 
 void CRecognizerParamsPool::DropScratchCaches() const

@@ -10,8 +10,8 @@ namespace Kestrel {
 
 class CRecognizerParamsPool {
 public:
-    // When it throws, the pool is as it was.
-    int RegisterParams(const CRecognizerParams& params);
+    // When it throws, the pool is as it was. `messages` may be null.
+    int RegisterParams(const CRecognizerParams& params, ITrainingMessages* messages);
     bool Release(int id, bool keep);
     void DestroyUnused() { params_.DestroyUnused(); }
     std::vector<int> CollectIds() const { return params_.CollectIds(); }
@@ -22,7 +22,10 @@ public:
     // Null when the set has none.
     CCache* GetCache(int id, bool isScratch) const;
 
+    // The set is about to learn or be taught, so its file will be written with the patterns of these origins.
+    void KeepUserPatterns(int id, LabelOrigins origins) const;
     void SaveUserPatterns() const;
+    void DiscardUserPatterns() const;
     void DropScratchCaches() const;
     void PrepareCachesForPage() const;
     void ClearMorphologyWords() const;
@@ -46,7 +49,7 @@ private:
 
     const CParamsEntry& Find(int id) const;
     CPoolReference<CContextEntry> AcquireContext(const CRecognizerParams& params);
-    CPoolReference<CUserPatternsEntry> AcquireCache(const CRecognizerParams& params);
+    CPoolReference<CUserPatternsEntry> AcquireCache(const CRecognizerParams& params, ITrainingMessages* messages);
 
     CSessionObjectsPool<CContextEntry> contexts_;
     CSessionObjectsPool<CUserPatternsEntry> caches_;

@@ -61,7 +61,8 @@ CRecognizerSession::CSelection::CSelection(CRecognizerSession& session, int para
       params(session.pools_.GetParams(paramsId)),
       cells(GetCellEnvironment(analyzer.Alphabets())),
       currentPatterns(session.patterns_),
-      currentLineKinds(session.lineKinds_)
+      currentLineKinds(session.lineKinds_),
+      currentTeacher(session.training_)
 {
 }
 
@@ -74,7 +75,7 @@ int CRecognizerSession::RegisterParams(CRecognizerParams params)
 {
     CheckParams(params);
     params.flags |= FastModes[UseFastMode.Get()];
-    return pools_.RegisterParams(params);
+    return pools_.RegisterParams(params, training_.Host());
 }
 
 CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback,
@@ -88,7 +89,9 @@ CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IReco
     const bool isComplete = CPageRecognizer(*this, blocks, callback, textLayer, layerClassifier_).Recognize();
     layerClassifier_.CleanUp();
     MarkBoldWords(blocks);
-    return isComplete ? CPageFlags() : PageFlag::Stopped;
+    return CPageFlags()
+        .Set(PageFlag::Stopped, !isComplete)
+        .Set(PageFlag::TrainingCancelled, training_.State() == TrainingState::Stopped);
 }
 
 std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCharacterCell& cell, int paramsId)
@@ -135,6 +138,9 @@ void CRecognizerSession::PreloadPatterns()
 void CRecognizerSession::Deselect()
 {
     selection_.reset();
+    if (training_.IsDiscarded())
+        pools_.DiscardUserPatterns();
+    training_.SetState(TrainingState::Closed);
     pools_.DropScratchCaches();
 }
 
@@ -168,9 +174,19 @@ void CRecognizerSession::SelectCache(bool isScratch)
         selection_->currentCache.emplace(*cache);
 }
 
+void CRecognizerSession::PrepareTraining()
+{
+    CActiveParams& active = selection_->params;
+    training_.PrepareTraining(active.params, selection_->currentCache.has_value());
+    active.isTraining = training_.IsTraining();
+    if (active.Has(ParamsFlag::TrainUserPatterns))
+        pools_.KeepUserPatterns(selection_->paramsId, training_.Host() ? LabelOrigin::User : AllLabelOrigins);
+}
+
 void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages)
 {
     SelectParams(block.paramsId, block.kind, languages);
+    PrepareTraining();
     CActiveParams& active = selection_->params;
     active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::LowContrast), active.params);
     active.blockTextType.Set(TextType::Cjk, active.languages.cjk);

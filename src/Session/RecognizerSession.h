@@ -10,6 +10,7 @@
 #include "Recognizers/LetterWeight.h"
 #include "Session/RecognizerParamsPool.h"
 #include "TextLayer/Classifier.h"
+#include "Training/TrainingManager.h"
 
 #include <Kestrel/RecognizerSession.h>
 
@@ -25,6 +26,7 @@ public:
     std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId);
     void AddUserWords(int paramsId, std::span<const std::u16string> words);
     void ClearUserWords(int paramsId);
+    void SetTrainingHost(ITrainingHost* host) { training_.SetHost(host); }
     void SaveUserPatterns() { pools_.SaveUserPatterns(); }
     void PreloadPatterns();
 
@@ -33,8 +35,10 @@ public:
 
 private:
     // What the layers below reach of the parameter set that is being recognized with.
-    struct CSelection {
+    struct CSelection final : CUserGraphemesCallback {
         CSelection(CRecognizerSession& session, int paramsId);
+        // The analyzer is older, and so has heard of the change already.
+        void OnUserGraphemesChanged() override { params.alphabet = analyzer.ActiveGraphemes(); }
 
         const int paramsId;
         CContextAnalyzer& analyzer;
@@ -47,12 +51,14 @@ private:
         Vsk::CScopedCurrent<const CGraphemeWeightTable> currentLetterWeights{ letterWeights };
         Vsk::CScopedCurrent<CRecognizerPatternsManager> currentPatterns;
         Vsk::CScopedCurrent<CLineKinds> currentLineKinds;
+        Vsk::CScopedCurrent<ILineTeacher> currentTeacher;
         std::optional<Vsk::CScopedCurrent<CCache>> currentCache;
     };
 
     void PurgeUnused();
     void SelectParams(int paramsId, BlockKind kind, const CLanguageIdSet& languages);
     void SelectCache(bool isScratch);
+    void PrepareTraining();
     void FollowAnalyzer();
 
     const CRecognizerParams& GetParams(int paramsId) const override { return pools_.GetParams(paramsId); }
@@ -71,6 +77,7 @@ private:
     CLineKinds lineKinds_;
     CRecognizerParamsPool pools_;
     CXClassifier layerClassifier_;
+    CTrainingManager training_;
     std::optional<CSelection> selection_;
 };
 

@@ -62,6 +62,11 @@ void CRecognizerSessionGuard::ClearUserWords(int paramsId)
     Run([&] { session_.ClearUserWords(paramsId); });
 }
 
+void CRecognizerSessionGuard::SetTrainingHost(ITrainingHost* host)
+{
+    Run([&] { session_.SetTrainingHost(host); });
+}
+
 void CRecognizerSessionGuard::SaveUserPatterns()
 {
     Run([&] { session_.SaveUserPatterns(); });

@@ -14,6 +14,7 @@ public:
     std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) override;
     void AddUserWords(int paramsId, std::span<const std::u16string> words) override;
     void ClearUserWords(int paramsId) override;
+    void SetTrainingHost(ITrainingHost* host) override;
     void SaveUserPatterns() override;
     void PreloadPatterns() override;
 

@@ -1,17 +1,19 @@
 #include "Session/UserPatternsEntry.h"
 
+#include <Kestrel/Training.h>
+
 #include <filesystem>
 
 namespace Kestrel {
 
-CUserPatternsEntry::CUserPatternsEntry(std::string canonicalPath, bool mayBeNew) : key(std::move(canonicalPath))
+CUserPatternsEntry::CUserPatternsEntry(std::string canonicalPath, bool mayBeNew, ITrainingMessages* messages)
+    : key(std::move(canonicalPath)),
+      mayBeNew_(mayBeNew),
+      onDamage_(messages ? DamagedFile::KeepReadablePatterns : DamagedFile::Refuse)
 {
-    if (key.empty())
-        return;
-    std::error_code error;
-    const bool isEmpty = std::filesystem::file_size(key, error) == 0;
-    if (!isEmpty && !(mayBeNew && error == std::errc::no_such_file_or_directory))
-        main_->Load(key, AllLabelOrigins);
+    const CacheLoadFlags repairs = key.empty() ? CacheLoadFlags() : Load();
+    if (messages && repairs.HasAny(RepairsWorthSaving) && messages->Ask(TrainingQuestion::SaveConverted, key))
+        main_->Save(key, AllLabelOrigins);
 }
 
 CUserPatternsEntry::~CUserPatternsEntry()
@@ -23,9 +25,22 @@ CUserPatternsEntry::~CUserPatternsEntry()
     }
 }
 
-CCache& CUserPatternsEntry::MainCache(bool isTraining)
+CacheLoadFlags CUserPatternsEntry::Load()
 {
-    hasUnsavedTraining_ |= isTraining && !key.empty();
+    std::error_code error;
+    const bool isEmpty =
+        std::filesystem::file_size(key, error) == 0 || (mayBeNew_ && error == std::errc::no_such_file_or_directory);
+    const auto cache = Vsk::MakeObject<CCache>();
+    const CacheLoadFlags repairs = isEmpty ? CacheLoadFlags() : cache->Load(key, AllLabelOrigins, onDamage_);
+    main_ = cache;
+    needsReload_ = false;
+    return repairs;
+}
+
+CCache& CUserPatternsEntry::MainCache()
+{
+    if (needsReload_)
+        Load();
     return *main_;
 }
 
@@ -39,14 +54,26 @@ CCache& CUserPatternsEntry::ScratchCache()
 void CUserPatternsEntry::PrepareForPage()
 {
     DropScratchCache();
-    main_->TrimReliability();
+    MainCache().TrimReliability();
+}
+
+void CUserPatternsEntry::MarkUnsaved(LabelOrigins origins)
+{
+    if (!key.empty())
+        unsaved_ |= origins;
 }
 
 void CUserPatternsEntry::Save()
 {
-    if (hasUnsavedTraining_)
-        main_->Save(key, AllLabelOrigins);
-    hasUnsavedTraining_ = false;
+    if (!unsaved_.IsEmpty())
+        MainCache().Save(key, unsaved_);
+    Discard();
+}
+
+void CUserPatternsEntry::Discard()
+{
+    unsaved_ = {};
+    needsReload_ = !key.empty();
 }
 
 } // namespace Kestrel

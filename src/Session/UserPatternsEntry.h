@@ -5,26 +5,38 @@
 
 namespace Kestrel {
 
+class ITrainingMessages;
+
 class CUserPatternsEntry {
 public:
-    // Loads the file, when there is one. With `mayBeNew` it need not exist yet.
-    CUserPatternsEntry(std::string canonicalPath, bool mayBeNew);
+    // Loads the file, when there is one. With `mayBeNew` it need not exist yet. A damaged one is refused, unless there
+    // is somebody to be asked whether what can be read of it should be saved.
+    CUserPatternsEntry(std::string canonicalPath, bool mayBeNew, ITrainingMessages* messages);
     // Saves what is unsaved. A failure goes unnoticed here, so call Save first.
     ~CUserPatternsEntry();
 
     const std::string key;
 
-    // With `isTraining`, the next Save writes the file.
-    CCache& MainCache(bool isTraining);
+    CCache& MainCache();
     CCache& ScratchCache();
     void DropScratchCache() { scratch_ = nullptr; }
     void PrepareForPage();
+
+    // The next Save writes the patterns of these origins.
+    void MarkUnsaved(LabelOrigins origins);
+    // After either, the main cache is read from the file again, which the host may have edited in between.
     void Save();
+    void Discard();
 
 private:
+    CacheLoadFlags Load();
+
+    bool mayBeNew_;
+    DamagedFile onDamage_;
     Vsk::CPtr<CCache> main_ = Vsk::MakeObject<CCache>();
     Vsk::CPtr<CCache> scratch_;
-    bool hasUnsavedTraining_ = false;
+    LabelOrigins unsaved_;
+    bool needsReload_ = false;
 };
 
 } // namespace Kestrel

@@ -7,7 +7,9 @@
 #include "Lines/Splitters/FirstPassSplitter.h"
 #include "Lines/Splitters/GothicImageSplitter.h"
 #include "Lines/Splitters/IndexSplitter.h"
+#include "Lines/Splitters/LineTeacher.h"
 #include "Lines/Splitters/MonospaceSplitter.h"
+#include "Patterns/Cache/Cache.h"
 #include "Platform/Languages/Unicode.h"
 
 namespace Kestrel {
@@ -67,6 +69,8 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
 {
     const int baseRow = Position().baseRow;
     const TextTypes type = GetTextType();
+    if (Flags().Has(FragmentFlag::Teaching))
+        return Vsk::Current<ILineTeacher>().CreateSplitter(std::move(cut), baseRow, *this);
     if (dynamic_cast<const CIndexLine*>(&Line()))
         return std::make_unique<CIndexSplitter>(std::move(cut), baseRow, *this);
     if (!Flags().Has(FragmentFlag::SecondPass)) {
@@ -83,6 +87,10 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
 
 void CRasterLineFragment::BuildGraph()
 {
+    // A person who teaches may take back any answer given in this piece.
+    std::optional<CUndoRecording> recording;
+    if (Flags().Has(FragmentFlag::Teaching))
+        recording.emplace(Vsk::Current<CCache>());
     CLineFragment::BuildGraph();
     if (Position().pieceOrdinal == 1)
         AddDropCapitals();

@@ -242,6 +242,13 @@ void CCache::AddUserLabel(int patternId, const CCachePatternLabel& label)
     }
 }
 
+void CCache::SetLabel(int patternId, const CCachePatternLabel& label)
+{
+    CheckLabel(label);
+    contents_.EditLabels(contents_.Get(patternId)).clear();
+    AddUserLabel(patternId, label);
+}
+
 void CCache::ReplaceLabel(int patternId, const CCachePatternLabel& label)
 {
     CheckLabel(label);

@@ -20,6 +20,7 @@ class CCacheCompareCode;
 // What had to be repaired while a file was loaded. The caller may tell the user, and save the repaired cache.
 enum class CacheLoadFlag : std::uint8_t { OutOfUserGraphemes = 0x1, InvalidCharacters = 0x2, PartlyRead = 0x4 };
 using CacheLoadFlags = Vsk::CFlags<CacheLoadFlag>;
+inline constexpr CacheLoadFlags RepairsWorthSaving{ CacheLoadFlag::InvalidCharacters, CacheLoadFlag::PartlyRead };
 
 enum class DamagedFile { Refuse, KeepReadablePatterns };
 enum class CacheLearning { Off, On };
@@ -46,6 +47,8 @@ public:
                  const CCachePatternLabel& label);
     void Teach(const CMetricImage& cell, const CCachePatternLabel& label);
     void AddUserLabel(int patternId, const CCachePatternLabel& label);
+    // In place of all the pattern's labels.
+    void SetLabel(int patternId, const CCachePatternLabel& label);
     // Overwrites the pattern's label of the same identity, which must exist.
     void ReplaceLabel(int patternId, const CCachePatternLabel& label);
 
@@ -118,6 +121,18 @@ private:
     bool HasManyPatternsPerLetter() const;
     void DeleteUnlabelledPatterns(bool isItalic);
     void RemoveUnlabelledPatterns();
+};
+
+// While it lives, the changes of the cache can be rolled back.
+class CUndoRecording {
+public:
+    explicit CUndoRecording(CCache& cache) : cache_(cache), wasOn_(cache.SetUndoRecording(true)) {}
+    ~CUndoRecording() { cache_.SetUndoRecording(wasOn_); }
+    CUndoRecording(const CUndoRecording&) = delete;
+
+private:
+    CCache& cache_;
+    bool wasOn_;
 };
 
 } // namespace Kestrel

@@ -2,6 +2,8 @@
 
 #include "Patterns/Cache/Cache.h"
 
+#include <Kestrel/Version.h>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -13,7 +15,6 @@ constexpr std::uint32_t Magic = 0x43414348;
 constexpr int MajorVersion = 7;
 constexpr int LabelVersion = 0;
 constexpr int PatternVersion = 0;
-constexpr std::string_view Banner = "\r\n\r\nUser patterns file. Do not edit!\r\nKestrel build version: 0.0.0.0.\r\n";
 
 // The minor versions, each named for what came with it.
 enum MinorVersion : std::uint32_t {
@@ -289,7 +290,8 @@ void WriteUserPatterns(Vsk::CArchive& archive, std::span<const CCacheEntry* cons
     const std::uint32_t header[] = { Magic, MajorVersion, 0, static_cast<std::uint32_t>(entries.size()), Current, 0, 0,
                                      0 };
     archive.WriteArray<std::uint32_t>(header);
-    archive.WriteString(Banner);
+    archive.WriteString("\r\n\r\nUser patterns file. Do not edit!\r\n" + GetModuleProductName()
+                        + " build version: " + FormatVersion(GetModuleProductVersion()) + ".\r\n");
     for (const CCacheEntry* entry : entries)
         WriteRecord(archive, *entry);
     archive.Write<std::int32_t>(static_cast<int>(resolutions.size()));

@@ -2,6 +2,7 @@
 
 #include "Platform/Languages/NameList.h"
 
+#include <algorithm>
 #include <unicode/uchar.h>
 
 namespace UnicodeScripts {
@@ -32,6 +33,27 @@ Vsk::CUnicodeSet GetCharacters(std::string_view name)
         if (ublock_getCode(first) == block)
             characters.AddRange(static_cast<char16_t>(first), static_cast<char16_t>(first + BlockGranularity - 1));
     return characters;
+}
+
+std::vector<CRange> GetRanges()
+{
+    std::vector<CRange> ranges;
+    for (int first = 0; first <= 0xFFFF; first += BlockGranularity) {
+        const UBlockCode block = ublock_getCode(first);
+        if (block == UBLOCK_NO_BLOCK)
+            continue;
+        if (ranges.empty() || ublock_getCode(ranges.back().first) != block)
+            ranges.push_back({ static_cast<char16_t>(first) });
+        ranges.back().last = static_cast<char16_t>(first + BlockGranularity - 1);
+    }
+    return ranges;
+}
+
+std::string GetDisplayName(char16_t member)
+{
+    std::string name = u_getPropertyValueName(UCHAR_BLOCK, ublock_getCode(member), U_LONG_PROPERTY_NAME);
+    std::ranges::replace(name, '_', ' ');
+    return name;
 }
 
 } // namespace UnicodeScripts

@@ -1,0 +1,18 @@
+// The door from the cutting of lines to the person who teaches letters. It is current while one does.
+#pragma once
+
+#include "Lines/Graph/ImageSplitter.h"
+
+namespace Kestrel {
+
+class ILineTeacher {
+public:
+    // A cut for a fragment with FragmentFlag::Teaching.
+    virtual std::unique_ptr<CImageSplitter> CreateSplitter(CLineBoundsIterator cut, int baseRow,
+                                                           CLineFragment& fragment) = 0;
+
+protected:
+    ~ILineTeacher() = default;
+};
+
+} // namespace Kestrel
