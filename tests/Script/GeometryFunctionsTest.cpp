@@ -94,6 +94,7 @@ TEST(ScriptGeometry, MeasuresComeFromTheTables)
         { "V(0, 0).Direction", "error" },
         { "Segment(P(0, 0), P(0, 5)).Direction", "90" },
         { "UndefinedLine.Direction", "error" },
+        { "Line(UndefinedPoint, 30).UncheckedDirection", "30" },
         { "Line(P(1, 2), 30) == Line(P(1, 2), 30) && Line(P(1, 2), 30) != Line(P(1, 2), 31)", "true" },
     });
 }

@@ -61,10 +61,13 @@ public:
     constexpr bool IsDefined() const { return point_.IsDefined(); }
     constexpr CImagePoint GetPoint() const { return point_; }
     int GetDirection() const;
+    constexpr int GetUncheckedDirection() const { return direction_; }
     // In whole pixels; positive on the side of increasing angles, which is below a line of direction 0.
     CFixedNumber GetSignedDistance(CImagePoint point) const;
     // Turned around unless it already runs less than a right angle away from the direction.
     CImageLine OrientTowards(int angle) const;
+
+    constexpr bool operator==(const CImageLine&) const = default;
 
 private:
     CImagePoint point_;

@@ -89,7 +89,7 @@ constexpr std::array DirectionRows = {
     BindConversion<Same<int>, Direction(Angle)>(2),
     Bind<&Line::GetDirection, Direction(Line)>(3, "Direction"),
     Bind<VectorDirection>(4, "Direction"),
-    Bind<GetUncheckedDirection, Direction(Line)>(9, "UncheckedDirection"),
+    Bind<&Line::GetUncheckedDirection, Direction(Line)>(9, "UncheckedDirection"),
     Bind<&Segment::GetDirection, Direction(Segment)>(10, "Direction"),
     Bind<VectorDirection>(11, "Direction"),
     Bind<GetRegressionAngle, Direction(SingleContourPart)>(12, "Direction"),

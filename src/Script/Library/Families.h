@@ -38,11 +38,6 @@ constexpr int Reduced(Direction direction)
     return direction == UndefinedAngle ? UndefinedAngle : NormalizeAngle(direction);
 }
 
-inline int GetUncheckedDirection(const Line& line)
-{
-    return line.IsDefined() ? line.GetDirection() : 0;
-}
-
 template <auto Value>
 auto Constant()
 {

@@ -53,22 +53,10 @@ Boolean JoinVerdicts(CProgramState& state, const CFunction&)
     return !both;
 }
 
-// What two values of a type are compared by.
-template <class T>
-const T& GetKey(const T& value)
-{
-    return value;
-}
-
-std::pair<Point, int> GetKey(const Line& line)
-{
-    return { line.GetPoint(), GetUncheckedDirection(line) };
-}
-
 template <class Relation, class T>
 Boolean Compare(const T& a, const T& b)
 {
-    return Relation()(GetKey(a), GetKey(b));
+    return Relation()(a, b);
 }
 
 template <class Relation>
