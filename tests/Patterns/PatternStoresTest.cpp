@@ -106,6 +106,63 @@ TEST_F(PatternStores, ADifferencePatternReordersVariantsAndItsMarginShowsInTheir
     EXPECT_THAT(refine(900), ElementsAre(Pair("C"_grid, 55), Pair("e"_grid, 47), Pair("W"_grid, 43)));
 }
 
+TEST(DifferencePatterns, ANewOrEditedRuleDecidesNothingButItsTrainedCopyDoes)
+{
+    const CCompactPatIdPair any{ { 40 }, { 50 } };
+    const CCompactPatIdPair particular{ { 40, 1 }, { 50, 2 } };
+    COmnifontDifPatterns source;
+    EXPECT_FALSE(source.Insert(any).CanDecide());
+    source.Insert(any) = { .bias = 7, .terms = { {}, { .weight = 3 } } };
+    EXPECT_EQ(source.Find(particular), source.FindExact(any));
+    EXPECT_EQ(source.FindExact(particular), nullptr);
+
+    COmnifontDifPatterns copy;
+    copy.CopyPattern(source, any);
+    EXPECT_TRUE(copy.Find(particular)->CanDecide());
+    copy.Insert(any).RemoveTerms(0, 1);
+    EXPECT_THAT(copy.Find(particular)->terms, ElementsAre(CDFeature{ .weight = 3 }));
+    EXPECT_FALSE(copy.Find(particular)->CanDecide());
+    source.Insert(any).AddTerm({});
+    EXPECT_FALSE(source.Find(any)->CanDecide());
+}
+
+TEST(DifferencePatterns, FilesWithTheOldFormOfTermsStillLoad)
+{
+    const CDiffPattern head{ .bias = 50, .divisor = 100 };
+    const auto writeTerms = [](Vsk::CArchive& file) {
+        constexpr uint8_t WeightlessSlope[CDFeature::OldRecordSize] = { 0, 0, 255, 255, 0, 0, 2, 0, 1 };
+        file.Write<int16_t>(1);
+        file.WriteBytes(WeightlessSlope);
+    };
+    Vsk::CArchive italic;
+    WriteHeader(italic, StandardHeaderWords, { 342855, 1, 30, 2 });
+    italic.Write<int32_t>(2);
+    for (const GridId grid : { -5, "n"_grid }) {
+        head.WriteHead(italic);
+        italic.Write<int16_t>(static_cast<int16_t>(grid));
+        writeTerms(italic);
+    }
+    Vsk::CArchive italicFile(italic.Bytes(), "Normal.pdi");
+    CItalicDiffPatterns rules("Normal");
+    rules.Load(italicFile, nullptr);
+    EXPECT_EQ(rules.Evaluate("n"_grid, CRecognizerImage(Cell(U"n"))), 50);
+
+    const CCompactPatIdPair pair{ { 40 }, { 50 } };
+    Vsk::CArchive omnifont;
+    WriteHeader(omnifont, StandardHeaderWords, { StandardPatternsMagic, 15, 30, 0, 1, 0, 0, 4 });
+    omnifont.WriteArray<int32_t>(std::array{ 0, 2, 0, 55, 300, 0, 1 }); // no patterns, a curve of two points, one term
+    pair.Write(omnifont);
+    head.WriteHead(omnifont);
+    writeTerms(omnifont);
+    omnifont.WriteArray<int16_t>(std::array<int16_t, 5>{});
+    COmnifontData().smallPunctuationConfidence.Write(omnifont);
+    Vsk::CArchive omnifontFile(omnifont.Bytes(), "Normal.pat");
+    COmnifontPatterns store("Normal");
+    store.Load(omnifontFile, nullptr);
+    EXPECT_THAT(store.Data().differences.Find(pair)->terms,
+                ElementsAre(CDFeature{ .kind = DFeatureKind::Slope, .parameter = 1 }));
+}
+
 TEST_F(PatternStores, ADFeatureCanAskWhichOfTwoGraphemesItsWindowShows)
 {
     COmnifontData data = GetPatterns<COmnifontPatterns>({}).Data();

@@ -88,6 +88,15 @@ TEST(RasterPatterns, TemplatesTooHeavyForTheScanAreStillFound)
     EXPECT_THAT(matches, testing::ElementsAre(CRasterMatch{ 0, 0 }));
 }
 
+TEST(RasterPatterns, ANewShapeMovesTheThresholdsAndKeepsTheTemplates)
+{
+    const CRLEImage cell = RandomPicture(14, 14, 1);
+    const CRasterShape other{ .thresholdRows = 0x90, .distanceLimit = 250 };
+    const CRasterPatternTable table = MakeTemplates({}, cell, 9);
+    EXPECT_THAT(table.WithShape(other).Bytes(), testing::ElementsAreArray(MakeTemplates(other, cell, 9).Bytes()));
+    EXPECT_EQ(table.WithShape({ .rows = 10 }).GetCount(), 0);
+}
+
 TEST(RasterPatterns, TheSettingTurnsGeneratedCodeOff)
 {
     const CScopedSetting off("JitCodeEnabled", "false");

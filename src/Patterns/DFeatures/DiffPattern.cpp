@@ -14,6 +14,21 @@ int GetTermSize(TermForm form)
 
 } // namespace
 
+void CDiffPattern::AddTerm(const CDFeature& term)
+{
+    terms.push_back(term);
+    state = State::Edited;
+}
+
+void CDiffPattern::RemoveTerms(int first, int count)
+{
+    if (count == 0)
+        return;
+    VSK_ASSERT(first >= 0 && count > 0 && first + count <= std::ssize(terms));
+    terms.erase(terms.begin() + first, terms.begin() + first + count);
+    state = State::Edited;
+}
+
 int CDiffPattern::Evaluate(const CRecognizerImage& cell, const COmnifontPatterns* partPatterns, int omnifontStep,
                            int rasterStep) const
 {

@@ -26,6 +26,12 @@ struct CDiffPattern {
     std::array<int8_t, CCharacterFeatures::Count> featureWeights{};
     std::vector<CDFeature> terms;
 
+    // What a store files under a new key. It decides nothing until it has been trained.
+    static CDiffPattern Untrained() { return { .divisor = -1, .state = State::Edited }; }
+    // After either of these the pattern must be trained again.
+    void AddTerm(const CDFeature& term);
+    void RemoveTerms(int first, int count);
+
     bool CanDecide() const { return state == State::Trained || state == State::Tuned; }
     // The steps say by how much the classifiers prefer the second reading, from -15 to 15.
     int Evaluate(const CRecognizerImage& cell, const COmnifontPatterns* partPatterns, int omnifontStep = 0,

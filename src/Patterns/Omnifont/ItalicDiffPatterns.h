@@ -15,7 +15,10 @@ public:
     explicit CItalicDiffPatterns(std::string name) : CPatterns(std::move(name)) {}
 
     bool HasPattern(GridId grid) const { return patterns_.contains(grid); }
-    CDiffPattern& FindOrAddPattern(GridId grid) { return patterns_[grid]; }
+    CDiffPattern& FindOrAddPattern(GridId grid)
+    {
+        return patterns_.try_emplace(grid, CDiffPattern::Untrained()).first->second;
+    }
     // Negative for an italic letter. The cell shows the letter as it is printed, with its slant.
     std::optional<int> Evaluate(GridId grid, const CRecognizerImage& cell,
                                 const COmnifontPatterns* partPatterns = nullptr) const;

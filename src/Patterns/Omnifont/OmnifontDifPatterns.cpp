@@ -30,10 +30,23 @@ const CDiffPattern* COmnifontDifPatterns::Find(const CCompactPatIdPair& pair) co
     return nullptr;
 }
 
+const CDiffPattern* COmnifontDifPatterns::FindExact(const CCompactPatIdPair& pair) const
+{
+    const auto found = patterns_.find(pair);
+    return found != patterns_.end() ? &found->second : nullptr;
+}
+
 CDiffPattern& COmnifontDifPatterns::Insert(const CCompactPatIdPair& pair)
 {
     VSK_ASSERT(pair.IsValid());
-    return patterns_[pair];
+    return patterns_.try_emplace(pair, CDiffPattern::Untrained()).first->second;
+}
+
+void COmnifontDifPatterns::CopyPattern(const COmnifontDifPatterns& source, const CCompactPatIdPair& pair)
+{
+    const CDiffPattern* const pattern = source.FindExact(pair);
+    VSK_ASSERT(pattern != nullptr);
+    Insert(pair) = *pattern;
 }
 
 void COmnifontDifPatterns::Keep(const CPatList* filter)

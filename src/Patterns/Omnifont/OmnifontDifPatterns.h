@@ -13,8 +13,11 @@ public:
     int GetCount() const { return static_cast<int>(patterns_.size()); }
     // The rule for two patterns. A rule that was filed under CPatId::NoNumber serves every pattern of its grapheme.
     const CDiffPattern* Find(const CCompactPatIdPair& pair) const;
-    // The rule that is filed under exactly this pair; an empty one when there was none.
+    // The rule that is filed under exactly this pair. Insert files an untrained one when there was none.
+    const CDiffPattern* FindExact(const CCompactPatIdPair& pair) const;
     CDiffPattern& Insert(const CCompactPatIdPair& pair);
+    // The source must have a rule under exactly this pair.
+    void CopyPattern(const COmnifontDifPatterns& source, const CCompactPatIdPair& pair);
     void Keep(const CPatList* filter);
 
     static COmnifontDifPatterns Read(Vsk::CArchive& archive, int count, TermForm form, const CPatList* filter);

@@ -74,7 +74,7 @@ bool COmnifontPatterns::IsWithinLimits(GridId grid, int omnifontDistance, int ra
 
 void COmnifontPatterns::Initialize(CPatternsManager& manager, const CPatList* filter)
 {
-    if (Name() != PartPatternsName)
+    if (Name() != PartPatternsName && Name() != "CjkPart")
         partPatterns_ = manager.Share<COmnifontPatterns>(PartPatternsName);
     const std::optional<CPatList> graphemes = WidenToGraphemes(filter);
     rasterPatterns_ = manager.Share<CRasterPatterns>(Name(), graphemes ? &*graphemes : nullptr);

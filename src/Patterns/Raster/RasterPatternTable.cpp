@@ -97,4 +97,18 @@ CRasterPatternTable CRasterPatternTable::Filtered(const CPatList* filter) const
     return { shape_, std::move(kept) };
 }
 
+CRasterPatternTable CRasterPatternTable::WithShape(const CRasterShape& shape) const
+{
+    if (shape.rows != shape_.rows || shape.columns != shape_.columns)
+        return { shape, {} };
+    std::vector<uint8_t> records;
+    for (int index = 0; index < GetCount(); ++index) {
+        const CRasterPattern pattern = (*this)[index];
+        const std::vector<uint8_t> record =
+            CRasterPattern::MakeRecord(shape, pattern.GetId(), pattern.GetWeights(shape_), pattern.GetAttribute());
+        records.insert(records.end(), record.begin(), record.end());
+    }
+    return { shape, std::move(records) };
+}
+
 } // namespace Kestrel

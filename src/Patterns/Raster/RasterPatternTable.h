@@ -30,6 +30,8 @@ public:
     // Every template nearer than the shape's limit, in the order of the table.
     void FindMatches(const CRLEImage& stretchedCell, std::vector<CRasterMatch>& matches) const;
     CRasterPatternTable Filtered(const CPatList* filter) const;
+    // The same templates with the thresholds of another shape; none if it has another size.
+    CRasterPatternTable WithShape(const CRasterShape& shape) const;
 
 private:
     // For the scan the bytes of this many records are interleaved, so that one vector operation adds a run to the sums
