@@ -1,6 +1,7 @@
 #include "Batch.h"
 
 #include "Advice.h"
+#include "Heap.h"
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
 #include "Output/Document.h"
@@ -137,13 +138,20 @@ private:
     // A page that fails does not keep the others from being read.
     void ReadPdf(const std::string& name, IPdfDocument& pdf, CDocument& document)
     {
+        constexpr int PagesBetweenTrims = 10;
         const std::string key = std::to_string(++pdfCount_);
         CCodeRecord codes;
         for (int number = 1; number <= pdf.PageCount() && !CProgress::IsInterrupted(); ++number) {
             progress_.StartPage(number, pdf.PageCount());
             Attempt(name + ": page " + std::to_string(number), [&] {
-                ReadPdfPage(name, { pdf.RenderPage(number), key }, codes, document);
+                CPdfPage page = pdf.RenderPage(number);
+                const bool isIncomplete = page.isIncomplete;
+                ReadPdfPage(name, { std::move(page), key }, codes, document);
+                if (isIncomplete)
+                    throw std::runtime_error("the page is damaged, and some of its text may be missing");
             });
+            if (number % PagesBetweenTrims == 0)
+                TrimHeap();
         }
     }
 

@@ -27,4 +27,11 @@ void PrepareHeap()
 #endif
 }
 
+void TrimHeap()
+{
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
+}
+
 } // namespace Kestrel

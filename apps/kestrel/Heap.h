@@ -7,4 +7,7 @@ namespace Kestrel {
 // huge pages and keeps freed memory for the next image. Where that cannot be had, nothing changes.
 void PrepareHeap();
 
+// Gives back the holes that a long run leaves between the small things that it keeps.
+void TrimHeap();
+
 } // namespace Kestrel

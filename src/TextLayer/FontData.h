@@ -31,8 +31,6 @@ public:
     explicit PDFFontExtendedData(const CLayerFont& font);
 
     const GlyphStyles attributes;
-    // Of all its runs together.
-    GlyphStyles runStyles;
     bool hasControlCharacters = false;
     // One of its codes has been found to be wrong.
     bool isUntrusted = false;

@@ -83,7 +83,6 @@ void AppendCharacters(const CLayerRun& source, const CXCharRun& run, const CCoor
                       std::vector<CXChar>& characters)
 {
     const GlyphStyles runStyle = ReadRunStyleFlags(source, run.font->attributes);
-    run.font->runStyles |= runStyle;
     for (int index = 0; index < std::ssize(source.characters); ++index) {
         const CLayerCharacter& given = source.characters[index];
         const CRect box = ClampToPage(given.box);

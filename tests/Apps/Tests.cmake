@@ -2,3 +2,7 @@ target_compile_definitions(AppsTests PRIVATE KESTREL_PROGRAM="$<TARGET_FILE:kest
 add_dependencies(AppsTests kestrel)
 target_compile_definitions(AppsTests PRIVATE KESTREL_PATTERNS_PROGRAM="$<TARGET_FILE:kestrel-patterns>")
 add_dependencies(AppsTests kestrel-patterns)
+
+if(NOT KESTREL_WITH_POPPLER)
+    set_source_files_properties(Apps/PdfTest.cpp PROPERTIES HEADER_FILE_ONLY ON)
+endif()

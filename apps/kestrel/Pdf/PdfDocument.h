@@ -19,6 +19,8 @@ struct CPdfPage {
     CTextLayer layer;
     // Pictures or drawings may hold more text.
     bool mayHaveOtherText = false;
+    // Some of its data could not be decoded.
+    bool isIncomplete = false;
 };
 
 // Failures are thrown, with a message that leaves the names of the file and the page to the caller.

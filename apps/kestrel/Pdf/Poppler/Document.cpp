@@ -25,12 +25,20 @@ constexpr double MaxPixels = 150e6;
 // Fewer outlines than this are bullets and ornaments.
 constexpr int MinShapesForText = 12;
 
-// Poppler tells of damage only through a callback, and goes on.
-bool hasMetDamage = false;
+// Poppler tells of damage only through a callback, and goes on. Many sound pages have slips of syntax too.
+struct CComplaints {
+    bool hasSlip = false;
+    bool hasBrokenData = false;
+} complaints;
 
-void NoteError(ErrorCategory category, Goffset, const char*)
+void NoteError(ErrorCategory category, Goffset, const char* message)
 {
-    hasMetDamage |= category == errSyntaxError || category == errIO;
+    constexpr std::string_view Decoders[] = { "flate stream", "LZW stream", "CCITTFax", "JBIG2" };
+    if (category != errSyntaxError && category != errIO)
+        return;
+    complaints.hasSlip = true;
+    for (const std::string_view decoder : Decoders)
+        complaints.hasBrokenData |= std::string_view(message).find(decoder) != decoder.npos;
 }
 
 // How a page is laid on the device.
@@ -102,10 +110,10 @@ public:
 
     CPdfPage RenderPage(int number) override
     {
-        hasMetDamage = false;
+        complaints = {};
         const Page* const page = file_.getPage(number);
         CPageContents contents = page ? Inspect(number, {}) : CPageContents();
-        if (page == nullptr || (hasMetDamage && contents.isBlank))
+        if (page == nullptr || (complaints.hasSlip && contents.isBlank))
             throw std::runtime_error("the page is damaged");
 
         const CView view = ChooseView(contents, *page);
@@ -116,6 +124,7 @@ public:
 
         CPdfPage result = Render(number, view, hasText);
         result.mayHaveOtherText = !contents.layer.pictures.empty() || contents.unlistedShapes >= MinShapesForText;
+        result.isIncomplete = complaints.hasBrokenData;
         result.layer = std::move(contents.layer);
         return result;
     }

@@ -1,0 +1,153 @@
+// The program on PDF files, which are written here by hand.
+#include "Program.h"
+
+#include <fstream>
+
+namespace Kestrel {
+namespace {
+
+using testing::FieldsAre;
+using testing::HasSubstr;
+using testing::MatchesRegex;
+
+constexpr const char* Lesson = "The quick brown fox jumps over the lazy dog";
+
+std::string Stream(const std::string& data, const std::string& entries = "")
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+// On the line of that number, from the top.
+std::string Show(int line, const std::string& text, const std::string& state = "")
+{
+    return "q BT /Plain 12 Tf 20 " + std::to_string(180 - 20 * line) + " Td " + state + " (" + text + ") Tj ET Q\n";
+}
+
+struct CPdf {
+    struct CPage {
+        std::string contents;
+        std::string entries = "/MediaBox[0 0 300 200]";
+    };
+
+    std::vector<CPage> pages;
+    // The font Coded takes each character for the one that comes so many places later.
+    int codeShift = 0;
+    // The object Picture.
+    std::string picture = Stream("\xFF", "/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8");
+    std::string trailer;
+
+    std::string Bytes() const
+    {
+        std::ostringstream map;
+        map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
+        std::string kids;
+        std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture };
+        for (const auto& [contents, entries] : pages) {
+            objects.push_back(Stream(contents));
+            objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
+                              + ">>");
+            kids += std::to_string(objects.size()) + " 0 R ";
+        }
+        objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(pages.size())
+                     + "/Resources<</XObject<</Picture 4 0 R>>/Font<<"
+                       "/Plain<</Subtype/Type1/BaseFont/Helvetica>>"
+                       "/Bold<</Subtype/Type1/BaseFont/Times-Bold>>"
+                       "/Italic<</Subtype/Type1/BaseFont/Times-Italic>>"
+                       "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>> >> >> >>";
+
+        std::string bytes = "%PDF-1.4\n";
+        std::string table = "xref\n0 " + std::to_string(objects.size() + 1) + "\n0000000000 65535 f \n";
+        for (size_t index = 0; index < objects.size(); ++index) {
+            table += std::to_string(10'000'000'000 + bytes.size()).substr(1) + " 00000 n \n";
+            bytes += std::to_string(index + 1) + " 0 obj\n" + objects[index] + "\nendobj\n";
+        }
+        return bytes + table + "trailer<</Root 1 0 R/Size " + std::to_string(objects.size() + 1) + trailer
+               + ">>\nstartxref\n" + std::to_string(bytes.size()) + "\n%%EOF\n";
+    }
+};
+
+class Pdf : public Program {
+protected:
+    void Save(const std::string& name, const CPdf& pdf) const { std::ofstream(folder / name) << pdf.Bytes(); }
+
+    Outcome Read(const CPdf& pdf, const std::string& options = "") const
+    {
+        Save("a.pdf", pdf);
+        return Shell("kestrel a.pdf " + options);
+    }
+};
+
+TEST_F(Pdf, ASoundFileGivesItsTextAndItsStyles)
+{
+    const CPdf pdf{ { { Show(0, Lesson) + Show(1, "Il1O0 ~x^2 caf\\302e") + Show(2, "Heavy", "/Bold 12 Tf")
+                        + Show(3, "leaning", "/Italic 12 Tf") + Show(4, "twice") + Show(4, "twice", "0.3 0 Td")
+                        + "BT /Plain 12 Tf 20 80 Td [(no)-280(spa)20(ces)] TJ ET" },
+                      { Show(0, "lIl0O turned"), "/MediaBox[0 0 300 200]/Rotate 90" } } };
+    const Outcome outcome = Read(pdf);
+    EXPECT_THAT(
+        outcome,
+        FieldsAre(0,
+                  MatchesRegex(std::string(Lesson)
+                               + "\\s+Il1O0 ~x\\^2 caf´e\\s+Heavy\\s+leaning\\s+twice\\s+no spaces\n\flIl0O turned\n"),
+                  ""));
+    EXPECT_EQ(Shell("kestrel - < a.pdf").output, outcome.output);
+    EXPECT_THAT(Read(pdf, "--format hocr").output,
+                testing::AllOf(HasSubstr(">quick</span>"), HasSubstr("<strong>Heavy<"), HasSubstr("<em>leaning<"),
+                               HasSubstr("<strong>twice<")));
+}
+
+TEST_F(Pdf, WrongCodesAreNotBelievedEvenAfterASoundFileWithTheSameFonts)
+{
+    const std::string page = Show(0, Lesson, "/Coded 12 Tf");
+    Save("sound.pdf", { { { page }, { page } } });
+    Save("wrong.pdf", { { { page }, { page } }, 3 });
+    const std::string text = Lesson + std::string("\n");
+    EXPECT_THAT(Shell("kestrel sound.pdf wrong.pdf"), FieldsAre(0, text + '\f' + text + '\f' + text + '\f' + text, ""));
+}
+
+TEST_F(Pdf, OnlyWhatCanBeSeenIsRead)
+{
+    const std::string hidden = Show(1, "the fox", "3 Tr") + Show(2, "the fox", "1 g") + Show(3, "the fox")
+                               + "q 300 0 0 18 0 115 cm /Picture Do Q\n" + Show(4, "the fox") + "0 95 300 18 re f\n";
+    const std::string onBands =
+        "0.1 g 0 50 60 20 re f 0.9 g 60 50 60 20 re f\n" + Show(6, "gray over two bands", "0 -4 Td 0.5 g");
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + hidden + onBands } } }),
+                FieldsAre(0, Lesson + std::string("\n\ngray over two bands\n"), ""));
+}
+
+TEST_F(Pdf, AScanIsReadAsItsImageIsAndNotByItsHiddenText)
+{
+    Print("page.pbm", U"It was the best of times,\nit was the worst of times.");
+    const CPoint size{ WidthOf(Load("page.pbm")), HeightOf(Load("page.pbm")) };
+    const std::string file = ReadFile(folder / "page.pbm");
+    const std::string bits = file.substr(file.size() - (size.x + 7) / 8 * size.y);
+    const std::string width = std::to_string(size.x * 0.3);
+    const std::string height = std::to_string(size.y * 0.3);
+    const std::string scan = "q " + width + " 0 0 " + height + " 0 0 cm /Picture Do Q\n";
+
+    CPdf pdf{ { { Show(8, "under") + scan + Show(8, "hidden", "3 Tr"), "/MediaBox[0 0 " + width + ' ' + height + ']' },
+                { Show(0, "A caption above") + scan } } };
+    pdf.picture = Stream(bits, "/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 1/Decode[1 0]/Width "
+                                   + std::to_string(size.x) + "/Height " + std::to_string(size.y));
+    const std::string text = Shell("kestrel page.pbm").output;
+    EXPECT_THAT(Read(pdf), FieldsAre(0, text + "\fA caption above\n\n" + text, ""));
+    EXPECT_THAT(Read(pdf, "--format hocr").output, HasSubstr("scan_res 240 240"));
+}
+
+TEST_F(Pdf, WhatCannotBeReadGivesOneLineAndTheRestIsRead)
+{
+    const CPdf::CPage good{ Show(0, "still read") };
+    const std::string key = "<" + std::string(64, 'a') + ">";
+    Save("pages.pdf", { { { "", "/MediaBox[0 0 14000 14000]" }, { "/Missing Do" }, good } });
+    Save("locked.pdf", { .pages = { good },
+                         .trailer = "/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>" });
+    EXPECT_THAT(Shell("head -c 100 pages.pdf > short.pdf; kestrel short.pdf locked.pdf pages.pdf"),
+                FieldsAre(1, "still read\n",
+                          "kestrel: short.pdf: the PDF file is damaged or cut short\n"
+                          "kestrel: locked.pdf: the PDF file is locked with a password\n"
+                          "kestrel: pages.pdf: page 1: the page is too large to be rendered\n"
+                          "kestrel: pages.pdf: page 2: the page is damaged\n"));
+}
+
+} // namespace
+} // namespace Kestrel
