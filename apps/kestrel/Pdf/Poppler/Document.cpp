@@ -33,12 +33,13 @@ struct CComplaints {
 
 void NoteError(ErrorCategory category, Goffset, const char* message)
 {
-    constexpr std::string_view Decoders[] = { "flate stream", "LZW stream", "CCITTFax", "JBIG2" };
+    constexpr std::string_view SignsOfLoss[] = { "flate stream", "LZW stream",          "CCITTFax",
+                                                 "JBIG2",        "Unterminated string", "End of file inside" };
     if (category != errSyntaxError && category != errIO)
         return;
     complaints.hasSlip = true;
-    for (const std::string_view decoder : Decoders)
-        complaints.hasBrokenData |= std::string_view(message).find(decoder) != decoder.npos;
+    for (const std::string_view sign : SignsOfLoss)
+        complaints.hasBrokenData |= std::string_view(message).find(sign) != sign.npos;
 }
 
 // How a page is laid on the device.
