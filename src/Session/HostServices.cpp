@@ -3,7 +3,6 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Trigramms/TrigrammManager.h"
 #include "Graphemes/Accents/GridAccentTable.h"
-#include "Graphemes/Accents/ThaiStacks.h"
 #include "Graphemes/Cjk/DrawingManners.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
@@ -33,17 +32,19 @@ Vsk::CUnicodeSet GetReadableCharacters()
             if (translation.IsProper() && translation.ServesCase(false) && IsReadable(grid, patterns))
                 characters.Add(translation.text);
     }
-    for (GridId stack = FirstThaiStack; stack <= LastThaiStack; ++stack)
-        if (patterns.Has(GetGridAccentTable().GetRoot(stack)))
-            characters.Add(GetThaiStackText(stack));
+    // The Thai marks are read only together with a consonant, and any of them takes all.
+    const CGridAccentTable& accents = GetGridAccentTable();
+    for (const GridId stack : patterns.Has("kai"_grid) ? accents.GetRelatives("kai"_grid) : CGridArray())
+        characters.Add(GetGridUnicode(stack));
     return characters;
 }
 
-// A missing capital costs little, and the long s belongs to the black-letter patterns.
+// A missing capital costs little, the long s belongs to the black-letter patterns, and two Thai letters are out
+// of use.
 Vsk::CUnicodeSet GetEssentialLetters(const CRecognitionLanguage& language)
 {
     return (Vsk::CUnicodeSet(language.letters) & LettersSets::Letters()) - LettersSets::UppercaseLetters()
-           - Vsk::CUnicodeSet(u"ſ");
+           - Vsk::CUnicodeSet(u"ſ\u0E03\u0E05");
 }
 
 } // namespace

@@ -26,6 +26,19 @@ const CTranslation* FindReading(GridId grid, std::u16string_view text, bool alte
     return nullptr;
 }
 
+TEST(Translations, ThaiStacksAreTheirConsonantAndMarksInTheOrderOfTyping)
+{
+    AddCharacterGraphemes(Languages::GetAlphabet("Thai"_language));
+    const CGridAccentTable& accents = GetGridAccentTable();
+    const GridId withVowel = accents.FindVariant("nokhuk"_grid, AccentKind::ThaiSaraUu);
+    const GridId withTone = accents.FindVariant(withVowel, GetAccentOfMark("chattawa"_grid));
+    EXPECT_EQ(withTone, GetGridByName("nokhuksaraUuchattawa"));
+    EXPECT_TRUE(FindReading(withTone, u"ฮู๋"));
+    // The ring comes last, so that it makes sara am with the vowel that follows.
+    EXPECT_TRUE(FindReading(accents.FindVariant("ling"_grid, GetAccentOfMark("nikhahittho"_grid)), u"ล้\u0E4D"));
+    EXPECT_EQ(accents.FindVariant("ru"_grid, AccentKind::ThaiSaraU), NoGrid);
+}
+
 TEST(Translations, EveryEuropeanLetterHasAGraphemeThatReadsAsIt)
 {
     const CUnicodeToGridConvertor convertor;

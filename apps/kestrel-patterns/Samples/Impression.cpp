@@ -64,6 +64,7 @@ constexpr float JoinReach = 0.35F;
 constexpr float JoinRise = 0.15F;
 constexpr float LeastMiscut = 0.25F;
 constexpr float NarrowestCell = 0.12F;
+constexpr float StrokeMiddle = 0.07F; // above the base line
 
 // A gentle swell across the glyph, which shifts its bowls and bars against each other.
 struct CWave {
@@ -139,6 +140,23 @@ CInterval FindJoiningStroke(std::span<const int> columnInk, int join, float xHei
     while (right < near(JoinReach) && isStroke(right + 1))
         ++right;
     return { static_cast<float>(left), right + 1.F };
+}
+
+// The rows that no empty one parts from the given row.
+CRLEImage KeepBandOfInk(const CRLEImage& image, int row)
+{
+    int top = 0;
+    int bottom = image.Height();
+    for (const CRLERow& other : image.Rows()) {
+        if (other.begin() == other.end() && other.y <= row)
+            top = other.y;
+        if (other.begin() == other.end() && other.y >= row)
+            bottom = std::min(bottom, other.y);
+    }
+    CRLEImageBuilder band(image.Width());
+    for (const CRLERow& other : image.Rows())
+        band.AddRows(other.y >= top && other.y < bottom ? other.data() : EmptyRLERow);
+    return band.Build();
 }
 
 // Undoes a slant row by row, as the italic hypothesis does, and keeps the base line in place.
@@ -309,7 +327,7 @@ CMetricImage CImpression::Cut(CInterval cuts, CInterval core)
     return ToCell(KeepAreas(image, areas, [&](int area) { return areas.areas[area].rect.Intersects(kept); }), print);
 }
 
-CMetricImage CImpression::CutFromWord(const CGlyph& glyph, bool isMiscut)
+CMetricImage CImpression::CutFromWord(const CGlyph& glyph, CMishaps mishaps)
 {
     const float widening = Distort(glyphs_.emplace_back(glyph.outline));
     const CPrint print = Print();
@@ -324,17 +342,22 @@ CMetricImage CImpression::CutFromWord(const CGlyph& glyph, bool isMiscut)
     const CInterval rightStroke = findStroke(glyph.rightJoin, bounds.right);
     int left = Round(random_.Uniform(leftStroke));
     int right = Round(random_.Uniform(rightStroke));
-    if (isMiscut) {
+    if (mishaps.isMiscut) {
         const bool isLeft = random_.Chance(0.5F);
         const CInterval stroke = isLeft ? leftStroke : rightStroke;
-        const int cut = Round(random_.Uniform(bounds.left, bounds.right));
+        const int anywhere = Round(random_.Uniform(bounds.left, bounds.right));
+        const int cut = Round(random_.Uniform(FindJoiningStroke(ink, anywhere, xHeight_)));
         if (cut > stroke.low - LeastMiscut * xHeight_ && cut < stroke.high + LeastMiscut * xHeight_)
             return {};
         (isLeft ? left : right) = cut;
     }
     if (right - left < NarrowestCell * xHeight_)
         return {};
-    return ToCell(print.image.Crop({ left, 0, right, print.image.Height() }), print);
+    const CRLEImage image = print.image.Crop({ left, 0, right, print.image.Height() });
+    if (!mishaps.losesMarks)
+        return ToCell(image, print);
+    const CRLEImage body = KeepBandOfInk(image, Round(print.origin.y - StrokeMiddle * xHeight_));
+    return mishaps.isMiscut || body.GetRunCount() < image.GetRunCount() ? ToCell(body, print) : CMetricImage();
 }
 
 CMetricImage CImpression::ToCell(const CRLEImage& image, const CPrint& print)

@@ -7,6 +7,12 @@
 
 namespace Kestrel {
 
+// What makes a cell of a joined letter no letter.
+struct CMishaps {
+    bool isMiscut = false;   // inside the letter, or well into a neighbour
+    bool losesMarks = false; // as when a body is tried without the dots over or under it
+};
+
 class CImpression {
 public:
     CImpression(const CPrintConditions& conditions, CRandom& random);
@@ -18,8 +24,8 @@ public:
     // is left.
     CMetricImage Cut(CInterval cuts, CInterval core);
     // Prints a letter with the neighbours that it joins, and cuts it out as a line would: somewhere on the strokes that
-    // join them. With `isMiscut`, one cut falls inside the letter or beyond the stroke.
-    CMetricImage CutFromWord(const CGlyph& glyph, bool isMiscut);
+    // join them. Empty when the mishap cannot befall this letter.
+    CMetricImage CutFromWord(const CGlyph& glyph, CMishaps mishaps = {});
     // The width and the height, in x-heights, of the glyph that was set last.
     COutlinePoint GetLastSize() const { return lastSize_; }
     // Whether enough is left of a glyph of that size to know it by.

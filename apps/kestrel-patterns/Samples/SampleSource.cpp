@@ -1,5 +1,6 @@
 #include "Samples/SampleSource.h"
 
+#include "Graphemes/Accents/GridAccentTable.h"
 #include "Samples/Impression.h"
 
 #include <cmath>
@@ -22,10 +23,21 @@ constexpr float NarrowestToHalve = 0.75F;
 constexpr CInterval WrongCut{ 0.3F, 0.7F };
 constexpr float HalfLetterShare = 0.3F;
 constexpr float WronglyCutClumpSideShare = 0.3F;
+constexpr float BareLetterShare = 0.2F;
+constexpr float BareMiscutShare = 0.5F;
 
 float At(CInterval ink, float share)
 {
     return ink.low + (ink.high - ink.low) * share;
+}
+
+CMishaps ChooseMishaps(GridId letter, CRandom& random)
+{
+    // A letter that has a base is that base without its marks.
+    const bool isOwnBase = GetGridAccentTable().GetBase(letter) == letter;
+    if (isOwnBase && random.Chance(BareLetterShare))
+        return { .losesMarks = true };
+    return { .isMiscut = true, .losesMarks = random.Chance(BareMiscutShare) };
 }
 
 float GetWidth(const CGlyph& glyph)
@@ -64,7 +76,7 @@ CLabelledCell CSampleSource::MakeLetter(const CGlyph& glyph, CRandom& random) co
 {
     CImpression impression(set_.print, random);
     if (glyph.IsJoined())
-        return { impression.CutFromWord(glyph, false), glyph.grid, glyph.scripts, glyph.face };
+        return { impression.CutFromWord(glyph), glyph.grid, glyph.scripts, glyph.face };
     const auto touches = [&] {
         return random.Chance(set_.print.touchingShare / 2) && GetWidth(glyph) >= NarrowestToTouch;
     };
@@ -92,7 +104,7 @@ CLabelledCell CSampleSource::MakeNonCharacter(CRandom& random) const
     const CGlyph& first = typeCase_.DrawGlyph(random);
     CImpression impression(set_.print, random);
     if (first.IsJoined())
-        return { impression.CutFromWord(first, true), NoGrid, first.scripts, first.face };
+        return { impression.CutFromWord(first, ChooseMishaps(first.grid, random)), NoGrid, first.scripts, first.face };
     const CInterval firstInk = impression.Set(first);
     CInterval cuts{ -NoCut, NoCut };
 

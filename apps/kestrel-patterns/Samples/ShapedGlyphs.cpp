@@ -16,6 +16,8 @@ constexpr char32_t Tatweel = U'\u0640';
 constexpr char32_t Joiner = U'\u200D';
 // In x-heights. A letter that advances by less stands over or under its neighbour.
 constexpr float LeastAdvance = 0.22F;
+// Two letters that take less room than this are hard to part, even if the face has no ligature of them.
+constexpr float TightestPair = 0.9F;
 // No letter is drawn as a neighbour more often than one of this frequency.
 constexpr float HighestFrequency = 6;
 
@@ -25,14 +27,15 @@ struct CForm {
     bool joinsRight = false;
     bool joinsLeft = false;
 
-    explicit CForm(char32_t character) : letters{ character }
+    explicit CForm(std::u32string_view text)
     {
+        const char32_t character = text[0];
         const int type = u_getIntPropertyValue(character, UCHAR_DECOMPOSITION_TYPE);
         joinsRight = type == U_DT_MEDIAL || type == U_DT_FINAL || character == Tatweel;
         joinsLeft = type == U_DT_MEDIAL || type == U_DT_INITIAL || character == Tatweel;
         UErrorCode status = U_ZERO_ERROR;
-        const icu::UnicodeString plain =
-            icu::Normalizer2::getNFKCInstance(status)->normalize(icu::UnicodeString(UChar32(character)), status);
+        const icu::UnicodeString plain = icu::Normalizer2::getNFKCInstance(status)->normalize(
+            icu::UnicodeString(std::u16string(text.begin(), text.end()).c_str()), status);
         letters.assign(plain.getBuffer(), plain.getBuffer() + plain.length());
     }
 
@@ -48,7 +51,7 @@ CForm DrawNeighbour(std::span<const CCharacter> characters, bool CForm::*joins, 
 {
     for (;;) {
         const CCharacter& character = random.Pick(characters);
-        if (CForm form(character.text[0]);
+        if (CForm form(character.text);
             form.*joins && form.letters.size() == 1 && random.Chance(character.frequency / HighestFrequency))
             return form;
     }
@@ -76,7 +79,7 @@ bool IsJoiningCharacter(char32_t character)
     return (character >= U'\u0621' && character <= U'\u064A') || (character >= U'\uFC00' && character <= U'\uFEFC');
 }
 
-std::optional<CJoinedLetter> ShapeJoinedLetter(const CTypeface& typeface, char32_t character,
+std::optional<CJoinedLetter> ShapeJoinedLetter(const CTypeface& typeface, std::u32string_view character,
                                                std::span<const CCharacter> characters, CRandom& random)
 {
     const CForm form(character);
@@ -103,8 +106,8 @@ std::optional<CJoinedLetter> ShapeJoinedLetter(const CTypeface& typeface, char32
         width += cluster >= start && cluster < end ? outline.advance : 0;
     }
     const auto standsApart = [&](size_t index) { return advances[index] >= LeastAdvance; };
-    const bool isOneShape =
-        form.letters.size() == 1 || form.IsLamAlef() || !standsApart(start) || !standsApart(end - 1);
+    const bool isOneShape = form.letters.size() != 2 || form.IsLamAlef() || !standsApart(start) || !standsApart(end - 1)
+                            || width < TightestPair;
     if (!isOneShape || width < LeastAdvance || (form.joinsLeft && !standsApart(end)))
         return std::nullopt;
     letter.outline.Move(-left - width / 2, 0);

@@ -24,7 +24,7 @@ std::optional<COutline> ShapeCharacter(const CTypeface& typeface, std::u32string
 bool IsJoiningCharacter(char32_t character);
 // Sets it between neighbours that are drawn from the characters. Nothing if the face lacks the ligature, or makes a
 // ligature of the letter and a neighbour.
-std::optional<CJoinedLetter> ShapeJoinedLetter(const CTypeface& typeface, char32_t character,
+std::optional<CJoinedLetter> ShapeJoinedLetter(const CTypeface& typeface, std::u32string_view character,
                                                std::span<const CCharacter> characters, CRandom& random);
 
 } // namespace Kestrel

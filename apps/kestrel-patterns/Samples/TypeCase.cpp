@@ -124,7 +124,7 @@ void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, floa
         CGlyph glyph{ .text = character.text, .scripts = GetScripts(first), .face = face, .slant = slant };
         if (IsJoiningCharacter(first)) {
             for (int word = 0; word < WordsForEachLetter; ++word) {
-                if (const auto letter = ShapeJoinedLetter(typeface, first, set.characters, random)) {
+                if (const auto letter = ShapeJoinedLetter(typeface, character.text, set.characters, random)) {
                     glyph.outline = letter->outline;
                     glyph.leftJoin = letter->leftJoin;
                     glyph.rightJoin = letter->rightJoin;

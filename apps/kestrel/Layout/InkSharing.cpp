@@ -9,11 +9,31 @@ namespace Kestrel {
 namespace {
 
 // Lengths are in x-heights.
-constexpr double AscentLimit = 2.0;     // an accent on a capital
-constexpr double DescentLimit = 0.8;    // the broken-off tail of a y
-constexpr double MarkReach = 1.6;       // from the end of a line to its next mark
-constexpr double StackedMarkRoom = 0.4; // beyond both, for a tone over a vowel or the dots under a bowl
+constexpr double AscentLimit = 2.0;  // an accent on a capital
+constexpr double DescentLimit = 0.8; // the broken-off tail of a y
+constexpr double MarkReach = 1.6;    // from the end of a line to its next mark
 constexpr double LongestDash = 8;
+
+// Where the middles of a line's marks lie.
+struct CMarkZone {
+    double highest = AscentLimit;
+    double lowest = -DescentLimit;
+    double centre = 0.75;
+    // A mark that begins above this hangs from the line.
+    double hanging = 0;
+};
+
+CMarkZone GetMarkZone(Lettering lettering)
+{
+    switch (lettering) {
+    case Lettering::Stacked: // a tone over a vowel, and a vowel just under its consonant
+        return { .highest = 2.5, .centre = 1, .hanging = -0.25 };
+    case Lettering::Joined: // a hamza over an alef, and the dots under a bowl
+        return { .highest = 2.4, .lowest = -1.2, .centre = 0.65 };
+    default:
+        return {};
+    }
+}
 
 // The rows of a blob above a line's base, in x-heights: the body of the line is [0, 1].
 struct CElevation {
@@ -63,9 +83,9 @@ bool FitsLine(const CBlob& blob, const CScanLine& line)
     const CElevation elevation(blob, line);
     const bool isRule = blob.Height() < 0.5 * line.xHeight
                         && blob.Width() > (elevation.BodyShare() > 0 ? LongestDash : 2) * line.xHeight;
-    const double markRoom = HasStackedMarks(line.lettering) ? StackedMarkRoom : 0;
-    return elevation.Middle() < AscentLimit + markRoom && elevation.Middle() > -DescentLimit - markRoom
-           && elevation.high < 4.5 && elevation.low > -1.3 - markRoom && (!isRule || IsUnderline(blob, line));
+    const CMarkZone zone = GetMarkZone(line.lettering);
+    return elevation.Middle() < zone.highest && elevation.Middle() > zone.lowest && elevation.high < 4.5
+           && elevation.low > zone.lowest - 0.5 && (!isRule || IsUnderline(blob, line));
 }
 
 void Take(CScanLine& line, CBlob blob)
@@ -134,9 +154,10 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
         const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
         if (elevation.BodyShare() > 0.6 && (outside > 0 || apart < MarkReach))
             crossed.push_back(line);
+        const CMarkZone zone = GetMarkZone(line->lettering);
         // Marks above a line are far more common than marks below one, but a comma begins within its line.
-        const double distance =
-            std::abs(elevation.Middle() - 0.75) + 0.3 * apart - (elevation.BodyShare() > 0 ? 0.5 : 0);
+        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart
+                                - (Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0 ? 0.5 : 0);
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
             nearestDistance = distance;

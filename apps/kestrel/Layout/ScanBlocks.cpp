@@ -43,7 +43,13 @@ std::vector<CBlob> MendStems(const CScan& scan)
     const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
     for (const CBlob& blob : scan.blobs)
         Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
-    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, *scan.letterSize / 3)));
+    // The bars tell the size of the letters even when no letter is whole.
+    std::vector<int> widths{ *scan.letterSize };
+    for (const CBlob& blob : scan.blobs)
+        if (2 * blob.Width() > *scan.letterSize)
+            widths.push_back(blob.Width());
+    const int crack = std::max(*scan.letterSize, Median(widths) * 3 / 2) / 3;
+    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, crack)));
     LevelBlobs(blobs, scan.slope);
     return blobs;
 }

@@ -10,9 +10,17 @@ namespace Kestrel {
 
 namespace {
 
-constexpr char16_t Nikhahit = u'\u0E4D';
-constexpr char16_t SaraAa = u'\u0E32';
-constexpr char16_t SaraAm = u'\u0E33';
+struct CTwoShapeVowel {
+    char16_t first;
+    char16_t second;
+    char16_t typed;
+};
+
+constexpr CTwoShapeVowel TwoShapeVowels[] = {
+    { u'\u0E4D', u'\u0E32', u'\u0E33' }, // a ring and sara aa are sara am
+    { u'\u0E4D', u'\u0E33', u'\u0E33' }, // the same, with the ring read twice
+    { u'\u0E40', u'\u0E40', u'\u0E41' }, // twice sara e is sara ae
+};
 
 bool IsRightToLeft(char16_t character)
 {
@@ -57,6 +65,16 @@ void Reorder(CRecognizerTextWordVariant& reading, bool isRightToLeft)
     reading.characters = std::move(typed);
 }
 
+// The stroke that draws out an Arabic word to fill its line is no part of the text.
+void DropTatweels(CRecognizerTextLine& line)
+{
+    const auto isTatweel = [](const CTextCharacter& character) { return character.character == u'\u0640'; };
+    for (CRecognizerTextWord& word : line.words)
+        for (CRecognizerTextWordVariant& reading : word.variants)
+            if (!std::ranges::all_of(reading.characters, isTatweel))
+                std::erase_if(reading.characters, isTatweel);
+}
+
 // The word without the characters of its best reading. The other readings have no neighbours to go by.
 CRecognizerTextWord StartWord(CRecognizerTextWord word, bool isRightToLeft)
 {
@@ -96,14 +114,42 @@ void Reorder(CRecognizerTextLine& line, bool isRightToLeft)
     line.words = std::move(typed);
 }
 
-void ComposeSaraAm(std::vector<CTextCharacter>& characters)
+// Makes one character of the two, if they are the shapes of one.
+bool Compose(CTextCharacter& first, const CTextCharacter& second)
 {
-    for (size_t index = 1; index < characters.size(); ++index) {
-        CTextCharacter& hook = characters[index];
-        if (characters[index - 1].character == Nikhahit && (hook.character == SaraAa || hook.character == SaraAm)) {
-            hook.character = SaraAm;
-            characters.erase(characters.begin() + int(index) - 1);
-        }
+    const auto vowel = std::ranges::find_if(TwoShapeVowels, [&](const CTwoShapeVowel& row) {
+        return row.first == first.character && row.second == second.character;
+    });
+    if (vowel == std::end(TwoShapeVowels))
+        return false;
+    first.character = vowel->typed;
+    first.rect |= second.rect;
+    return true;
+}
+
+void ComposeVowels(std::vector<CTextCharacter>& characters)
+{
+    for (int index = 1; index < std::ssize(characters); ++index)
+        if (Compose(characters[index - 1], characters[index]))
+            characters.erase(characters.begin() + index);
+}
+
+// Without a dictionary, Thai is divided into words at any place.
+void ComposeVowels(CRecognizerTextLine& line)
+{
+    CRecognizerTextWordVariant* previous = nullptr;
+    for (CRecognizerTextWord& word : line.words) {
+        CRecognizerTextWordVariant& best = word.variants.front();
+        if (best.characters.empty())
+            continue;
+        if (previous != nullptr && Compose(previous->characters.back(), best.characters.front()))
+            best.characters.erase(best.characters.begin());
+        for (CRecognizerTextWordVariant& reading : word.variants)
+            ComposeVowels(reading.characters);
+        const bool isContinued = best.flags.Has(TextWordFlag::Continued);
+        if (best.characters.empty())
+            previous->flags.Set(TextWordFlag::Continued, isContinued);
+        previous = isContinued && !best.characters.empty() ? &best : nullptr;
     }
 }
 
@@ -121,9 +167,8 @@ void PutInLogicalOrder(CBlockText& text)
     for (CRecognizerTextLine& line : text.lines) {
         if (isRightToLeft || std::ranges::any_of(line.Text(), IsRightToLeft))
             Reorder(line, isRightToLeft);
-        for (CRecognizerTextWord& word : line.words)
-            for (CRecognizerTextWordVariant& reading : word.variants)
-                ComposeSaraAm(reading.characters);
+        DropTatweels(line);
+        ComposeVowels(line);
     }
 }
 

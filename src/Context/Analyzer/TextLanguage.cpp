@@ -27,7 +27,8 @@ constexpr CLocalPunctuation LocalPunctuation[] = {
     { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian", u"«»„", u"«»" },
     { "Spanish", u"¡¿", u"" },
     { "Arabic", u"«", u"»،؛؟" },
-    { "Hebrew", u"", u"\u05BE₪" },
+    { "Hebrew", u"", u"₪" },
+    { "Thai", u"฿", u"" },
     { "Chinese Japanese Korean", u"「『（《【", u"」』）》】、。，：；！？" },
 };
 

@@ -174,7 +174,8 @@ private:
         if (analyzer_.IsRightToLeft()) {
             if (left_.model->IsRightToLeft() && first_.Offers(closing))
                 return false;
-            if (right_.model->IsRightToLeft() && last_.Offers(closing))
+            // Read from the right, such a bracket opens, and belongs to the word on its left.
+            if (right_.model->IsRightToLeft() && last_.Offers(closing) && !last_.Offers("br ) << >>"_symbols))
                 return true;
         }
         return (last_.Offers(opening) && IsAllPunctuation(left_))
