@@ -5,13 +5,19 @@ FUZZ_SECONDS ?= 60
 build = cmake --preset $(1) --log-level=WARNING && cmake --build build/$(1) $(if $(2),--target $(2))
 run-tests = ctest --test-dir build/$(1) --output-on-failure --parallel $$(nproc)
 
-.PHONY: all packages demo dictionary test bench sanitize fuzz patterns install format
+.PHONY: all packages qt train demo dictionary test bench sanitize fuzz patterns install format
 
 all: packages
 	$(call build,release,kestrel)
 
 packages:
 	@tools/install-packages tools/packages.txt
+
+qt:
+	@tools/install-packages tools/packages-train.txt
+
+train: packages qt
+	$(call build,release,kestrel kestrel-train)
 
 demo: all
 	$(BIN)/kestrel samples/*.png
@@ -22,8 +28,8 @@ dictionary: all
 	@echo $(package) | tools/install-packages /dev/stdin
 	$(call build,release,$(LANGUAGE)Dictionary)
 
-test: packages
-	$(call build,release)
+test: packages qt
+	$(call build,release,all kestrel-train)
 	tools/check-layers
 	tools/format --check
 	$(call run-tests,release)
@@ -32,7 +38,7 @@ bench: packages
 	$(call build,release,kestrel-bench)
 	$(BIN)/kestrel-bench
 
-sanitize: packages
+sanitize: packages qt
 	$(call build,sanitize)
 	$(call run-tests,sanitize)
 
@@ -50,6 +56,7 @@ patterns: packages
 install: packages
 	cmake --preset release --log-level=WARNING --install-prefix $(PREFIX)
 	cmake --build build/release --target kestrel
+	test ! -e $(BIN)/kestrel-train || cmake --build build/release --target kestrel-train
 	cmake --install build/release
 
 format:

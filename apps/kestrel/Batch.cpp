@@ -75,6 +75,7 @@ private:
     void OpenSessionAndRegister()
     {
         session_ = OpenSession();
+        session_->SetTrainingHost(options_.trainingHost);
         paramsId_ = session_->RegisterParams(options_.params);
     }
 
@@ -123,7 +124,10 @@ private:
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
         CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params));
-        if (!RecognizeOrSkim(*session_, options_.params, paramsId_, layout.Blocks(), progress_))
+        // Hopeless print is just what a person may want to teach, so it is not skimmed then.
+        if (options_.params.userPatternsFile.empty()
+                ? !RecognizeOrSkim(*session_, options_.params, paramsId_, layout.Blocks(), progress_)
+                : !Recognize(layout.Blocks()))
             return;
 
         layout.DropNoise();
@@ -188,7 +192,18 @@ private:
     {
         for (CPageBlock& block : blocks)
             block.paramsId = paramsId_;
-        return !session_->RecognizePage(blocks, &progress_, layer).Has(PageFlag::Stopped);
+        const CPageFlags flags = session_->RecognizePage(blocks, &progress_, layer);
+        if (flags.Has(PageFlag::TrainingCancelled))
+            StopTraining();
+        return !flags.Has(PageFlag::Stopped);
+    }
+
+    // The library would ask again on the next page.
+    void StopTraining()
+    {
+        CRecognizerParams params = options_.params;
+        params.flags.Clear(ParamsFlag::TrainUserPatterns);
+        session_->ReleaseParams(std::exchange(paramsId_, session_->RegisterParams(params)));
     }
 
     const COptions& options_;

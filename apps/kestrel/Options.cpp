@@ -77,6 +77,15 @@ void Declare(CLI::App& app, Arguments& arguments)
     app.set_version_flag("--version", GetModuleProductName() + ' ' + FormatVersion(GetModuleProductVersion()));
 }
 
+void DeclareTraining(CLI::App& app, COptions& options)
+{
+    app.name("kestrel-train");
+    app.description("Reads scanned pages and asks at doubtful letters, or edits the letters that were taught.");
+    CLI::Option* const file = app.get_option("--user-patterns")->description("The file that keeps what is taught");
+    CLI::Option* const images = app.get_option("IMAGE")->needs(file);
+    app.add_option("--edit", options.editedFile, "Open a file of taught letters in the editor")->excludes(images, file);
+}
+
 CTextLanguage ChooseLanguages(std::string_view names)
 {
     constexpr size_t MaxLettersToName = 8;
@@ -95,7 +104,7 @@ CTextLanguage ChooseLanguages(std::string_view names)
 COptions Complete(Arguments arguments)
 {
     COptions& options = arguments.options;
-    if (options.images.empty())
+    if (options.images.empty() && options.editedFile.empty())
         throw std::invalid_argument("name an image to read; see --help");
     options.format = arguments.format == "hocr" ? OutputFormat::Hocr : OutputFormat::Text;
 
@@ -110,11 +119,13 @@ COptions Complete(Arguments arguments)
 
 } // namespace
 
-std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* argv)
+std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* argv, ProgramKind program)
 {
     CLI::App app("Reads the text of scanned pages.", "kestrel");
     Arguments arguments;
     Declare(app, arguments);
+    if (program == ProgramKind::Trainer)
+        DeclareTraining(app, arguments.options);
     bool isReadingData = false;
     try {
         app.parse(argc, argv);
@@ -135,7 +146,7 @@ std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* a
         app.exit(request);
         return ExitCode::AllRead;
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "kestrel: %s\n", error.what());
+        std::fprintf(stderr, "%s: %s\n", app.get_name().c_str(), error.what());
         // The languages are checked against the patterns, and it is not the user's fault if those are missing.
         const bool isUsage = !isReadingData || dynamic_cast<const std::invalid_argument*>(&error) != nullptr;
         return isUsage ? ExitCode::WrongUsage : ExitCode::SomeFailed;

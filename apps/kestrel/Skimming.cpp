@@ -49,10 +49,6 @@ bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& param
             block.paramsId = id;
         return !session.RecognizePage(blocks, &listener).Has(PageFlag::Stopped);
     };
-    // Hopeless print is just what a person may want to teach.
-    if (!params.userPatternsFile.empty())
-        return recognize(paramsId, callback);
-
     CLookout lookout(blocks, callback);
     if (const bool isComplete = recognize(paramsId, lookout); isComplete || !lookout.HasGivenUp())
         return isComplete;

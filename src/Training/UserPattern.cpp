@@ -118,6 +118,8 @@ bool CUserPattern::AddPatterns(CTrainingImages images, std::u16string_view name,
         return false;
     for (const CMetricImage& cell : cells)
         cache_.Teach(cell, label);
+    // The images name no resolution, and a set without any would seem to suit no page.
+    cache_.AddResolution(CCache::AnyResolution);
     return true;
 }
 

@@ -96,6 +96,17 @@ TEST_F(Training, ATaughtLetterIsReadAtOnceAndInALaterSession)
     EXPECT_EQ(Read(OddPage), OddPageText);
 }
 
+TEST_F(Training, ProposesAWholeSignAndNotItsFirstHalf)
+{
+    const auto look = [](ITeacherInformation& teacher, bool) {
+        EXPECT_EQ(teacher.GetName(), u"\"");
+        teacher.SelectPrevious();
+        EXPECT_EQ(teacher.GetName(), u"'");
+        return Skip;
+    };
+    Read(U"\"жф", { look });
+}
+
 TEST_F(Training, BackUndoesThePatternAndWhatWasReadWithIt)
 {
     const auto backFromLastLetter = [](ITeacherInformation& teacher, bool canGoBack) {
