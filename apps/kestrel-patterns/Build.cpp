@@ -5,7 +5,6 @@
 #include "Patterns/Contour/ContourPatterns.h"
 #include "Patterns/Raster/RasterPatterns.h"
 #include "Patterns/Stores/PatternsManager.h"
-#include "Patterns/Structural/StructPatternsSelection.h"
 #include "Training/Calibration.h"
 #include "Training/DifferenceTraining.h"
 #include "Training/FeatureModel.h"
@@ -90,10 +89,6 @@ void CSetBuilder::Build()
         return;
     if (HasOwn(PatternsKind::DiffItalic))
         BuildItalic();
-    if (HasOwn(PatternsKind::StructCode))
-        files_.Save(CStructCode(set_.name));
-    if (HasOwn(PatternsKind::Structural))
-        files_.Save(CStructPatternsSelection(set_.name));
 }
 
 CLetterDistances CSetBuilder::Train(IPatternModel& model) const

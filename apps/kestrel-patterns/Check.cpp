@@ -3,6 +3,7 @@
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Recognizers/SingleCharRecognizer.h"
 #include "Samples/SampleSource.h"
+#include "Structure/CheckStructure.h"
 
 #include <chrono>
 #include <cstdio>
@@ -122,6 +123,7 @@ void CheckPatterns(const CRecipe& recipe, const std::string& folder)
     const CScore clean = checker.Check(recipe.GetSet("clean"));
     const CScore degraded = checker.Check(recipe.GetSet("degraded"));
     checker.PrintConfusions();
+    CheckStructuralPatterns(recipe.GetSet("look-alikes"));
     std::printf("clean=%.1f%% degraded=%.1f%% noncharacters_rejected=%.1f%% cells_per_second=%.0f\n",
                 clean.right.Percent(), degraded.right.Percent(), degraded.rejected.Percent(),
                 checker.GetCellsPerSecond());

@@ -4,6 +4,8 @@
 #include "Check.h"
 #include "Confusions.h"
 #include "Platform/Vsk/DataFolder.h"
+#include "Script/Runtime/InterpreterError.h"
+#include "Structure/BuildStructure.h"
 
 #include <CLI/CLI.hpp>
 
@@ -29,9 +31,11 @@ void Build(const Kestrel::CRecipe& recipe, const std::vector<std::string>& names
 {
     for (const std::string& name : names)
         Build(recipe, name, folder);
-    if (names.empty())
-        for (const Kestrel::CSampleSet& set : recipe.patternSets)
-            Kestrel::BuildPatterns(recipe, set, folder);
+    if (!names.empty())
+        return;
+    for (const Kestrel::CSampleSet& set : recipe.patternSets)
+        Kestrel::BuildPatterns(recipe, set, folder);
+    Kestrel::BuildStructuralPatterns(recipe, folder);
 }
 
 } // namespace
@@ -48,6 +52,7 @@ try {
     app.require_subcommand(1)->fallthrough();
     CLI::App* build = app.add_subcommand("build", "Make the pattern files of the recipe");
     build->add_option("sets", names, "Only these sets or additions, such as Italic, Greek or Italic+Greek");
+    CLI::App* structure = app.add_subcommand("structure", "Make only the structural files, from the scripts");
     app.add_subcommand("check", "Read cells from faces that the patterns were not made from");
     CLI::App* confusions = app.add_subcommand("confusions", "Print the table of what the raster patterns confuse");
     try {
@@ -59,11 +64,16 @@ try {
     const Kestrel::CRecipe recipe = Kestrel::ReadRecipe(recipePath);
     if (build->parsed())
         Build(recipe, names, folder);
+    else if (structure->parsed())
+        Kestrel::BuildStructuralPatterns(recipe, folder);
     else if (confusions->parsed())
         Kestrel::PrintConfusionTable(recipe, folder);
     else
         Kestrel::CheckPatterns(recipe, folder);
     return 0;
+} catch (const Kestrel::CInterpreterError& error) {
+    std::cerr << "kestrel-patterns: " << error.GetLocationText() << ": " << error.what() << '\n';
+    return Failure;
 } catch (const std::exception& error) {
     std::cerr << "kestrel-patterns: " << error.what() << '\n';
     return Failure;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Graphemes/RecResult.h"
+#include "Patterns/Structural/StructuralExpert.h"
 #include "Platform/Vsk/Rational.h"
 
 #include <Kestrel/TextType.h>
@@ -11,10 +12,6 @@
 namespace Kestrel {
 
 class CCache;
-class CContourPatterns;
-class COmnifontPatterns;
-class CRasterPatterns;
-class IStructuralExpert;
 struct CGraphemeImage;
 
 // A merge-and-prune of a cell's result drops what is weaker than this.
@@ -88,6 +85,8 @@ struct CRecognizerStores {
     static CRecognizerStores FromOmnifont(const COmnifontPatterns& omnifont);
     // All four, from the current patterns manager.
     static CRecognizerStores ForTextType(TextTypes textType);
+
+    CStructuralSubject Subject(const CRecognizerImage& cell) const { return { cell, raster, omnifont, contour }; }
 };
 
 // Reads one cell with the help of the text layer that came with its page.

@@ -19,6 +19,11 @@ public:
                 (const, override));
     MOCK_METHOD(std::optional<CFixedNumber>, CallFunction, (const CScriptProcedureName&, const CStructuralSubject&),
                 (const, override));
+    MOCK_METHOD(std::optional<CFixedNumber>, CallFunctionOfPieces,
+                (const CScriptProcedureName&, const CStructuralSubject&, const CRecognizerImage&,
+                 const CRecognizerImage&),
+                (const, override));
+    MOCK_METHOD(std::optional<int>, CompareGraphemes, (GridId, GridId, const CStructuralSubject&), (const, override));
 };
 
 class StructuralChecks : public testing::Test {
@@ -86,9 +91,13 @@ TEST_F(StructuralChecks, CommasAndOnesAreToldByTheirShape)
     const CRect stem(6, 0, 10, 24);
     const CRect flag(0, 4, 6, 7);
     EXPECT_TRUE(On({}, { stem, flag }).CheckHelveticOne());
-    EXPECT_CALL(expert, CallPredicate).WillOnce(Return(false)).WillOnce(Return(std::nullopt));
+    EXPECT_CALL(expert, CallPredicate)
+        .WillOnce(Return(false))
+        .WillOnce(Return(std::nullopt))
+        .WillOnce(testing::Throw(Vsk::CException("script")));
     EXPECT_FALSE(On(RecognizerMode::CheckHelveticOne, { stem, flag }).CheckHelveticOne()) << "the script says no";
-    EXPECT_TRUE(On(RecognizerMode::CheckHelveticOne, { stem, flag }).CheckHelveticOne()) << "there is no script";
+    EXPECT_FALSE(On(RecognizerMode::CheckHelveticOne, { stem, flag }).CheckHelveticOne()) << "there is no script";
+    EXPECT_TRUE(On(RecognizerMode::CheckHelveticOne, { stem, flag }).CheckHelveticOne()) << "the script fails";
     EXPECT_FALSE(On({}, { stem, flag, { 0, 22, 16, 24 } }).CheckHelveticOne());
     result.emplace_back("T-"_grid, 31);
     EXPECT_FALSE(On({}, { stem, flag }).CheckHelveticOne());

@@ -21,10 +21,10 @@ const CComparisonRules& AllRules()
 {
     using namespace Rules;
     static const CComparisonRules rules{
-        .bonuses = Join({ PunctuationBonuses(), LanguageBonuses(), ShapeBonuses() }),
+        .bonuses = Join({ PunctuationBonuses(), LanguageBonuses(), ShapeBonuses(), StructuralBonuses() }),
         .integralBonuses = Join({ IntegralBonuses() }),
         .pairs = Join({ LanguageCompares(), ShapeCompares(), LetterDigitCompares() }),
-        .stretches = Join({ CutCompares(), LetterPairCompares() }),
+        .stretches = Join({ CutCompares(), LetterPairCompares(), StructuralCompares() }),
         .tieBreakers = Join({ TieBreakers() }),
     };
     return rules;

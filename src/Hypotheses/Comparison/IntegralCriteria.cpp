@@ -10,6 +10,8 @@ namespace {
 using enum EstimateFlag;
 using CHypothesis = CFragmentHypothesis;
 
+const Vsk::CCacheSetup<bool> UseStructHypothesesCompare("Kestrel\\Structural", "UseStructHypothesesCompare2", false);
+
 // What the criteria cost, in points of the geometry score.
 constexpr int SuperscriptCost = 3;
 constexpr int ItalicStartCost = 3;
@@ -18,6 +20,7 @@ constexpr int MatrixEndCost = 2;
 constexpr int OddSlantLetterCost = 6;
 constexpr int WrongStyleCost = 1000;
 constexpr int VainStretchCost = 3;
+constexpr int StructuralFaultCost = 11;
 constexpr int MisplacedSuperscriptCost = 5;
 
 // One of the two flags, or both for a complex hypothesis whose members differ.
@@ -138,6 +141,13 @@ int CompareStretch(const CHypothesis& a, const CHypothesis& b)
     return Stretched.Has(a.Kind()) ? -VainStretchCost : (Stretched.Has(b.Kind()) ? VainStretchCost : 0);
 }
 
+int CompareStructLevelOne(const CHypothesis& a, const CHypothesis& b)
+{
+    if (!UseStructHypothesesCompare.Get() || a.GetSlant() != b.GetSlant())
+        return 0;
+    return StructuralFaultCost * (b.Estimate().counters.structuralFaults - a.Estimate().counters.structuralFaults);
+}
+
 // What one word gains against the several that the other side has made of it.
 int GetOneWordLead(const CWordList& one, const CWordList& several)
 {
@@ -179,7 +189,7 @@ int CompareWholes(const CHypothesis& a, const CHypothesis& b)
 {
     int sum = 0;
     for (const auto criterion : { CompareIntegralQuality, CompareBaseLine, CompareItalic, ComparePrinter,
-                                  CompareSpelled, CompareSyncToStyle, CompareStretch })
+                                  CompareSpelled, CompareSyncToStyle, CompareStretch, CompareStructLevelOne })
         sum += criterion(a, b);
     return sum;
 }

@@ -7,6 +7,7 @@
 #include "Lines/Graph/GraphemeMergeTable.h"
 #include "Lines/Graph/KoreanMerging.h"
 #include "Lines/Graph/LineFragment.h"
+#include "Recognizers/CellRequest.h"
 
 namespace Kestrel {
 
@@ -14,9 +15,13 @@ namespace {
 
 using enum MergeCondition;
 
+const Vsk::CCacheSetup<bool> UseStructMergeEstimations("Kestrel\\Structural", "UseStructMergeEstimations2", false);
+
 // How far behind a cell's best variant one may be and still take part.
 constexpr int MaxQualityLag = 15;
 constexpr int MaxJunctions = 2;
+// With a structural estimate below this, the pieces are not the letter.
+constexpr int LeastApprovingEstimate = -15;
 
 // One reading of a cell, as a piece of a letter.
 struct CPiece {
@@ -76,6 +81,22 @@ bool IsApplicable(const CGraphemeMergeEntry& rule, const CImageRecognizer& left,
     };
     return CurrentParams().alphabet.Has(rule.merged)
            && (!rule.conditions.Has(OnlyCached) || left.StartCut().Cells().Find(isCachedWhole) != nullptr);
+}
+
+// What a script adds to the quality of the merged reading; 0 when there is none for the rule.
+int GetStructuralEstimate(const CGraphemeMergeEntry& rule, const CImageRecognizer& left, const CImageRecognizer& right)
+{
+    if (!rule.conditions.Has(Structural) || !UseStructMergeEstimations.Get())
+        return 0;
+    const std::u16string module = u"estimate_substitution_" + GetGridName(rule.first) + u'_' + GetGridName(rule.second)
+                                  + u"_for_" + GetGridName(rule.merged);
+    const CImageSplitter& start = left.StartCut();
+    const CRecognizerImage whole(
+        ComputeGraphBounds(start.Cut(), right.EndCut().Cut(), start.BaseLine().row, CellCheck::None));
+    const CRecognizerStores stores = CRecognizerStores::ForTextType(left.GetTextType());
+    const std::optional<CFixedNumber> estimate = stores.structural->CallFunctionOfPieces(
+        { module, u"оценить_подстановку" }, stores.Subject(whole), left.RecognizerImage(), right.RecognizerImage());
+    return estimate ? estimate->Round() : 0;
 }
 
 CImageRecognizer* FindCell(const CImageSplitter& start, const CImageSplitter& end, const CRect& rows)
@@ -191,23 +212,33 @@ private:
             return;
         const int bonus = (left.cell->EndCut().CrossesInk() ? rule.inkBonus : rule.cleanBonus)
                           + (isCjk_ ? KoreanMerging::GetAdjustment(*left.cell, *right.cell) : 0);
-        const int quality = std::max(0, left.quality + right.quality + bonus - CellQuality::Perfect);
+        const int estimate = GetStructuralEstimate(rule, *left.cell, *right.cell);
+        if (estimate < LeastApprovingEstimate) {
+            AddMergedReading(*left.cell, *right.cell, rule.merged, std::nullopt);
+            return;
+        }
+        // A good estimate makes up for the rule's penalty, and for no more.
+        const int adjustment = bonus + std::min(estimate, std::max(-bonus, 0));
+        const int quality = std::max(0, left.quality + right.quality + adjustment - CellQuality::Perfect);
         CImageRecognizer& merged = AddMergedReading(*left.cell, *right.cell, rule.merged, quality);
         if (isKorean_ && merged.IsOpen() && KoreanMerging::IsOnlyBeginning(*left.cell, rule.merged, quality))
             left.cell->Reject();
         Extend({ &merged, table_.Representative(rule.merged), quality, {} }, junctionCount + 1);
     }
 
+    // Without a quality the cell is made, but not read as the grapheme.
     CImageRecognizer& AddMergedReading(const CImageRecognizer& left, const CImageRecognizer& right, GridId grapheme,
-                                       int quality)
+                                       std::optional<int> quality)
     {
         CImageRecognizer& cell = GetSpanningCell(left, right);
-        cell.Reopen();
-        if (cell.AddScaledVariant(grapheme, quality, left.EndCut()))
-            TryMergeRules(cell);
+        if (quality) {
+            cell.Reopen();
+            if (cell.AddScaledVariant(grapheme, *quality, left.EndCut()))
+                TryMergeRules(cell);
+        }
         if (std::ranges::find(mergedCells_, &cell) == mergedCells_.end())
             mergedCells_.push_back(&cell);
-        if (!cell.StartCut().PassesQualityTest(cell))
+        if (cell.result.empty() || !cell.StartCut().PassesQualityTest(cell))
             cell.Reject();
         return cell;
     }

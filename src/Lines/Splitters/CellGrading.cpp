@@ -7,7 +7,6 @@
 #include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Lines/Splitters/ShapeClasses.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
-#include "Patterns/Structural/StructuralExpert.h"
 
 namespace Kestrel {
 
@@ -142,10 +141,8 @@ StructuralVerdict CRasterImageRecognizer::GetStructuralVerdict(CRecVariant& vari
 {
     if (!variant.Has(VariantFlag::Structural) && Fragment().Flags().Has(FragmentFlag::UseStructure)) {
         const CRecognizerStores stores = CRecognizerStores::ForTextType(GetTextType());
-        if (stores.structural->FindPattern(variant.grid) != StructuralPatternKind::None) {
-            stores.structural->ApplyPattern(variant,
-                                            { RecognizerImage(), stores.raster, stores.omnifont, stores.contour });
-        }
+        if (stores.structural->FindPattern(variant.grid) != StructuralPatternKind::None)
+            stores.structural->ApplyPattern(variant, stores.Subject(RecognizerImage()));
     }
     return variant.Has(VariantFlag::Structural) ? variant.verdict : StructuralVerdict::Undecided;
 }

@@ -1,39 +1,52 @@
-// The store of the script procedures behind the structural patterns. This version runs no scripts, so it takes only a
-// file that holds none; see docs/formats.md.
+// The store of the scripts behind the structural patterns: an assembly, and the records that say which of its modules
+// judges which grapheme or pair of graphemes. See docs/formats.md.
 #pragma once
 
+#include "Patterns/Stores/GraphemeIndex.h"
 #include "Patterns/Stores/Patterns.h"
-
-#include <Kestrel/Errors.h>
+#include "Patterns/Structural/StructDiffPattern.h"
+#include "Patterns/Structural/StructPattern.h"
 
 namespace Kestrel {
 
-inline constexpr Vsk::CError ERR_KS_STRUCTURAL_SCRIPTS{ "ERR_KS_STRUCTURAL_SCRIPTS",
-                                                        "%0: structural patterns with scripts are not supported" };
+namespace Qel {
+class CAssembly;
+}
 
-// The numbering of the library functions that the byte code was compiled against. The values are those of the file.
-enum class ScriptFunctionSet : std::uint8_t { General, Alternative };
+// What the file of the store holds. The records point into the assembly.
+struct CStructCodeData {
+    std::shared_ptr<Qel::CAssembly> assembly;
+    std::vector<CStructPattern> patterns;                // by grapheme
+    std::vector<CStructDiffPatternCode> differenceCodes; // by pair
+    // Those that are called by name, or by other modules.
+    std::vector<const Qel::CModule*> modules;
+};
 
 class CStructCode final : public CPatterns {
 public:
     static constexpr PatternsKind Kind = PatternsKind::StructCode;
 
-    explicit CStructCode(std::string name) : CPatterns(std::move(name)) {}
+    // With an assembly that holds nothing.
+    explicit CStructCode(std::string name);
+    CStructCode(std::string name, CStructCodeData data);
 
-    ScriptFunctionSet GetFunctionSet() const { return functionSet_; }
-    // Trained pattern sets name the assembly of procedures that they belong to by this number.
-    std::uint32_t GetAssemblyId() const { return assemblyId_; }
+    const CStructCodeData& Data() const { return data_; }
+    const Qel::CAssembly& GetAssembly() const { return *data_.assembly; }
+    // Both answer null when there is none.
+    const CStructPattern* FindPattern(const CPatId& id) const;
+    const CStructDiffPatternCode* FindDiffPatternCode(const CCompactPatIdPair& pair) const;
 
     PatternsKind GetKind() const override { return Kind; }
-    CGridSet GetGraphemes() const override { return {}; }
+    // Those that have a first-level pattern.
+    CGridSet GetGraphemes() const override { return index_.Graphemes(); }
     void Load(Vsk::CArchive& archive, const CPatList* filter) override;
     void Save(Vsk::CArchive& archive) const override;
     // The code is always shared whole, so this is an internal error.
     std::unique_ptr<CPatterns> CreateSubset(const CPatList* filter) const override;
 
 private:
-    ScriptFunctionSet functionSet_ = ScriptFunctionSet::General;
-    std::uint32_t assemblyId_ = 0;
+    CStructCodeData data_;
+    CGraphemeIndex index_;
 };
 
 } // namespace Kestrel

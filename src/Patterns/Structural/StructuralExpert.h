@@ -47,12 +47,20 @@ public:
     // Reorders the leading variants by the difference patterns between them.
     virtual void SortLeaders(CRecResult& result, const CStructuralSubject& subject,
                              const std::optional<CStructuralSortHints>& hints) const = 0;
+    // The score of the difference pattern of two graphemes, positive for the first. Nothing when it does not decide.
+    virtual std::optional<int> CompareGraphemes(GridId first, GridId second,
+                                                const CStructuralSubject& subject) const = 0;
 
     // Nothing when there is no such procedure.
     virtual std::optional<bool> CallPredicate(const CScriptProcedureName& name,
                                               const CStructuralSubject& subject) const = 0;
     virtual std::optional<CFixedNumber> CallFunction(const CScriptProcedureName& name,
                                                      const CStructuralSubject& subject) const = 0;
+    // The same for a function that looks at the subject's two pieces as well.
+    virtual std::optional<CFixedNumber> CallFunctionOfPieces(const CScriptProcedureName& name,
+                                                             const CStructuralSubject& subject,
+                                                             const CRecognizerImage& left,
+                                                             const CRecognizerImage& right) const = 0;
 
 protected:
     ~IStructuralExpert() = default;

@@ -1,6 +1,7 @@
 #include "Recognizers/Omnifont/StructuralChecks.h"
 
 #include "Patterns/Raster/RasterPatterns.h"
+#include "Patterns/Structural/StructDiffSorter.h"
 #include "Platform/Vsk/Setup.h"
 #include "Recognizers/Omnifont/Qualities.h"
 
@@ -37,10 +38,7 @@ Answer RunScript(Script script, Answer onFailure)
 
 CStructuralChecks::CStructuralChecks(const CRecognizerImage& image, const CCellRequest& request, CRecResult& result,
                                      const CRecVariant& referenceVariant)
-    : subject_{ image, request.stores.raster, request.stores.omnifont, request.stores.contour },
-      request_(request),
-      result_(result),
-      reference_(referenceVariant)
+    : subject_(request.stores.Subject(image)), request_(request), result_(result), reference_(referenceVariant)
 {
 }
 
@@ -58,7 +56,8 @@ std::optional<bool> CStructuralChecks::Ask(const CScriptProcedureName& name, std
 
 void CStructuralChecks::SortLeaders()
 {
-    if (!Has(RecognizerMode::StructuralDifferences) || !AreLeadersInDoubt())
+    if (!Has(RecognizerMode::StructuralDifferences) || result_.size() < 2
+        || !AreCloseEnoughToSort(result_[0], result_[1], request_.textType.Has(TextType::Italic)))
         return;
     std::optional<CStructuralSortHints> hints;
     if (Has(RecognizerMode::StructuralOnlyIfSuspicious)) {
@@ -67,29 +66,6 @@ void CStructuralChecks::SortLeaders()
                   .referenceGrapheme = reference_.quality >= 30 ? reference_.grid : NoGrid };
     }
     Expert().SortLeaders(result_, subject_, hints);
-}
-
-bool CStructuralChecks::AreLeadersInDoubt() const
-{
-    if (result_.size() < 2)
-        return false;
-    const CRecVariant& first = result_[0];
-    const CRecVariant& second = result_[1];
-    if ((first.flags | second.flags).HasAny(ScriptPositionFlags)
-        || (first.flags ^ second.flags).Has(VariantFlag::Rotated))
-        return false;
-    const CGridSet& smallMarks = SmallPunctuationClassifierGrids();
-    if (request_.textType.Has(TextType::Italic) && smallMarks.Has(first.grid) && smallMarks.Has(second.grid))
-        return true;
-    if (second.quality <= MinVariantConfidence || first.quality <= MinVariantConfidence + 2)
-        return false;
-
-    const int lead = first.quality - second.quality;
-    if (first.Has(VariantFlag::Cache) && !second.Has(VariantFlag::Cache))
-        return lead <= 10;
-    const bool omnifontPrefersSecond =
-        (first.flags & second.flags).Has(VariantFlag::Omnifont) && first.omnifont.distance > second.omnifont.distance;
-    return omnifontPrefersSecond || lead <= 30;
 }
 
 bool CStructuralChecks::IsLeaderConfirmed() const
@@ -194,8 +170,8 @@ bool CStructuralChecks::CheckHelveticOne() const
     const bool mayBeBrokenT = std::ranges::any_of(
         result_, [](const CRecVariant& variant) { return variant.grid == "T-"_grid && variant.quality > 30; });
     const bool hasTheShape = !mayBeBrokenT && IsHelveticOneShape(subject_.image.GetImage());
-    // The shape decides wherever no script does.
-    return Has(RecognizerMode::CheckHelveticOne) ? Ask(IsHelveticOne, {}).value_or(hasTheShape) : hasTheShape;
+    // The shape decides when the script is switched off or fails.
+    return Has(RecognizerMode::CheckHelveticOne) ? Ask(IsHelveticOne, hasTheShape).value_or(false) : hasTheShape;
 }
 
 void CStructuralChecks::CheckOcrBZeroO()

@@ -32,7 +32,6 @@ private:
 
     bool Has(RecognizerMode mode) const { return request_.mode.Has(mode); }
     const IStructuralExpert& Expert() const;
-    bool AreLeadersInDoubt() const;
     bool IsLeaderConfirmed() const;
     bool IsMergeSuspicious() const;
     bool IsApprovalSuspicious() const;

@@ -225,7 +225,9 @@ private:
 
 CActiveParams ParamsFor(const CTextLanguage& language)
 {
-    return CActiveParams({ .textLanguage = language, .processingFlags = ProcessingFlag::NoItalicDetection });
+    return CActiveParams(
+        { .textLanguage = language,
+          .processingFlags = { ProcessingFlag::NoItalicDetection, ProcessingFlag::NoStructuralPatterns } });
 }
 
 } // namespace

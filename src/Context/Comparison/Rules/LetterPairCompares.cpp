@@ -146,11 +146,7 @@ int RnmCompare(const CSplit& split)
 {
     if (!split.Is("m |||"_grids, RShapeGrids(), NShapeGrids()) || split.whole.cell->Has(CellFlag::MergeRejected))
         return 0;
-    // An "m" that is all in one piece would have been recognized as it stands.
-    const CRecVariant& whole = split.whole.Chosen();
-    const bool isOnlyPutTogether = whole.Has(VariantFlag::Merged) && !whole.Has(VariantFlag::Cache)
-                                   && (!whole.Has(VariantFlag::Omnifont) || whole.omnifont.confidence < 35);
-    return split.left.cell->Has(CellFlag::InkAtEnd) && !isOnlyPutTogether ? -5 : 5;
+    return split.left.cell->Has(CellFlag::InkAtEnd) ? -5 : 5;
 }
 
 // One dot of a diaeresis taken for an apostrophe.

@@ -10,6 +10,7 @@ namespace Kestrel::Rules {
 std::span<const BonusRule> PunctuationBonuses();
 std::span<const BonusRule> LanguageBonuses();
 std::span<const BonusRule> ShapeBonuses();
+std::span<const BonusRule> StructuralBonuses();
 std::span<const BonusRule> IntegralBonuses();
 
 std::span<const PairRule> LanguageCompares();
@@ -19,6 +20,7 @@ std::span<const PairRule> TieBreakers();
 
 std::span<const StretchRule> CutCompares();
 std::span<const StretchRule> LetterPairCompares();
+std::span<const StretchRule> StructuralCompares();
 
 // Rules that serve in more than one table.
 int LanguageBonus(const CRuleScope& scope, const CComparisonRecord& record);

@@ -1,6 +1,7 @@
 #include "Context/Models/Generation/WordVariantGenerator.h"
 
 #include "Context/Fragments/ContextFragment.h"
+#include "Context/Structural/LinearDivisionExpert.h"
 #include "Context/Trigramms/TrigrammChecker.h"
 #include "Graphemes/Translations/TranslationTable.h"
 #include "Graphemes/Translations/TwinGraphemesTable.h"
@@ -36,7 +37,7 @@ constexpr unsigned PhasesAfter(unsigned phases)
 int GetStepScore(const CImageRecognizer& cell, const CRecVariant& variant)
 {
     const bool isApproved = UseStructResultInGenerator.Get() && variant.Has(VariantFlag::Structural)
-                            && variant.verdict == StructuralVerdict::Approved;
+                            && variant.verdict == StructuralVerdict::Approved && !IsMarkedSplitPart(cell, variant.grid);
     return isApproved - LetterCost(variant.quality, cell);
 }
 
