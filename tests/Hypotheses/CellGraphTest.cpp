@@ -1,6 +1,8 @@
 // The graphs of rendered lines against the truth about their letters. They need the alphabets of a language, which
 // is why they are tested here and not with the lines.
 #include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Lines/LineFactory.h"
+#include "Lines/Splitters/RasterImageSplitter.h"
 #include "Support/Hypotheses/LineReader.h"
 #include "Support/Images/Picture.h"
 
@@ -61,6 +63,23 @@ struct CTally {
         }
     }
 };
+
+TEST(CellGraph, ACellKeepsItsPlaceOnThePageInAnotherLine)
+{
+    CLineReader reader;
+    const CTestLine text(U"home");
+    CLineParams moved = text.line->Params();
+    moved.left -= 7;
+    moved.top -= 3;
+    const auto from = reader.Split(text.line);
+    const auto to = reader.Split(CreateLine(moved, text.line->Image()));
+    const CImageRecognizer& cell = *from.at(0)->Path().front();
+
+    const auto copy = static_cast<CRasterImageSplitter&>(to.at(0)->Path().front()->StartCut()).RehomeArc(cell);
+    EXPECT_EQ(copy->GetPageRect(), cell.GetPageRect());
+    EXPECT_EQ(copy->Image().baseLineOffset, cell.Image().baseLineOffset);
+    EXPECT_EQ(copy->TopGrapheme(), "h"_grid);
+}
 
 TEST(CellGraph, HoldsTheLettersOfUnseenFaces)
 {

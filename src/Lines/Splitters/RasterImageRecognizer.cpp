@@ -17,6 +17,7 @@ using Mode = RecognizerMode;
 const Vsk::CCacheSetup<bool> OmnifontUseGeometry("Kestrel\\Omnifont", "OmnifontUseGeometry", true);
 const Vsk::CCacheSetup<bool> UseRaster("Kestrel\\Omnifont", "UseRaster", true);
 const Vsk::CCacheSetup<bool> UseRasterGeometry("Kestrel\\Omnifont", "UseRasterGeometry", true);
+// Hosts may set it, but nothing depends on it.
 const Vsk::CCacheSetup<bool> UseSmallPunctClassifier("Kestrel\\Omnifont", "UseSmallPunctClassifier", true);
 const Vsk::CCacheSetup<bool> UseRasterSubstitutions("Kestrel\\Omnifont", "UseRasterSubstitutions", true);
 const Vsk::CCacheSetup<bool> UseContour("Kestrel\\Omnifont", "UseContour", true);
@@ -139,9 +140,9 @@ RecognizerModes CRasterImageRecognizer::BuildRecognitionMode() const
     if (environment.usesOnlyUserPatterns)
         return CacheMode();
     const FragmentFlags flags = Fragment().Flags();
-    RecognizerModes mode{ Mode::Omnifont, Mode::DifferencePatterns, Mode::PenaltySubstitutions };
-    mode.Set(Mode::SmallPunctuation, UseSmallPunctClassifier.Get())
-        .Set(Mode::RaiseBestConfidence, !state.isReshaped)
+    RecognizerModes mode{ Mode::Omnifont, Mode::DifferencePatterns, Mode::PenaltySubstitutions,
+                          Mode::SmallPunctuation };
+    mode.Set(Mode::RaiseBestConfidence, !state.isReshaped)
         .Set(Mode::Raster, UseRaster.Get())
         .Set(Mode::RasterSubstitutions, UseRasterSubstitutions.Get())
         .Set(Mode::RasterGeometry, UseRasterGeometry.Get())

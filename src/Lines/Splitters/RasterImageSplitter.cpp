@@ -38,6 +38,25 @@ std::unique_ptr<CImageRecognizer> CRasterImageSplitter::CreateSpanningArc(const 
     return cell;
 }
 
+std::unique_ptr<CImageRecognizer> CRasterImageSplitter::RehomeArc(const CImageRecognizer& cell)
+{
+    const CLineParams& from = cell.Line().Params();
+    const CLineParams& to = Line().Params();
+    VSK_ASSERT(from.scaleShift == to.scaleShift);
+    const CMetricImage& image = cell.WorkingImage();
+    std::unique_ptr<CImageRecognizer> copy =
+        CreateArcWithImage({ image.image,
+                             image.rect.Shifted(from.left - to.left, from.top - to.top),
+                             image.baseLineOffset,
+                             image.lineHeight,
+                             { .lineGeometry = image.lineGeometry } });
+    copy->result = cell.result;
+    copy->cacheVariant = cell.cacheVariant;
+    copy->layerGlyph = cell.layerGlyph;
+    copy->state.isTransferred = true;
+    return copy;
+}
+
 bool CRasterImageSplitter::HasEquivalentArc(const CGLDArc& arc, const CGLDVertex& target) const
 {
     const CRect& rect = static_cast<const CImageRecognizer&>(arc).Image().rect;

@@ -15,6 +15,8 @@ public:
     std::unique_ptr<CImageRecognizer> CreateArcWithImage(CMetricImage image) override;
     std::unique_ptr<CImageRecognizer> CreateSpanningArc(const CImageRecognizer& first,
                                                         const CImageRecognizer& second) override;
+    // A cell that was cut from another line of the same scale, as one that starts here and reads the same.
+    std::unique_ptr<CImageRecognizer> RehomeArc(const CImageRecognizer& cell);
     bool HasEquivalentArc(const CGLDArc& arc, const CGLDVertex& target) const override;
 
 protected:
