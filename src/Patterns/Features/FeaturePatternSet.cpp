@@ -130,18 +130,22 @@ CFeaturePatternSet CFeaturePatternSet::Filtered(const CPatList* filter) const
 CFeaturePatternSet CFeaturePatternSet::Read(Vsk::CArchive& archive, const CPatList* filter)
 {
     const int count = archive.ReadCount(RecordSize);
-    std::vector<CFeaturePattern> patterns;
-    patterns.reserve(count);
+    // A file has the patterns of every script, so room is made only for those that are kept.
+    std::vector<std::pair<CCompactPatId, std::span<const uint8_t>>> records;
     GridId previous = UnknownGrid;
     for (int i = 0; i < count; ++i) {
         const CCompactPatId id = CCompactPatId::Read(archive);
         archive.Require(id.grid >= previous && id.number >= 0);
         previous = id.grid;
         const std::span<const uint8_t> bytes = archive.ReadBytes(MaxPatternFeatures);
-        if (Admits(filter, id.ToPatId())) {
-            patterns.push_back({ id });
-            std::ranges::transform(bytes, patterns.back().features.begin(), CPatternFeature::FromByte);
-        }
+        if (Admits(filter, id.ToPatId()))
+            records.emplace_back(id, bytes);
+    }
+    std::vector<CFeaturePattern> patterns;
+    patterns.reserve(records.size());
+    for (const auto& [id, bytes] : records) {
+        patterns.push_back({ id });
+        std::ranges::transform(bytes, patterns.back().features.begin(), CPatternFeature::FromByte);
     }
     return CFeaturePatternSet(std::move(patterns));
 }

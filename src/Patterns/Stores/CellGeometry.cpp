@@ -4,6 +4,9 @@
 #include "Images/Cell/GraphemeImage.h"
 #include "Platform/Vsk/Archive.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace Kestrel {
 
 int CMeasureRange::GetSquaredExcess(int value) const
@@ -82,11 +85,19 @@ CGeometryTable CGeometryTable::Read(Vsk::CArchive& archive, int recordCount, int
 {
     archive.Require(recordCount <= GridIdLimit);
     CGeometryTable table;
+    CGeometryRanges ranges;
+    bool isBounded = false;
+    std::span<const uint8_t> previous;
     for (GridId grid = 0; grid < recordCount; ++grid) {
-        CGeometryRanges ranges;
-        for (CMeasureRange& range : std::span(ranges).first(measureCount))
-            range = { archive.Read<int32_t>(), archive.Read<int32_t>() };
-        if (ranges != CGeometryRanges{} && IsValidGrid(grid))
+        // Between the scripts lie thousands of ids with the same empty record.
+        const std::span<const uint8_t> bytes = archive.ReadBytes(2 * sizeof(int32_t) * measureCount);
+        if (!std::ranges::equal(bytes, std::exchange(previous, bytes))) {
+            Vsk::CArchive record(bytes, {});
+            for (CMeasureRange& range : std::span(ranges).first(measureCount))
+                range = { record.Read<int32_t>(), record.Read<int32_t>() };
+            isBounded = ranges != CGeometryRanges{};
+        }
+        if (isBounded && IsValidGrid(grid))
             table.Set(grid, ranges);
     }
     return table;
