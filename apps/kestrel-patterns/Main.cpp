@@ -2,6 +2,8 @@
 
 #include "Build.h"
 #include "Check.h"
+#include "Cjk/CjkBuild.h"
+#include "Cjk/CjkCheck.h"
 #include "Confusions.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Script/Runtime/InterpreterError.h"
@@ -27,15 +29,21 @@ void Build(const Kestrel::CRecipe& recipe, const std::string& name, const std::s
             Kestrel::BuildPatterns(recipe, set, folder);
 }
 
-void Build(const Kestrel::CRecipe& recipe, const std::vector<std::string>& names, const std::string& folder)
+void Build(const Kestrel::CRecipe& recipe, const Kestrel::CRecipe& cjkRecipe, const std::vector<std::string>& names,
+           const std::string& folder)
 {
     for (const std::string& name : names)
-        Build(recipe, name, folder);
+        if (std::ranges::count(cjkRecipe.patternSets, name, &Kestrel::CSampleSet::name) > 0)
+            Kestrel::BuildCjkPatterns(cjkRecipe.GetSet(name), folder);
+        else
+            Build(recipe, name, folder);
     if (!names.empty())
         return;
     for (const Kestrel::CSampleSet& set : recipe.patternSets)
         Kestrel::BuildPatterns(recipe, set, folder);
     Kestrel::BuildStructuralPatterns(recipe, folder);
+    for (const Kestrel::CSampleSet& set : cjkRecipe.patternSets)
+        Kestrel::BuildCjkPatterns(set, folder);
 }
 
 } // namespace
@@ -44,16 +52,21 @@ int main(int argc, char** argv)
 try {
     std::string folder = Vsk::GetSharedFilesFolder("StandardPatterns", "patterns");
     std::string recipePath = folder + "/recipe.txt";
+    std::string cjkRecipePath = folder + "/cjk-recipe.txt";
     std::vector<std::string> names;
+    std::string language;
 
     CLI::App app("Makes Kestrel's pattern files from fonts, and checks them.");
     app.add_option("--recipe", recipePath, "The recipe")->capture_default_str();
+    app.add_option("--cjk-recipe", cjkRecipePath, "That of Chinese, Japanese and Korean")->capture_default_str();
     app.add_option("--folder", folder, "Where the pattern files are")->capture_default_str();
     app.require_subcommand(1)->fallthrough();
     CLI::App* build = app.add_subcommand("build", "Make the pattern files of the recipe");
-    build->add_option("sets", names, "Only these sets or additions, such as Italic, Greek or Italic+Greek");
+    build->add_option("sets", names, "Only these sets or additions, such as Italic, Greek, Italic+Greek or Korean");
     CLI::App* structure = app.add_subcommand("structure", "Make only the structural files, from the scripts");
-    app.add_subcommand("check", "Read cells from faces that the patterns were not made from");
+    app.add_subcommand("check", "Read cells from faces that the patterns were not made from")
+        ->add_option("language", language, "A CJK language in place of the European ones")
+        ->check(CLI::IsMember({ "zh", "zh_Hant", "ja", "ko" }));
     CLI::App* confusions = app.add_subcommand("confusions", "Print the table of what the raster patterns confuse");
     try {
         app.parse(argc, argv);
@@ -63,11 +76,13 @@ try {
 
     const Kestrel::CRecipe recipe = Kestrel::ReadRecipe(recipePath);
     if (build->parsed())
-        Build(recipe, names, folder);
+        Build(recipe, Kestrel::ReadRecipe(cjkRecipePath), names, folder);
     else if (structure->parsed())
         Kestrel::BuildStructuralPatterns(recipe, folder);
     else if (confusions->parsed())
         Kestrel::PrintConfusionTable(recipe, folder);
+    else if (!language.empty())
+        Kestrel::CheckCjkPatterns(Kestrel::ReadRecipe(cjkRecipePath), language, folder);
     else
         Kestrel::CheckPatterns(recipe, folder);
     return 0;

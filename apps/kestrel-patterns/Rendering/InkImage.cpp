@@ -138,6 +138,9 @@ CRLEImage CInkImage::Scan(const CDegradation& degradation) const
         ink /= bottom - top;
         if (ink < FaintestInk)
             return false;
+        // Most pixels are too far from the threshold for the noise to matter.
+        if (std::abs(ink - degradation.threshold) > 1.01F * (degradation.grain + degradation.blotches))
+            return ink >= degradation.threshold;
         ink += degradation.grain * Noise(x / GrainSize, top / GrainSize, grainSeed);
         ink += degradation.blotches * Noise(x / BlotchSize, top / BlotchSize, blotchSeed);
         return ink >= degradation.threshold;

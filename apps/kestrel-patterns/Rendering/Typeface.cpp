@@ -65,9 +65,11 @@ const std::string& FindFont(const std::string& fileName)
 
 std::shared_ptr<FT_FaceRec_> OpenFace(const std::string& fileName)
 {
-    const std::string& path = FindFont(fileName);
+    const size_t mark = fileName.find('#');
+    const std::string& path = FindFont(fileName.substr(0, mark));
+    const int index = mark == fileName.npos ? 0 : std::stoi(fileName.substr(mark + 1));
     FT_Face face = nullptr;
-    if (FT_New_Face(GetFreeTypeLibrary().get(), path.c_str(), 0, &face) != 0)
+    if (FT_New_Face(GetFreeTypeLibrary().get(), path.c_str(), index, &face) != 0)
         throw std::runtime_error(path + ": not a font that FreeType reads");
     return { face, [library = GetFreeTypeLibrary()](FT_Face open) { FT_Done_Face(open); } };
 }

@@ -23,12 +23,17 @@ struct CShapedGlyph {
 class CTypeface {
 public:
     // Finds the font among the installed ones by its file name, such as "LiberationSerif-Regular.ttf".
+    // "#2" after the name of a collection picks its third face.
     // A name that ends in ".glyphs" is one of the drawn faces in data/faces. With ":fraktur" after the name, the
     // letters are those of the font's Fraktur alphabet for mathematics. With ":hebrew", ":thai" or ":arabic", the
     // x-height is that of the script, and a text in the face is shaped. Throws when there is no such font.
     explicit CTypeface(const std::string& fileName);
 
     std::optional<COutline> FindGlyph(char32_t character, GlyphForm form = GlyphForm::Regular) const;
+    bool HasGlyph(char32_t character) const
+    {
+        return face_ ? FindGlyphIndex(character, GlyphForm::Regular) != 0 : drawnGlyphs_.contains(character);
+    }
     bool NeedsShaping() const { return needsShaping_; }
     // The glyphs of a line from left to right; none if the font lacks a character.
     std::vector<CShapedGlyph> Shape(std::u32string_view text) const;

@@ -23,6 +23,7 @@ public:
     CGridSet ListGraphemes() const { return typeCase_.ListGraphemes(); }
     // The letters come first, grapheme by grapheme.
     size_t GetLetterCount() const { return graphemes_.size(); }
+    GridId GetGrapheme(size_t letterNumber) const { return graphemes_[letterNumber]; }
     size_t GetCount() const;
     CLabelledCell MakeCell(size_t number) const;
 

@@ -11,6 +11,7 @@ namespace {
 using enum CjkLevelMode;
 
 constexpr int RasterCandidateCount = 10;
+constexpr size_t PrefetchDistance = 4;
 
 int CombineConfidences(std::optional<int> universal, std::optional<int> raster)
 {
@@ -105,8 +106,10 @@ void CCjkCharRecognizer::ScanIncrementally()
     CCandidateSearch& universal = search_.Universal();
     for (std::span<const uint16_t> rest = order_; !rest.empty();) {
         const size_t step = std::min<size_t>(limits_.scanStep, rest.size());
-        for (const uint16_t code : rest.first(step))
-            universal.Compare(Encoding().GetGrapheme(code));
+        for (size_t i = 0; i < step; ++i) {
+            universal.Matcher().Prefetch(Encoding().GetGrapheme(rest[std::min(i + PrefetchDistance, step - 1)]));
+            universal.Compare(Encoding().GetGrapheme(rest[i]));
+        }
         rest = rest.subspan(step);
         universal.EndStage();
         if (MayStopScan(universal, limits_, isFontLevel_))

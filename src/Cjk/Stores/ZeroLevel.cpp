@@ -1,6 +1,7 @@
 #include "Cjk/Stores/ZeroLevel.h"
 
 #include "Platform/Vsk/Archive.h"
+#include "Platform/Vsk/Arithmetic.h"
 
 #include <algorithm>
 #include <numeric>
@@ -105,14 +106,21 @@ std::vector<uint16_t> CZeroLevelArray::Recognize(const CRecognizerImage& cell,
     if (voters == 0)
         return {};
 
-    // A counting sort. The place of a number of votes is the count of graphemes with more.
-    std::vector<uint16_t> places(voters + 2);
-    for (const uint16_t count : votes)
-        ++places[voters - count + 1];
-    std::partial_sum(places.begin(), places.end(), places.begin());
-    std::vector<uint16_t> order(votes.size());
-    for (size_t code = 0; code < votes.size(); ++code)
-        order[places[voters - votes[code]]++] = static_cast<uint16_t>(code);
+    // A counting sort. Neighbours mostly have the same few votes, and would wait for each other's counter, so each
+    // quarter of the graphemes has its own.
+    constexpr size_t Quarters = 4;
+    const size_t count = votes.size();
+    const size_t quarterSize = Vsk::CeilDivide(count, Quarters);
+    std::vector<uint16_t> places((voters + 1) * Quarters);
+    const auto forEachCode = [&](auto visit) {
+        for (size_t i = 0; i < quarterSize; ++i)
+            for (size_t quarter = 0, code = i; quarter < Quarters && code < count; ++quarter, code += quarterSize)
+                visit(code, places[(voters - votes[code]) * Quarters + quarter]);
+    };
+    forEachCode([](size_t, uint16_t& place) { ++place; });
+    std::exclusive_scan(places.begin(), places.end(), places.begin(), 0);
+    std::vector<uint16_t> order(count);
+    forEachCode([&](size_t code, uint16_t& place) { order[place++] = static_cast<uint16_t>(code); });
     return order;
 }
 

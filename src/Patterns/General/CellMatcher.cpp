@@ -9,6 +9,14 @@ CPercentPair CCellMatcher::Rate(const CCandidate& candidate) const
              static_cast<uint8_t>(percent) };
 }
 
+void CCellMatcher::Prefetch(GridId grid) const
+{
+    constexpr size_t CacheLineSize = 64;
+    const std::span<const uint8_t> records = patterns_.RecordsOf(grid);
+    for (size_t offset = 0; offset < records.size(); offset += CacheLineSize)
+        __builtin_prefetch(&records[offset]);
+}
+
 std::optional<CCandidate> CCellMatcher::FindBestPattern(GridId grid, int bound, DrawingManners::MannerSet manners) const
 {
     std::optional<CCandidate> best;

@@ -21,6 +21,8 @@ public:
     const CClassifierPlacement& Placement() const { return placement_; }
     CPercentPair Rate(const CCandidate& candidate) const;
 
+    // Has the processor fetch the patterns of a grapheme that will soon be compared.
+    void Prefetch(GridId grid) const;
     // The nearest pattern of the grapheme, if one is nearer than the bound.
     std::optional<CCandidate> FindBestPattern(GridId grid, int bound = INT32_MAX,
                                               DrawingManners::MannerSet manners = AllManners) const;

@@ -1,0 +1,188 @@
+#include "Cjk/CjkBuild.h"
+
+#include "Cjk/CjkSampleSource.h"
+#include "Cjk/PairRules.h"
+#include "Cjk/SearchAids.h"
+#include "Cjk/Stores/CjkCollectionPatterns.h"
+#include "General/Percentiles.h"
+#include "General/SimpleStore.h"
+#include "Graphemes/Cjk/CjkSets.h"
+#include "Patterns/DFeatures/DerivedImages.h"
+#include "Patterns/Stores/PatternsManager.h"
+
+#include <cstdio>
+
+namespace Kestrel {
+namespace {
+
+using enum FeatureFlag;
+
+// All that is measured on the CJK adjusted image.
+constexpr CFeatureDescriptor CjkFeatures{
+    AllFeatureZones,
+    AllFeatureKinds
+        | FeatureFlags{ CjkBandFamily, CjkCentralBandFamily, CjkWaveFamily, BorderProfileFamily, FlatTriangleFamily,
+                        DiagonalTriangleFamily, CjkZoneFamily, FourierFamily, ShiftedFourierFamily }
+};
+constexpr CRasterShape RasterShape{ 16, 16, StretchFlag::FitStrokes, 0, 700 };
+
+// What sets the two large stores apart.
+struct CLevelDesign {
+    size_t featureCount;
+    int typicalDistance;
+    int typicalQuality;
+    CZeroLevelSize zeroLevels;
+};
+
+constexpr CLevelDesign CjkLevel{ 320, TypicalUniversalDistance, TypicalQuality, { 300, 10, 100 } };
+// It has one pattern for all faces. Its distances are large, so that it seldom spares the CJK level its search.
+constexpr CLevelDesign FontLevel{ 128, 560, TypicalQuality - 2, { 100, 3, 40 } };
+// The font level has raster templates only of graphemes that are so frequent.
+constexpr float FontRasterFrequency = 2.5F;
+// The templates are coarse for ideographs, so only an unusually good match may end the search.
+constexpr CCjkFastRasterOptions FastRasterOptions{ .acceptLimit = 260, .refineLimit = 200, .markLimit = 600 };
+
+class CCollectionBuilder {
+public:
+    CCollectionBuilder(const CSampleSet& set, const CCjkSampleSource& source, const std::string& folder);
+
+    void Build();
+
+private:
+    const CSampleSet& set_;
+    std::string name_;
+    CPatternsManager files_;
+    CGeneralSamples samples_;
+    std::vector<CCluster> clusters_;
+    CFeatureStatistics statistics_;
+    CGridSet all_;
+    CGridSet simple_;
+    std::vector<CCluster> wholeGraphemes_;
+    CRasterLearner rasters_;
+
+    void Report(const char* stage) const { std::fprintf(stderr, "%s: %s\n", set_.name.c_str(), stage); }
+    CUniversalLearner Learn(std::span<const CCluster> clusters, const CLevelDesign& design) const;
+    void Fill(CCjkPatterns& store, const CUniversalLearner& learner, const CLevelDesign& design,
+              const CGridSet& graphemes, const CGridSet& rasterGraphemes) const;
+    void BuildFontLevel() const;
+    void BuildSimpleLevel(const CUniversalLearner& learner, const CUniversalPatternsWithPercentile& cjk) const;
+    void BuildCollection(const CUniversalLearner& learner);
+};
+
+CCollectionBuilder::CCollectionBuilder(const CSampleSet& set, const CCjkSampleSource& source, const std::string& folder)
+    : set_(set),
+      name_(set.name == "Korean" ? set.name : "Normal"),
+      files_(folder),
+      samples_(source.Graphemes(), std::bind_front(&CCjkSampleSource::MakeCell, &source), SelectFeatures(CjkFeatures),
+               RasterShape),
+      clusters_(FindClusters(samples_, &CSampleGrapheme::patternCount)),
+      statistics_(samples_, clusters_),
+      all_(source.ListGraphemes()),
+      // Korean text is read without the simple level.
+      simple_(name_ == "Korean" ? CGridSet() : all_ - CjkIdeographGraphemes()),
+      wholeGraphemes_(
+          FindClusters(samples_, [&](const CSampleGrapheme& grapheme) { return simple_.Has(grapheme.grid) ? 2 : 1; })),
+      rasters_(samples_, wholeGraphemes_)
+{
+}
+
+void CCollectionBuilder::Build()
+{
+    Report("learning the font level");
+    BuildFontLevel();
+
+    Report("learning the CJK level");
+    const CUniversalLearner learner = Learn(clusters_, CjkLevel);
+    CCjkPatterns cjk(name_);
+    Fill(cjk, learner, CjkLevel, all_ - simple_, all_ - simple_);
+    files_.Save(cjk);
+    BuildSimpleLevel(learner, cjk.Universal());
+
+    Report("learning the second level");
+    const CGridSet& roots = files_.Share<CSscPatterns>(PartPatternsName)->Graphemes();
+    const auto ruleCount = static_cast<size_t>(set_.differencePatterns * static_cast<float>(all_.GetCount()));
+    files_.Save(
+        CSecondLevelPatterns(name_, LearnSecondLevel(samples_, learner, CjkFeatures, simple_, roots, ruleCount)));
+    BuildCollection(learner);
+}
+
+CUniversalLearner CCollectionBuilder::Learn(std::span<const CCluster> clusters, const CLevelDesign& design) const
+{
+    const std::vector<int> columns = samples_.ToColumns(SelectFeatures(CjkFeatures));
+    return { samples_, statistics_, clusters, statistics_.ChooseColumns(columns, design.featureCount),
+             design.typicalDistance };
+}
+
+void CCollectionBuilder::Fill(CCjkPatterns& store, const CUniversalLearner& learner, const CLevelDesign& design,
+                              const CGridSet& graphemes, const CGridSet& rasterGraphemes) const
+{
+    store.SetUniversal(Calibrate(samples_, learner, graphemes, design.typicalQuality, store.Name()));
+    rasters_.Fill(store.Raster(), rasterGraphemes);
+    store.SetSearchAids(LearnZeroLevels(samples_, statistics_, graphemes, design.zeroLevels),
+                        LearnRasterNeighbours(samples_, statistics_, rasters_, rasterGraphemes), FastRasterOptions);
+}
+
+void CCollectionBuilder::BuildFontLevel() const
+{
+    CGridSet frequent;
+    for (const CSampleGrapheme& grapheme : samples_.Graphemes())
+        if (grapheme.frequency >= FontRasterFrequency)
+            frequent.Add(grapheme.grid);
+    CCjkFontPatterns font(name_);
+    Fill(font.Inner(), Learn(wholeGraphemes_, FontLevel), FontLevel, all_, frequent);
+    files_.Save(font);
+}
+
+void CCollectionBuilder::BuildSimpleLevel(const CUniversalLearner& learner,
+                                          const CUniversalPatternsWithPercentile& cjk) const
+{
+    CSscPatterns simple(name_);
+    if (!simple_.IsEmpty()) {
+        // Both levels were learnt together, and with the same percentiles their variants can be compared.
+        simple.SetUniversal({ learner.MakeHolder(simple_, cjk.holder.Selection().candidateBound), cjk.percentiles });
+        rasters_.Fill(simple.Raster(), simple_);
+    }
+    files_.Save(simple);
+}
+
+void CCollectionBuilder::BuildCollection(const CUniversalLearner& learner)
+{
+    CCjkCollectionPatterns collection(name_);
+    collection.Initialize(files_, nullptr);
+    collection.SetNeighbours(LearnNeighbours(samples_, learner));
+    files_.Save(collection);
+}
+
+// The recipe's rules say which ideographs show each root.
+void BuildRoots(const CSampleSet& set, const std::string& folder)
+{
+    const CCjkSampleSource source(set);
+    const auto cutRoot = [&](size_t grapheme, int number) {
+        const CRecognizerImage cell(source.MakeCell(grapheme, number).image);
+        const CRecognizerImage* const root =
+            GetDerivedImage(CjkImageInspector(), cell, MakeRootFeature(source.Graphemes()[grapheme].grid));
+        return CSampleCell{ (root != nullptr ? *root : cell).GetMetricImage() };
+    };
+    const std::string name(PartPatternsName);
+    CSscPatterns roots(name);
+    LearnSimpleStore(
+        roots, source.Graphemes(), cutRoot,
+        SelectFeatures(
+            { AllFeatureZones, AllFeatureKinds | FeatureFlags{ CjkBandFamily, CjkCentralBandFamily, CjkWaveFamily } }));
+    const CPatternsManager files(folder);
+    files.Save(roots);
+    files.Save(CSecondLevelPatterns(name));
+}
+
+} // namespace
+
+void BuildCjkPatterns(const CSampleSet& set, const std::string& folder)
+{
+    std::fprintf(stderr, "%s: rendering samples\n", set.name.c_str());
+    if (set.name == "Roots")
+        BuildRoots(set, folder);
+    else
+        CCollectionBuilder(set, CCjkSampleSource(set), folder).Build();
+}
+
+} // namespace Kestrel

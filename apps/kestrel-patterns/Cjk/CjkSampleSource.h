@@ -1,0 +1,50 @@
+// The cells of a sample set of CJK characters. Each is made anew from its number whenever it is asked for, on any
+// thread: the glyphs of thousands of characters in dozens of faces are too many to keep.
+#pragma once
+
+#include "General/GeneralSamples.h"
+#include "Graphemes/GridSet.h"
+#include "Recipe.h"
+
+#include <deque>
+#include <mutex>
+
+namespace Kestrel {
+
+class CCjkSampleSource {
+public:
+    explicit CCjkSampleSource(const CSampleSet& set);
+
+    // Those that some face has.
+    const std::vector<CSampleGrapheme>& Graphemes() const { return graphemes_; }
+    CGridSet ListGraphemes() const;
+    // Whether or not a face has them.
+    static CGridSet ListAlphabet(const CSampleSet& set);
+    // The cell's line is as high as an ideograph.
+    CSampleCell MakeCell(size_t grapheme, int number) const;
+
+private:
+    struct CSampleFace {
+        CTypeface typeface;
+        int manner;
+        float share;
+        mutable std::mutex lock{};
+    };
+    // One of the ways in which a grapheme is printed.
+    struct CGlyphSource {
+        const CSampleFace* face;
+        std::u32string text;
+        float shareSum; // up to and with this one
+    };
+
+    CSampleSet set_;
+    std::deque<CSampleFace> faces_;
+    std::vector<CSampleGrapheme> graphemes_;
+    std::vector<std::vector<CGlyphSource>> sources_;
+
+    std::vector<CGlyphSource> FindSources(std::span<const std::u32string> texts) const;
+    // In ems.
+    static std::optional<COutline> LoadGlyph(const CSampleFace& face, std::u32string_view text);
+};
+
+} // namespace Kestrel

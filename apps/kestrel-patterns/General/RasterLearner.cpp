@@ -1,0 +1,114 @@
+#include "General/RasterLearner.h"
+
+#include "General/Percentiles.h"
+#include "Parallel.h"
+#include "Platform/Vsk/Archive.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace Kestrel {
+namespace {
+
+// Of a cell that shows anything else.
+constexpr int StrangerDistance = 750;
+// Every pixel is taken to be wrong at least so often.
+constexpr float Doubt = 0.08F;
+// A template says less than the features do, so only the best of its samples count as typical.
+constexpr float DistanceDiscount = 0.6F;
+const std::vector<CCurvePoint> QualityLine = {
+    { 0, 50 }, { 97, 46 }, { 130, 40 }, { 160, 25 }, { 200, 0 }, { 255, -20 }
+};
+
+std::vector<float> GetBlackShares(const CGeneralSamples& samples, std::span<const size_t> members)
+{
+    std::vector<float> shares(samples.Shape().rows * samples.Shape().columns);
+    for (const size_t sample : members)
+        std::ranges::transform(shares, samples.GetPixels(sample), shares.begin(), std::plus());
+    for (float& share : shares)
+        share /= static_cast<float>(members.size());
+    return shares;
+}
+
+float GetLogOdds(float share)
+{
+    return std::log((share + Doubt) / (1 - share + Doubt));
+}
+
+} // namespace
+
+CRasterLearner::CRasterLearner(const CGeneralSamples& samples, std::span<const CCluster> clusters)
+    : samples_(samples), templates_(samples.Graphemes().size())
+{
+    std::vector<size_t> strangers;
+    for (const CCluster& cluster : clusters)
+        strangers.insert(strangers.end(), { cluster.samples.front(), cluster.samples.back() });
+    const std::vector<float> usual = GetBlackShares(samples, strangers);
+
+    std::vector<CTemplate> made(clusters.size());
+    ParallelFor(clusters.size(), 16, [&](size_t i) {
+        made[i] =
+            MakeTemplate(clusters[i].id, GetBlackShares(samples, clusters[i].samples), usual, samples.Shape().columns);
+    });
+    for (size_t i = 0; i < clusters.size(); ++i)
+        templates_[clusters[i].grapheme].push_back(std::move(made[i]));
+}
+
+CRasterLearner::CTemplate CRasterLearner::MakeTemplate(const CPatId& id, std::span<const float> own,
+                                                       std::span<const float> usual, int columns)
+{
+    // The running sums of a row must fit a byte.
+    const int largestWeight = UINT8_MAX / columns;
+    const float gain = static_cast<float>(largestWeight) / GetLogOdds(1);
+    CTemplate made{ id };
+    float ownSum = 0;
+    float usualSum = 0;
+    for (size_t i = 0; i < own.size(); ++i) {
+        const long weight = std::lround(gain * (GetLogOdds(own[i]) - GetLogOdds(usual[i]) / 2));
+        made.weights.push_back(static_cast<int16_t>(std::clamp<long>(weight, -largestWeight, largestWeight)));
+        ownSum += own[i] * made.weights[i];
+        usualSum += usual[i] * made.weights[i];
+    }
+    // The distance is NeutralDistance - (offset + 2 * sum) * normalizer, in units of the scale.
+    const float slope = (StrangerDistance - TypicalDistance) / (2 * std::max(ownSum - usualSum, 8.F * largestWeight));
+    made.normalizer = static_cast<int32_t>(std::ldexp(slope, CRasterPattern::CScale::ScaleBits));
+    made.offset = static_cast<int16_t>((CRasterPattern::NeutralDistance - TypicalDistance) / slope - 2 * ownSum);
+    return made;
+}
+
+int CRasterLearner::GetDistance(size_t grapheme, std::span<const uint8_t> pixels) const
+{
+    int64_t best = INT32_MAX;
+    for (const auto& [id, weights, normalizer, offset] : templates_[grapheme]) {
+        const int64_t sum = std::inner_product(weights.begin(), weights.end(), pixels.begin(), 0);
+        best = std::min(best, CRasterPattern::NeutralDistance
+                                  - ((offset + 2 * sum) * normalizer >> CRasterPattern::CScale::ScaleBits));
+    }
+    return static_cast<int>(std::max<int64_t>(best, 0));
+}
+
+void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes) const
+{
+    constexpr size_t SampleStep = 8;
+    Vsk::CArchive records;
+    std::vector<int> distances;
+    for (size_t grapheme = 0; grapheme < templates_.size(); ++grapheme) {
+        if (!graphemes.Has(samples_.Graphemes()[grapheme].grid))
+            continue;
+        for (const auto& [id, weights, normalizer, offset] : templates_[grapheme]) {
+            const size_t start = records.Position();
+            id.Write(records);
+            records.Write<int32_t>(normalizer);
+            records.Write<int16_t>(offset);
+            const std::vector<uint8_t> plain =
+                CRasterPattern::MakeRecord(samples_.Shape(), id, std::vector<int>(weights.begin(), weights.end()), 0);
+            records.WriteBytes(std::span(plain).subspan(records.Position() - start));
+        }
+        for (size_t sample = samples_.First(grapheme); sample < samples_.End(grapheme); sample += SampleStep)
+            distances.push_back(static_cast<int>(DistanceDiscount * GetDistance(grapheme, samples_.GetPixels(sample))));
+    }
+    store.SetPatterns(samples_.Shape(), records.Bytes(), FitPercentiles(std::move(distances), QualityLine));
+}
+
+} // namespace Kestrel
