@@ -103,6 +103,14 @@ TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
     ExpectLines(page, lines);
 }
 
+TEST_F(Layout, ReadsACaptionAfterTheTextThatMakesWayForIt)
+{
+    const auto text = Print(Paragraph, { 700, 100 });
+    const auto caption = Print(U"Fig. 8. The old light\nand the harbour", { 150, text[5].box.top }, { .pointSize = 9 });
+    Fill({ 150, text[0].box.top, 600, text[4].box.bottom });
+    ExpectLines(page, Join({ text, caption }));
+}
+
 TEST_F(Layout, ReadsATableRowByRow)
 {
     std::vector<CRenderedLine> rows =

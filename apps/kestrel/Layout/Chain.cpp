@@ -55,6 +55,12 @@ bool CChain::IsRowOfLumps() const
     return 2 * std::ranges::count_if(letters, isLump) > Count();
 }
 
+CChain Mirrored(CChain chain)
+{
+    chain.box = chain.box.Shifted(-chain.box.right - chain.box.left, 0);
+    return chain;
+}
+
 std::vector<CChain> LinkLetters(CBlobList letters, double maxGap)
 {
     std::ranges::stable_sort(letters, {}, [](const CBlob* letter) { return letter->box.left; });

@@ -20,6 +20,9 @@ struct CChain {
     bool IsRowOfLumps() const;
 };
 
+// With its box reflected in the left edge of the page, so that what holds for left sides serves for right ones.
+CChain Mirrored(CChain chain);
+
 // Links letters that are at most `maxGap` body heights apart. A chain follows its line when that bends.
 std::vector<CChain> LinkLetters(CBlobList letters, double maxGap);
 

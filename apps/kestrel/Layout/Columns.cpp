@@ -5,6 +5,7 @@
 #include <array>
 #include <deque>
 #include <limits>
+#include <utility>
 
 namespace Kestrel {
 
@@ -20,6 +21,8 @@ constexpr int MinLongColumnWidth = 9;
 constexpr int LongColumnRows = 14;
 // So many flush rows are no chance, however many others make way for a picture.
 constexpr int PlainFlushRows = 8;
+constexpr int MinRowsBesideInset = 4;
+constexpr int MinInsetLetters = 8;
 
 // A white channel with the flush left edge of a column at `x`.
 struct CGutter {
@@ -103,18 +106,16 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
     return edges;
 }
 
-std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
+// Every white channel that has at least three chains flush with its right side.
+std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
 {
-    std::vector<CGutter> gutters;
+    std::vector<CGutter> channels;
     for (const int x : FindFlushEdges(chains, letterSize)) {
-        CGutter gutter{ x, std::numeric_limits<int>::min() };
+        int top = std::numeric_limits<int>::min();
         int flushChains = 0;
         const auto endAt = [&](int bottom) {
-            gutter.bottom = bottom;
-            gutter.rows = flushChains >= 3 ? CountColumnRows(chains, gutter, letterSize) : 0;
-            if (gutter.rows > 0)
-                gutters.push_back(gutter);
-            flushChains = 0;
+            if (std::exchange(flushChains, 0) >= 3)
+                channels.push_back({ x, top, bottom });
         };
         for (const CChain* chain : chains) {
             const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
@@ -122,12 +123,79 @@ std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
                 flushChains += chain->box.left < x + letterSize;
             } else if (chain->box.right > x - MinGutterWidth * letterSize && !isSpeck) {
                 endAt(chain->box.top);
-                gutter.top = chain->box.bottom;
+                top = chain->box.bottom;
             }
         }
         endAt(std::numeric_limits<int>::max());
     }
+    return channels;
+}
+
+std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
+{
+    std::vector<CGutter> gutters = FindChannels(chains, letterSize);
+    for (CGutter& gutter : gutters)
+        gutter.rows = CountColumnRows(chains, gutter, letterSize);
+    std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
     return gutters;
+}
+
+// Whether each chain lies left of running text that makes way for it, and is out of step with the rows of that text:
+// the caption of a small picture, or a note in the margin. The labels of a list stand on the rows of their items.
+std::vector<bool> FindInsetsOnTheLeft(const CChainList& chains, int letterSize)
+{
+    std::vector<bool> isInset(chains.size());
+    for (const CGutter& channel : FindChannels(chains, letterSize)) {
+        const std::vector<CRowSide> text = MeasureSide(chains, channel, true, letterSize);
+        const auto flush = std::ranges::count_if(
+            text, [&](CRowSide row) { return row.distance < letterSize && row.width >= MinColumnWidth * letterSize; });
+        if (flush < MinRowsBesideInset || 3 * flush < 2 * std::ssize(text)
+            || 2 * std::ssize(MeasureSide(chains, channel, false, letterSize)) > flush)
+            continue;
+        const auto isWithin = [&](const CChain* chain) {
+            return MiddleRow(*chain) >= channel.top && MiddleRow(*chain) < channel.bottom;
+        };
+        const auto isInStep = [&](const CChain* chain) {
+            return std::ranges::any_of(
+                chains,
+                [&](const CChain* other) {
+                    return other->box.left >= channel.x
+                           && 4 * std::abs(other->bodyBottom - chain->bodyBottom) < letterSize;
+                });
+        };
+        const auto isBeside = [&](const CChain* chain) { return isWithin(chain) && chain->box.left < channel.x; };
+        int letters = 0;
+        int lettersInStep = 0;
+        for (const CChain* chain : chains) {
+            letters += isBeside(chain) ? chain->Count() : 0;
+            lettersInStep += isBeside(chain) && isInStep(chain) ? chain->Count() : 0;
+        }
+        if (letters - lettersInStep >= MinInsetLetters && 3 * lettersInStep <= 2 * letters)
+            for (size_t index = 0; index < chains.size(); ++index)
+                isInset[index] = isInset[index] || isBeside(chains[index]);
+    }
+    return isInset;
+}
+
+// A column, and after it what is set into its sides.
+void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
+{
+    std::deque<CChain> reflections;
+    CChainList mirrored;
+    for (const CChain* chain : chains)
+        mirrored.push_back(&reflections.emplace_back(Mirrored(*chain)));
+    const std::vector<bool> isOnLeft = FindInsetsOnTheLeft(chains, letterSize);
+    const std::vector<bool> isOnRight = FindInsetsOnTheLeft(mirrored, letterSize);
+
+    enum Part { Column, LeftInsets, RightInsets };
+    std::array<CBlobList, 3> parts;
+    for (size_t index = 0; index < chains.size(); ++index) {
+        CBlobList& letters = parts[isOnLeft[index] ? LeftInsets : isOnRight[index] ? RightInsets : Column];
+        letters.insert(letters.end(), chains[index]->letters.begin(), chains[index]->letters.end());
+    }
+    for (CBlobList& letters : parts)
+        if (!letters.empty())
+            columns.push_back(std::move(letters));
 }
 
 // Whether they part the same two columns: where both run, there is a picture between them and no third column.
@@ -175,12 +243,8 @@ void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& co
     if (chains.empty())
         return;
     const std::vector<CGutter> gutters = FindGutters(chains, letterSize);
-    if (gutters.empty()) {
-        CBlobList& letters = columns.emplace_back();
-        for (const CChain* chain : chains)
-            letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
-        return;
-    }
+    if (gutters.empty())
+        return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
     ExcludeRunningHead(course.front(), chains, letterSize);
     enum Part { Above, Left, Right, Below };

@@ -1,5 +1,6 @@
 #include "Layout/PageLayout.h"
 
+#include <array>
 #include <cctype>
 
 namespace Kestrel {
@@ -45,6 +46,21 @@ LineVerdict JudgeByMarks(const CRecognizerTextLine& line)
     if (marks < MinMarks || 3 * marks < 2 * letters)
         return LineVerdict::Text;
     return marks > MaxMarksPerLetter * letters ? LineVerdict::Noise : LineVerdict::Doubtful;
+}
+
+// A weave may also read as one letter over and over.
+bool IsMonotonous(const CRecognizerTextLine& line)
+{
+    constexpr int MinRepeats = 7;
+    std::array<int, 26> counts{};
+    int characters = 0;
+    for (const char16_t character : line.Text()) {
+        characters += character != u' ';
+        if (character < 0x80 && std::isalpha(character))
+            ++counts[std::tolower(character) - 'a'];
+    }
+    const int repeats = std::ranges::max(counts);
+    return repeats >= MinRepeats && 5 * repeats >= 2 * characters;
 }
 
 // Most of it is letters and digits that were read well. A page number has no word to vouch for it, so less will do.
@@ -94,7 +110,8 @@ void CPageLayout::DropNoise()
         std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
         for (size_t line = 0; line < lines.size(); ++line) {
             const LineVerdict byMarks = JudgeByMarks(lines[line]);
-            const bool isDoubtful = byMarks == LineVerdict::Doubtful || straightBlocks_[block].IsDoubtful(line);
+            const bool isDoubtful = byMarks == LineVerdict::Doubtful || IsMonotonous(lines[line])
+                                    || straightBlocks_[block].IsDoubtful(line);
             if (byMarks == LineVerdict::Noise || (isDoubtful && !ReadsAsText(lines[line])))
                 lines[line].words.clear();
         }

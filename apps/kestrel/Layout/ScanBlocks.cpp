@@ -59,7 +59,7 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, int letterSize, b
 {
     if (isRightToLeft)
         for (CChain& chain : chains)
-            chain.box = chain.box.Shifted(-chain.box.right - chain.box.left, 0);
+            chain = Mirrored(std::move(chain));
     return DivideIntoColumns(chains, letterSize);
 }
 
