@@ -3,6 +3,7 @@
 #include "Images/Reading/ImageReader.h"
 #include "Page/PageRecognizer.h"
 #include "Page/Text/BoldWords.h"
+#include "Patterns/General/SscPatterns.h"
 #include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Vsk/Setup.h"
 #include "Recognizers/SingleCharRecognizer.h"
@@ -130,6 +131,8 @@ void CRecognizerSession::PreloadPatterns()
     PurgeUnused();
     for (const int id : pools_.CollectIds()) {
         SelectParams(id, GetDefaultBlockKind(GetParams(id)), {});
+        if (CurrentParams().languages.arabic)
+            patterns_.GetPatterns<CArabicPatterns>({});
         for (const TextTypes type : GetTextTypesToPreload(GetParams(id)))
             patterns_.PreloadPatterns(type);
     }

@@ -5,7 +5,10 @@
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Patterns/Cache/Cache.h"
+#include "Patterns/General/SscPatterns.h"
+#include "Patterns/RecognizerPatternsManager.h"
 #include "Recognizers/Accents/AccentsRecognizer.h"
+#include "Recognizers/General/SimpleGeneralCharRecognizer.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 
 namespace Kestrel {
@@ -191,6 +194,19 @@ void CRasterImageRecognizer::CompleteResult()
                                      .Set(Mode::RasterGeometry, UseRasterGeometry.Get());
     RunOmnifont(CLayerCell(*this).Join(BuildRequest(mode)),
                 [](COmnifontCharRecognizer& recognizer) { recognizer.CompleteResult(); });
+    if (CurrentParams().languages.arabic)
+        AddArabicVariants();
+}
+
+void CRasterImageRecognizer::AddArabicVariants()
+{
+    CRecResult variants;
+    variants.CopyFrom(result);
+    CSimpleGeneralCharRecognizer recognizer(RecognizerImage(), GetPatterns<CArabicPatterns>({}));
+    recognizer.Recognize();
+    recognizer.BuildResult(variants);
+    recognizer.Finish(variants);
+    variants.CopyTo(result);
 }
 
 void CRasterImageRecognizer::RecognizeWithUserPatterns()

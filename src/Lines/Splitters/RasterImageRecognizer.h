@@ -56,6 +56,7 @@ private:
     void RecognizeFully(Alternatives alternatives);
     void AddAlternativeArc(CCellSplit& split, RecognizerModes mode);
     void RecognizeAgain();
+    void AddArabicVariants();
     void TakeFindings(const CCellFindings& findings);
 
     bool IsTopVariantTypical() const override;
