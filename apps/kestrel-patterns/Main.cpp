@@ -5,6 +5,7 @@
 #include "Cjk/CjkBuild.h"
 #include "Cjk/CjkCheck.h"
 #include "Confusions.h"
+#include "General/SimpleStore.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Script/Runtime/InterpreterError.h"
 #include "Structure/BuildStructure.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int Failure = 1;
 constexpr int WrongUsage = 2;
+constexpr std::string_view ArabicStore = "ArabicStore";
 
 void Build(const Kestrel::CRecipe& recipe, const std::string& name, const std::string& folder)
 {
@@ -35,6 +37,8 @@ void Build(const Kestrel::CRecipe& recipe, const Kestrel::CRecipe& cjkRecipe, co
     for (const std::string& name : names)
         if (std::ranges::count(cjkRecipe.patternSets, name, &Kestrel::CSampleSet::name) > 0)
             Kestrel::BuildCjkPatterns(cjkRecipe.GetSet(name), folder);
+        else if (name == ArabicStore)
+            Kestrel::BuildArabicPatterns(Kestrel::CSampleSource(recipe.GetSet(ArabicStore)), folder);
         else
             Build(recipe, name, folder);
     if (!names.empty())
@@ -42,6 +46,7 @@ void Build(const Kestrel::CRecipe& recipe, const Kestrel::CRecipe& cjkRecipe, co
     for (const Kestrel::CSampleSet& set : recipe.patternSets)
         Kestrel::BuildPatterns(recipe, set, folder);
     Kestrel::BuildStructuralPatterns(recipe, folder);
+    Build(recipe, cjkRecipe, { std::string(ArabicStore) }, folder);
     for (const Kestrel::CSampleSet& set : cjkRecipe.patternSets)
         Kestrel::BuildCjkPatterns(set, folder);
 }

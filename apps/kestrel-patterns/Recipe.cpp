@@ -175,6 +175,7 @@ void CRecipeReader::ReadSetting(CWords words)
     if (key == "like") {
         *set_ = recipe_.GetSet(WordAt(words, 1));
         set_->name = sectionName_;
+        set_->addition.clear();
     } else if (key == "faces") {
         set_->faces = Mix(faces_, words.subspan(1), &CFace::share);
     } else if (key == "characters") {

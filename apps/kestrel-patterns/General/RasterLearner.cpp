@@ -88,7 +88,7 @@ int CRasterLearner::GetDistance(size_t grapheme, std::span<const uint8_t> pixels
     return static_cast<int>(std::max<int64_t>(best, 0));
 }
 
-void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes) const
+void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes, int handicap) const
 {
     constexpr size_t SampleStep = 8;
     Vsk::CArchive records;
@@ -108,7 +108,10 @@ void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphem
         for (size_t sample = samples_.First(grapheme); sample < samples_.End(grapheme); sample += SampleStep)
             distances.push_back(static_cast<int>(DistanceDiscount * GetDistance(grapheme, samples_.GetPixels(sample))));
     }
-    store.SetPatterns(samples_.Shape(), records.Bytes(), FitPercentiles(std::move(distances), QualityLine));
+    std::vector<CCurvePoint> qualities = QualityLine;
+    for (CCurvePoint& point : qualities)
+        point.y -= handicap;
+    store.SetPatterns(samples_.Shape(), records.Bytes(), FitPercentiles(std::move(distances), std::move(qualities)));
 }
 
 } // namespace Kestrel

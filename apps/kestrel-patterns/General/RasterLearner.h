@@ -16,8 +16,8 @@ public:
 
     // To the nearest template of the grapheme.
     int GetDistance(size_t grapheme, std::span<const uint8_t> pixels) const;
-    // Gives the store the templates of these graphemes, with their percentiles.
-    void Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes) const;
+    // Gives the store the templates of these graphemes, with their percentiles. The handicap lowers every quality.
+    void Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes, int handicap = 0) const;
 
 private:
     struct CTemplate {

@@ -9,7 +9,7 @@
 namespace Kestrel {
 
 void LearnSimpleStore(CSscPatterns& store, std::vector<CSampleGrapheme> graphemes,
-                      const CGeneralSamples::CCellMaker& makeCell, const CFeatureSelection& features)
+                      const CGeneralSamples::CCellMaker& makeCell, const CFeatureSelection& features, int handicap)
 {
     constexpr size_t FeatureCount = 192;
     constexpr CRasterShape Shape{ .stretching = StretchFlag::FitStrokes, .thresholdRows = 0, .distanceLimit = 700 };
@@ -24,13 +24,17 @@ void LearnSimpleStore(CSscPatterns& store, std::vector<CSampleGrapheme> grapheme
     const CUniversalLearner learner(samples, statistics, clusters,
                                     statistics.ChooseColumns(samples.ToColumns(features), FeatureCount),
                                     TypicalUniversalDistance);
-    store.SetUniversal(
-        Calibrate(samples, learner, all, TypicalQuality, GetPatternsFileName(store.GetKind(), store.Name())));
-    CRasterLearner(samples, clusters).Fill(store.Raster(), all);
+    store.SetUniversal(Calibrate(samples, learner, all, TypicalQuality - handicap,
+                                 GetPatternsFileName(store.GetKind(), store.Name())));
+    CRasterLearner(samples, clusters).Fill(store.Raster(), all, handicap);
 }
 
 void BuildArabicPatterns(const CSampleSource& source, const std::string& folder)
 {
+    // These patterns learn nothing from wrong cuts and rate half a letter as highly as a whole one. So they are held
+    // back, and decide only what the omnifont patterns cannot read.
+    constexpr int Handicap = 17;
+
     std::vector<CSampleGrapheme> graphemes;
     std::vector<size_t> firstCells;
     for (size_t number = 0; number < source.GetLetterCount(); ++number) {
@@ -52,7 +56,8 @@ void BuildArabicPatterns(const CSampleSource& source, const std::string& folder)
     CArabicPatterns store("Normal");
     LearnSimpleStore(
         store, std::move(graphemes), makeCell,
-        SelectFeatures(AllFeatureKinds | FeatureFlags{ CharacterFamily, ContourBandFamily, ContourQuadrantFamily }));
+        SelectFeatures(AllFeatureKinds | FeatureFlags{ CharacterFamily, ContourBandFamily, ContourQuadrantFamily }),
+        Handicap);
     CPatternsManager(folder).Save(store);
 }
 

@@ -11,9 +11,9 @@ namespace Kestrel {
 inline constexpr int TypicalUniversalDistance = 280;
 inline constexpr int TypicalQuality = 53;
 
-// Of the given features, the patterns use the most telling.
+// Of the given features, the patterns use the most telling. All qualities are lowered by the handicap.
 void LearnSimpleStore(CSscPatterns& store, std::vector<CSampleGrapheme> graphemes,
-                      const CGeneralSamples::CCellMaker& makeCell, const CFeatureSelection& features);
+                      const CGeneralSamples::CCellMaker& makeCell, const CFeatureSelection& features, int handicap = 0);
 
 // Writes the Arabic store, learnt from the letters of the source.
 void BuildArabicPatterns(const CSampleSource& source, const std::string& folder);
