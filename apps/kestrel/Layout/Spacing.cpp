@@ -13,16 +13,19 @@ namespace {
 constexpr double WidestLetterGap = 0.15;
 constexpr double NarrowestSpace = 0.7;
 constexpr double ProportionalSpace = 0.36;
+constexpr double BracketHeight = 1.7;
 constexpr double MinPitch = 0.55;
 constexpr double MaxPitch = 1.9;
 
 // Evidence is the natural logarithm of how much likelier a fixed pitch is than a proportional face.
 constexpr double MinRunEvidence = 3;
 constexpr double SureRunEvidence = 8;
+constexpr double SureWordEvidence = 4; // of a run that is whole words
 constexpr double MinPageEvidence = 15;
 constexpr double ChanceEvidencePerGlyph = 0.015;
 constexpr double CostOfBrokenLetter = 0.7; // in a square cell
 constexpr double CostOfTouchingLetters = 1.5;
+constexpr size_t MaxChanceSteps = 2;
 
 // The glyphs of a line, and the white that is to stand after each.
 struct CSetting {
@@ -37,7 +40,8 @@ struct CSetting {
 
 // The glyphs that fill a cell, or several cells if they touch.
 struct CCellInk {
-    size_t last = 0; // glyph
+    size_t first = 0; // glyph
+    size_t last = 0;
     int left = 0;
     int right = 0;
 
@@ -51,7 +55,7 @@ std::vector<CCellInk> FillCells(const CSetting& setting, double pitch)
     for (size_t index = 0; index < setting.glyphs.size(); ++index) {
         const CRect& box = setting.glyphs[index].box;
         if (cells.empty() || box.right - cells.back().left > 0.9 * pitch)
-            cells.push_back({ .left = box.left });
+            cells.push_back({ .first = index, .left = box.left });
         cells.back().last = index;
         cells.back().right = std::max(cells.back().right, box.right);
     }
@@ -149,18 +153,34 @@ bool LooksLikeF(const CGlyph& glyph, const CScanLine& line)
     return CountInk(lowerRight) == 0;
 }
 
+// Whether a word goes on across the gap after this glyph. Brackets and marks are no part of it.
+bool JoinsLetters(const CSetting& setting, size_t glyph)
+{
+    const auto isOfWord = [&](size_t index) {
+        return setting.IsLetter(index) && setting.glyphs[index].box.Height() < BracketHeight * setting.line->xHeight;
+    };
+    return glyph + 1 < setting.glyphs.size() && isOfWord(glyph) && isOfWord(glyph + 1)
+           && setting.GapAfter(glyph) < ProportionalSpace * setting.line->xHeight;
+}
+
 void CloseUpCells(CSetting& setting, double pitch)
 {
     const int space = int(std::lround(NarrowestSpace * setting.line->xHeight));
     ForEachRun(setting, pitch, [&](std::span<const CCellInk> cells, double evidence) {
+        const size_t first = cells.front().first;
+        const bool startsInWord = first > 0 && JoinsLetters(setting, first - 1);
+        const bool endsInWord = JoinsLetters(setting, cells.back().last);
+        const bool isSure = evidence >= (startsInWord || endsInWord ? SureRunEvidence : SureWordEvidence);
         for (size_t index = 1; index < cells.size(); ++index) {
             const size_t glyph = cells[index - 1].last;
             const int gap = setting.GapAfter(glyph);
             const bool isAtEnd = index == 1 || index + 1 == cells.size();
             const bool mayPartWords = gap > ProportionalSpace * setting.line->xHeight && setting.IsLetter(glyph + 1)
                                       && (setting.IsLetter(glyph) || isAtEnd);
-            // A chance run of proportional letters would swallow its spaces.
-            if (mayPartWords && evidence < SureRunEvidence)
+            // Proportional letters that fall into step by chance would lose their spaces.
+            const bool mayBeChance = !isSure || (startsInWord && index <= MaxChanceSteps)
+                                     || (endsInWord && index + MaxChanceSteps >= cells.size());
+            if (mayPartWords && mayBeChance)
                 continue;
             const bool isSpace = StepBetween(cells[index - 1], cells[index], pitch) > 1.5;
             const int letterGap = LooksLikeF(setting.glyphs[glyph], *setting.line) ? 0 : setting.LetterGap();
