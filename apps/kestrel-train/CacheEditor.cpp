@@ -2,7 +2,7 @@
 
 #include "MessageBoxes.h"
 #include "PatternPropertiesDialog.h"
-#include "Platform/Vsk/Setup.h"
+#include "Training/WindowSettings.h"
 
 #include <QBoxLayout>
 #include <QDialogButtonBox>
@@ -19,11 +19,6 @@
 #include <set>
 
 namespace Kestrel {
-namespace {
-
-const Vsk::CCacheSetup<bool> PatternsIsReportView("Kestrel\\Training", "PatternsIsReportView", false);
-
-} // namespace
 
 CCacheEditor::CCacheEditor(IUserPattern& patterns, const QString& fileName)
     : list_(patterns), views_(new QStackedWidget), icons_(new QListView), report_(new QTreeView)

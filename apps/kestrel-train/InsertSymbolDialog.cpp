@@ -1,6 +1,5 @@
 #include "InsertSymbolDialog.h"
 
-#include "Platform/Vsk/Setup.h"
 #include "SymbolGrid.h"
 
 #include <Kestrel/Training.h>
@@ -14,14 +13,9 @@
 #include <QPushButton>
 
 #include <algorithm>
-#include <climits>
 
 namespace Kestrel {
 namespace {
-
-// Hosts may set these, but nothing depends on them.
-const Vsk::CCacheSetup<int> InsertSymbolDlgX("Kestrel\\Training", "InsertSymbolDlgX", INT_MIN);
-const Vsk::CCacheSetup<int> InsertSymbolDlgY("Kestrel\\Training", "InsertSymbolDlgY", INT_MIN);
 
 constexpr int CurrentCharPointSize = 24;
 

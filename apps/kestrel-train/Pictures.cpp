@@ -1,16 +1,11 @@
 #include "Pictures.h"
 
-#include "Platform/Vsk/Setup.h"
+#include "Training/WindowSettings.h"
 
 #include <QGuiApplication>
 #include <QPainter>
 
 namespace Kestrel {
-namespace {
-
-const Vsk::CCacheSetup<int> PatternImageBorderColor("Kestrel\\Training", "PatternImageBorderColor", 0xC0C0C0);
-
-} // namespace
 
 QColor ToColor(uint32_t color)
 {

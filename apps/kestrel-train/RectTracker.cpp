@@ -1,14 +1,9 @@
 #include "RectTracker.h"
 
 #include "Platform/Vsk/Arithmetic.h"
-#include "Platform/Vsk/Setup.h"
+#include "Training/WindowSettings.h"
 
 namespace Kestrel {
-namespace {
-
-const Vsk::CCacheSetup<int> TrainingTrackerHandleSize("Kestrel\\Training", "TrainingTrackerHandleSize", 5);
-
-} // namespace
 
 CLeftBoundedRectTracker::CLeftBoundedRectTracker(const CRect& rect, const CRect& bounds, int scale)
     : rect_(rect), bounds_(bounds), scale_(scale)

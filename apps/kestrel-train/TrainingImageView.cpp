@@ -2,15 +2,13 @@
 
 #include "Pictures.h"
 #include "Platform/Vsk/Arithmetic.h"
-#include "Platform/Vsk/Setup.h"
+#include "Training/WindowSettings.h"
 
 #include <QMouseEvent>
 #include <QPainter>
 
 namespace Kestrel {
 namespace {
-
-const Vsk::CCacheSetup<int> TrainingTrackerColor("Kestrel\\Training", "TrainingTrackerColor", 0x00C000);
 
 // The view moves along the line by this fraction of its width, so that it does not jump with every letter.
 constexpr int StepsPerView = 5;

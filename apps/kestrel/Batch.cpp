@@ -21,14 +21,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::vector<std::u16string> ReadWords(const std::string& path)
+std::vector<CUserWord> ReadWords(const std::string& path)
 {
     constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
     const std::string bytes = ReadFile(path);
     std::istringstream text(bytes.substr(bytes.starts_with(ByteOrderMark) ? ByteOrderMark.size() : 0));
-    std::vector<std::u16string> words;
+    std::vector<CUserWord> words;
     for (std::string word; text >> word;)
-        words.push_back(Vsk::FromUtf8(word));
+        words.push_back({ Vsk::FromUtf8(word) });
     return words;
 }
 

@@ -34,8 +34,10 @@ enum class CharacterFlag : uint32_t {
     // It was taken from the text layer unseen, and its rectangle is the layer's box.
     LayerBox = 0x8000,
     Cjk = 0x40000,
-    // Of a dictionary word that is long enough to tell its language.
-    LanguageConfirmed = 0x80000,
+    // It is known to stand upright: by ParamsFlag::DetectOrientation, or because it is part of a long dictionary word.
+    Upright = 0x80000,
+    // ParamsFlag::DetectOrientation found that it reads better turned.
+    Turned = 0x100000,
 };
 using CCharacterFlags = Vsk::CFlags<CharacterFlag>;
 

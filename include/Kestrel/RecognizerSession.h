@@ -64,6 +64,15 @@ struct CCharacterCell {
     CharacterRequestFlags flags;
 };
 
+struct CUserWord {
+    // Is trusted less than a dictionary word, and forgotten when the second stage of a page begins.
+    static constexpr uint32_t Guess = 0xF;
+    static constexpr uint32_t Known = 0x10;
+
+    std::u16string text;
+    uint32_t kind = Known;
+};
+
 class IRecognizerSession : public Vsk::IObject {
 public:
     static constexpr std::string_view ClassName = "TypographicRecognizerSession";
@@ -80,7 +89,7 @@ public:
     virtual std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) = 0;
 
     // Words that count as known from now on.
-    virtual void AddUserWords(int paramsId, std::span<const std::u16string> words) = 0;
+    virtual void AddUserWords(int paramsId, std::span<const CUserWord> words) = 0;
     virtual void ClearUserWords(int paramsId) = 0;
 
     // With a host, parameter sets with ParamsFlag::TrainUserPatterns ask it at doubtful letters, and their files keep

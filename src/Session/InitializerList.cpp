@@ -25,6 +25,15 @@ void CInitializerList::AddInitializer(const CInitializerRecord& record)
     records_.insert(place, record);
 }
 
+void CInitializerList::RemoveInitializer(int order)
+{
+    const auto record = std::ranges::find(records_, order, &CInitializerRecord::order);
+    VSK_ASSERT(record != records_.end());
+    if (static_cast<size_t>(record - records_.begin()) < doneCount_)
+        --doneCount_;
+    records_.erase(record);
+}
+
 void CInitializerList::DoInitialization()
 {
     try {

@@ -17,6 +17,8 @@ class CInitializerList {
 public:
     // Only while the list is not initialized. No two records have the same order.
     void AddInitializer(const CInitializerRecord& record);
+    // Takes a record of the list out, without undoing its step.
+    void RemoveInitializer(int order);
 
     // When a step fails, those before it are undone and its exception goes on.
     void DoInitialization();

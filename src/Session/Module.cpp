@@ -1,6 +1,7 @@
 // Start-up and shut-down of the library. Its tables are built on first use, so all that starts here is the list of
 // classes that a host creates by name, and that of precompiled scripts.
 
+#include "Context/Trigramms/TrigrammManager.h"
 #include "Session/HostServices.h"
 #include "Session/InitializerList.h"
 #include "Session/PrecompiledScripts.h"
@@ -52,6 +53,7 @@ CInitializerList& ModuleInitializers()
         list.AddInitializer(ClassRegistration<ISimilarImagesFinder, CreateInstance<CSimilarImagesFinder>>(6));
         list.AddInitializer(ClassRegistration<ITrainingImage, CreateInstance<CTrainingImage>>(7));
         list.AddInitializer(ClassRegistration<IUserPattern, CreateInstance<CUserPattern>>(8));
+        list.AddInitializer({ 9, nullptr, TrigrammManager::Clear });
         return list;
     }();
     return list;

@@ -11,6 +11,8 @@
 namespace Kestrel {
 namespace {
 
+static_assert(CUserWord::Guess == Morphology::LearnedWords && CUserWord::Known == Morphology::UserWords);
+
 const Vsk::CTaskOption<int> UseFastMode("UseFastMode", 0);
 
 // By the value of "UseFastMode".
@@ -114,11 +116,11 @@ std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCha
                                   accents, Vsk::FindCurrent<CCache>());
 }
 
-void CRecognizerSession::AddUserWords(int paramsId, std::span<const std::u16string> words)
+void CRecognizerSession::AddUserWords(int paramsId, std::span<const CUserWord> words)
 {
     const CContextAnalyzer& analyzer = GetContextAnalyzer(paramsId);
-    for (const std::u16string& word : words)
-        analyzer.CacheDictionary().AddWord(word, Morphology::UserWords, analyzer.MainLanguage());
+    for (const CUserWord& word : words)
+        analyzer.CacheDictionary().AddWord(word.text, word.kind, analyzer.MainLanguage());
 }
 
 void CRecognizerSession::ClearUserWords(int paramsId)

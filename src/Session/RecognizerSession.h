@@ -24,7 +24,7 @@ public:
     bool ReleaseParams(int paramsId, bool keep) { return pools_.Release(paramsId, keep); }
     CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback, const CTextLayer* textLayer);
     std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId);
-    void AddUserWords(int paramsId, std::span<const std::u16string> words);
+    void AddUserWords(int paramsId, std::span<const CUserWord> words);
     void ClearUserWords(int paramsId);
     void SetTrainingHost(ITrainingHost* host) { training_.SetHost(host); }
     void SaveUserPatterns() { pools_.SaveUserPatterns(); }

@@ -52,7 +52,7 @@ std::vector<CCharacterAnswer> CRecognizerSessionGuard::RecognizeCharacters(const
     return answers;
 }
 
-void CRecognizerSessionGuard::AddUserWords(int paramsId, std::span<const std::u16string> words)
+void CRecognizerSessionGuard::AddUserWords(int paramsId, std::span<const CUserWord> words)
 {
     Run([&] { session_.AddUserWords(paramsId, words); });
 }

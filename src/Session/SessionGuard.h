@@ -12,7 +12,7 @@ public:
     CPageFlags RecognizePage(std::span<CPageBlock> blocks, IRecognizerCallback* callback,
                              const CTextLayer* textLayer) override;
     std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) override;
-    void AddUserWords(int paramsId, std::span<const std::u16string> words) override;
+    void AddUserWords(int paramsId, std::span<const CUserWord> words) override;
     void ClearUserWords(int paramsId) override;
     void SetTrainingHost(ITrainingHost* host) override;
     void SaveUserPatterns() override;

@@ -2,6 +2,7 @@
 
 #include "Graphemes/ActiveParams.h"
 #include "Training/TeacherInformation.h"
+#include "Training/WindowSettings.h" // registers them
 
 namespace Kestrel {
 

@@ -76,6 +76,32 @@ TEST(Trigramms, AForeignOrDamagedFileIsRefused)
     check(openWith(root + 0x1C, 7), ERR_KS_TRIGRAMMS_INVALID_VERSION);
     check(openWith(root + 0x28, 2), ERR_KS_TRIGRAMMS_INVALID_FILE);
     check(openWith(root + 0x57, 1), ERR_KS_MB_INVALID_FILE);
+
+    std::vector<uint8_t> withoutTable = bytes;
+    std::fill_n(&withoutTable[root + 0x54], 4, 0);
+    check([&] { CTrigrammChecker(withoutTable, "file", "English"_language); }, ERR_KS_TRIGRAMMS_INVALID_FILE);
+}
+
+TEST(MappedStorage, AnOpenedFileKeepsItsRecordsAndTakesMore)
+{
+    using enum CMappedBase32Builder::Mode;
+    const CTemporaryFolder folder;
+    const std::string path = folder / "storage";
+    EXPECT_THAT([&] { CMappedBase32Builder(path, OpenExisting); }, FailsWith(Vsk::ERR_FILE));
+    CMappedBase32Builder first(path, OpenOrCreate);
+    first.rootOffset = first.Append(std::vector<uint8_t>(100, 7));
+    first.userWords.back() = 5;
+    Vsk::SaveFile(path, std::move(first).Finish());
+    EXPECT_EQ(std::filesystem::file_size(path), 92u + 102 + 65536);
+
+    EXPECT_THAT([&] { CMappedBase32Builder(path, CreateNew); }, FailsWith(ERR_KS_MB_FILE_ALREADY_EXISTS));
+    EXPECT_EQ(CMappedBase32Builder(path, CreateAlways).Allocate(1), 94u);
+    CMappedBase32Builder second(path, OpenOrCreate);
+    EXPECT_EQ(second.Allocate(1), 196u);
+    const std::vector<uint8_t> bytes = std::move(second).Finish();
+    const CMappedBase32 storage(bytes, path);
+    EXPECT_EQ(storage.GetRecord(storage.GetRootOffset(), 100).back(), 7);
+    EXPECT_EQ(storage.UserWords().back(), 5u);
 }
 
 TEST(Trigramms, ThereAreOnlySoManyCodes)

@@ -159,11 +159,23 @@ TEST(MorphologyEngine, OnlyInstalledDictionariesAreOffered)
     EXPECT_EQ(OpenStandardDictionary(english), OpenStandardDictionary(Languages::GetId("English")));
     std::vector<Kestrel::CDictionaryDescription> asked(1);
     asked[0].languageId = finnish;
-    for (const std::string_view engine : { "Auto", "Old", "New" }) {
+    for (const std::string_view engine : { "Auto", "Old", "New", "new" }) {
         const Kestrel::CScopedSetting setting("MorphologyEngine", engine);
         EXPECT_EQ(GetDictionaryDescriptions(english, asked).size(), engine == "New" ? 1u : 0u);
         EXPECT_THAT(GetDictionaryDescriptions(finnish, asked), IsEmpty());
     }
+    const Kestrel::CScopedSetting setting("MorphologyEngine", "auto");
+    EXPECT_THAT([] { CreateCacheDictionary(); }, Kestrel::FailsWith(Vsk::ERR_BAD_SETTING_VALUE));
+}
+
+TEST(MorphologyEngine, TellsWhatItHasForALanguage)
+{
+    const auto english = Languages::GetId("EnglishCanadian");
+    EXPECT_THAT(GetMorphologyLanguages(), testing::Contains(english));
+    EXPECT_THAT(GetMorphologyLanguages(SupportLevel::Names), testing::Contains(english));
+    EXPECT_THAT(GetMorphologyLanguages(), testing::Not(testing::Contains(Languages::GetId("Bashkir"))));
+    EXPECT_EQ(CMorphologyDictionaryDescription({ .languageId = english }, u"Notes").name,
+              u"Notes/Standard/EnglishCanadian");
 }
 
 struct StandardCase {

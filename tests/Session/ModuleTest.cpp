@@ -25,7 +25,14 @@ TEST(InitializerList, AFailedStepUndoesThoseBeforeItAndALaterRunStartsAgain)
     fails = false;
     list.DoInitialization();
     EXPECT_THROW(list.DoDeinitialization(), Vsk::CInternalError);
-    EXPECT_EQ(log, "+1+2-2-1");
+    EXPECT_EQ(std::exchange(log, ""), "+1+2-2-1");
+
+    list.RemoveInitializer(3);
+    list.DoInitialization();
+    list.RemoveInitializer(1);
+    list.DoDeinitialization();
+    EXPECT_EQ(log, "+1+2-2");
+    EXPECT_THROW(list.RemoveInitializer(1), Vsk::CInternalError);
 }
 
 TEST(Module, HasOneSessionAtATimeAndItsClassesOnlyWhileItRuns)

@@ -169,11 +169,16 @@ TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)
         page.Recognize(*session, english);
         return page.Words().at(1).Best().flags.Has(TextWordFlag::InDictionary);
     };
-    const std::u16string words[] = { u"zorblat" };
+    CUserWord words[] = { { u"zorblat" } };
     session->AddUserWords(english, words);
     EXPECT_TRUE(isKnown());
     EXPECT_TRUE(isKnown());
     session->ClearUserWords(english);
+    EXPECT_FALSE(isKnown());
+
+    words[0].kind = CUserWord::Guess;
+    session->AddUserWords(english, words);
+    EXPECT_TRUE(isKnown());
     EXPECT_FALSE(isKnown());
 }
 

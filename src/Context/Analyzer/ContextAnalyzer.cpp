@@ -3,7 +3,7 @@
 #include "Context/Dictionaries/ProhibitedWords.h"
 #include "Context/Models/Processors/Processors.h"
 #include "Lines/LineLayer.h"
-#include "Platform/Morphology/CacheDictionary.h"
+#include "Platform/Morphology/Engine.h"
 #include "Platform/Vsk/Setup.h"
 
 namespace Kestrel {
@@ -89,7 +89,7 @@ bool CanSpell(const CAlphabets& alphabets, std::u16string_view text)
 CContextAnalyzer::CContextAnalyzer(const CTextLanguage& textLanguage, bool withDetectionLanguages)
     : textLanguage_(textLanguage),
       isRightToLeft_(textLanguage.isRightToLeft),
-      cacheDictionary_(std::make_unique<Morphology::CCacheDictionary>())
+      cacheDictionary_(Morphology::CreateCacheDictionary())
 {
     for (const CBaseLanguage& language : textLanguage_.languages)
         allLanguages_.Add(language.id);

@@ -6,6 +6,7 @@
 #include "Context/Variants/LetterCaseSets.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
 #include "Graphemes/CharacterTools.h"
+#include "Platform/Morphology/Engine.h"
 
 namespace Kestrel {
 
@@ -73,13 +74,19 @@ bool HasTellingInitial(const CContextVariant& word)
            || (initial != "_i:"_symbol && !"I i. _I"_symbols.Has(GetLetterAccentTable().GetBase(initial)));
 }
 
+bool HasMorphology(LanguageId language)
+{
+    static const std::vector<LanguageId> languages = Morphology::GetMorphologyLanguages();
+    return std::ranges::count(languages, language) > 0;
+}
+
 // A short word before a full stop may be an abbreviation, all the more before another like it.
 bool IsTooLongForAbbreviation(const CContextFragment& fragment, const CContextVariant* next)
 {
     const CContextVariant& word = fragment.Best();
     int longestAbbreviation = 2;
     if (!fragment.flags.Has(WordFlag::PartOfBrokenWord)) {
-        longestAbbreviation = word.model->DictionaryRequestProcessor() != nullptr ? 3 : 4;
+        longestAbbreviation = HasMorphology(word.model->GetLanguageId()) ? 3 : 4;
         longestAbbreviation += next != nullptr && next->letters.back().IsOnly(u'.') && next->WordLength() <= 4;
     }
     int length = 0;

@@ -3,7 +3,6 @@
 #include "Context/Analyzer/BaseLanguage.h"
 #include "Context/Dictionaries/ExternalDictionaryMachine.h"
 #include "Platform/Morphology/DictionaryMachine.h"
-#include "Platform/Morphology/Engine.h"
 
 #include <Kestrel/ExternalDictionary.h>
 
@@ -18,17 +17,11 @@ Owner CDictionaryRequestProcessor::KeepIfUseful(CDictionaryRequestProcessor proc
     return std::make_unique<CDictionaryRequestProcessor>(std::move(processor));
 }
 
-void CDictionaryRequestProcessor::AddWordLists(std::span<const CDictionaryDescription> descriptions,
-                                               const Vsk::CUnicodeSet& ignorable)
+void CDictionaryRequestProcessor::AddWordLists(const CBaseLanguage& language)
 {
-    for (const CDictionaryDescription& description : descriptions) {
-        VSK_ASSERT(description.weight >= 0);
-        if (description.type == DictionaryType::Standard)
-            runs_.push_back(
-                { { Morphology::OpenStandardDictionary(description.languageId) }, ignorable, description.weight });
-        else if (description.type == DictionaryType::User)
-            runs_.push_back({ { Morphology::OpenUserDictionary(description.path) }, ignorable, description.weight });
-    }
+    for (const CDictionaryDescription& description : language.dictionaries)
+        if (description.type == DictionaryType::Standard || description.type == DictionaryType::User)
+            runs_.push_back({ { { description, language.name } }, language.ignorableLetters, description.weight });
 }
 
 Owner CDictionaryRequestProcessor::ForLanguage(const CBaseLanguage& language, const Cache& cache,
@@ -37,7 +30,7 @@ Owner CDictionaryRequestProcessor::ForLanguage(const CBaseLanguage& language, co
     CDictionaryRequestProcessor processor;
     processor.cache_ = &cache;
     processor.allowsNumbersInCompounds_ = allowsNumbersInCompounds;
-    processor.AddWordLists(language.dictionaries, language.ignorableLetters);
+    processor.AddWordLists(language);
     for (const CDictionaryDescription& description : language.dictionaries) {
         if (description.type == DictionaryType::External) {
             VSK_ASSERT(description.external && description.weight >= 0);
@@ -55,8 +48,7 @@ Owner CDictionaryRequestProcessor::ForLanguagePair(const CBaseLanguage& first, c
     for (const CDictionaryDescription& a : first.dictionaries) {
         for (const CDictionaryDescription& b : second.dictionaries) {
             if (a.type == DictionaryType::Standard && b.type == DictionaryType::Standard) {
-                processor.runs_.push_back({ { Morphology::OpenStandardDictionary(a.languageId),
-                                              Morphology::OpenStandardDictionary(b.languageId) },
+                processor.runs_.push_back({ { { a, first.name }, { b, second.name } },
                                             first.ignorableLetters | second.ignorableLetters,
                                             std::min(a.weight, b.weight) });
             }
@@ -71,7 +63,7 @@ Owner CDictionaryRequestProcessor::ForMixedWords(const CTextLanguages& text, con
     processor.cache_ = &cache;
     processor.allowsExactCheck_ = false;
     for (const CBaseLanguage& language : text.languages)
-        processor.AddWordLists(language.dictionaries, language.ignorableLetters);
+        processor.AddWordLists(language);
     return KeepIfUseful(std::move(processor));
 }
 
@@ -81,11 +73,9 @@ Owner CDictionaryRequestProcessor::ForProhibitedWords(const CTextLanguages& text
     for (const CBaseLanguage& language : text.languages)
         ignorable |= language.ignorableLetters;
     CDictionaryRequestProcessor processor;
-    for (const CDictionaryDescription& description : text.prohibitedDictionaries) {
+    for (const CDictionaryDescription& description : text.prohibitedDictionaries)
         if (description.type == DictionaryType::User)
-            processor.runs_.push_back(
-                { { Morphology::OpenUserDictionary(description.path) }, ignorable, Morphology::FullWeight });
-    }
+            processor.runs_.push_back({ { { description, u"Prohibiting" } }, ignorable, Morphology::FullWeight });
     return KeepIfUseful(std::move(processor));
 }
 
@@ -98,8 +88,8 @@ bool CDictionaryRequestProcessor::AllowsSearch() const
 std::vector<Morphology::CAnswer> CDictionaryRequestProcessor::Ask(const CRun& run, Morphology::CFuzzyWord word,
                                                                   bool search) const
 {
-    const Morphology::CDictionary* const dictionaries[] = { run.dictionaries.front().get(),
-                                                            run.dictionaries.back().get() };
+    const Morphology::CDictionary* const dictionaries[] = { run.dictionaries.front().dictionary.get(),
+                                                            run.dictionaries.back().dictionary.get() };
     return Morphology::FindWords({ .dictionaries = { dictionaries, run.dictionaries.size() },
                                    .cache = cache_,
                                    .ignorable = &run.ignorable,
@@ -118,7 +108,8 @@ std::vector<CDictionaryResult> CDictionaryRequestProcessor::ProcessRequest(const
     };
     for (const Morphology::CFuzzyWord word : request.Words()) {
         for (const CRun& run : runs_) {
-            const LanguageId language = run.dictionaries.size() == 1 ? run.dictionaries.front()->GetLanguage() : 0;
+            const LanguageId language =
+                run.dictionaries.size() == 1 ? run.dictionaries.front().dictionary->GetLanguage() : 0;
             for (Morphology::CAnswer& answer : Ask(run, word, search))
                 add(std::move(answer), run.weight, language);
         }
@@ -129,11 +120,25 @@ std::vector<CDictionaryResult> CDictionaryRequestProcessor::ProcessRequest(const
     return results;
 }
 
+std::vector<int> CDictionaryRequestProcessor::FindPrefixLengths(Morphology::CFuzzyWord text) const
+{
+    const auto standsAlone = [](const Morphology::CAnswer& word) { return word.kind == Morphology::MatchKind::Plain; };
+    std::vector<int> lengths;
+    for (int length = 1; length <= std::ssize(text); ++length) {
+        const auto knowsPrefix = [&](const CRun& run) {
+            return std::ranges::any_of(Ask(run, text.first(length), true), standsAlone);
+        };
+        if (std::ranges::any_of(runs_, knowsPrefix))
+            lengths.push_back(length);
+    }
+    return lengths;
+}
+
 Machines::MachinePtr CDictionaryRequestProcessor::CreateMachine() const
 {
     std::vector<Machines::MachinePtr> machines;
     for (const CRun& run : runs_)
-        machines.push_back(Morphology::CreateMachine(run.dictionaries.front()));
+        machines.push_back(Morphology::CreateMachine(run.dictionaries.front().dictionary));
     for (const CExternalRun& run : externalRuns_) {
         if (!run.dictionary->KnowsPrefixes())
             return nullptr;

@@ -3,6 +3,7 @@
 
 #include "Context/Dictionaries/DictionaryRequest.h"
 #include "Platform/Machines/Machine.h"
+#include "Platform/Morphology/Engine.h"
 
 #include <memory>
 #include <vector>
@@ -30,13 +31,15 @@ public:
     bool AllowsExactCheck() const { return allowsExactCheck_; }
     bool AllowsSearch() const;
     std::vector<CDictionaryResult> ProcessRequest(const CDictionaryRequest& request, bool search) const;
+    // The lengths, ascending, at which the start of the text may be a word of one of the word lists.
+    std::vector<int> FindPrefixLengths(Morphology::CFuzzyWord text) const;
     // Accepts the words of all the dictionaries. Null when one of them cannot be read letter by letter.
     Machines::MachinePtr CreateMachine() const;
 
 private:
     // The word lists that are asked together.
     struct CRun {
-        std::vector<std::shared_ptr<const Morphology::CDictionary>> dictionaries;
+        std::vector<Morphology::CMorphologyDictionaryDescription> dictionaries;
         Vsk::CUnicodeSet ignorable;
         int weight;
     };
@@ -47,7 +50,7 @@ private:
     };
 
     static Owner KeepIfUseful(CDictionaryRequestProcessor processor);
-    void AddWordLists(std::span<const CDictionaryDescription> descriptions, const Vsk::CUnicodeSet& ignorable);
+    void AddWordLists(const CBaseLanguage& language);
     std::vector<Morphology::CAnswer> Ask(const CRun& run, Morphology::CFuzzyWord word, bool search) const;
 
     std::vector<CRun> runs_;

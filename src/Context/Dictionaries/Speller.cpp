@@ -87,8 +87,9 @@ bool IsAtSpace(const CLetter& letter, const Morphology::CJoint& joint)
     const auto isSpace = [](const CImageSplitter& cut) { return cut.space.isPossible || cut.space.isSure; };
     if (joint.length == 0)
         return isSpace(letter.cell->StartCut());
+    const bool hasOneReading = GetGlobalTranslationTable().GetTranslations(letter.grapheme).size() < 2;
     return "\\ / - --"_grids.Has(letter.grapheme)
-           && (isSpace(letter.cell->StartCut()) || isSpace(letter.cell->EndCut()));
+           && (isSpace(letter.cell->StartCut()) || (hasOneReading && isSpace(letter.cell->EndCut())));
 }
 
 // A compound is no better evidence than its shortest part.

@@ -5,12 +5,16 @@
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Lines/Graph/ImageSplitter.h"
+#include "Platform/Vsk/Setup.h"
 
 #include <array>
 
 namespace Kestrel {
 
 namespace {
+
+// Hosts may set it, but nothing depends on it.
+const Vsk::CCacheSetup<Vsk::rational> CjkSpaceRelativeWidthFactor("CJKParams", "CjkSpaceRelativeWidthFactor", { 3, 2 });
 
 bool IsSureBreak(const CSpaceGap& gap)
 {

@@ -1,6 +1,9 @@
 #include "Context/Trigramms/MappedBase32.h"
 
+#include "Platform/Vsk/Files.h"
+
 #include <algorithm>
+#include <filesystem>
 
 namespace Kestrel {
 namespace {
@@ -24,6 +27,8 @@ CMappedBase32::CMappedBase32(std::span<const uint8_t> bytes, std::string name) :
     dataStart_ = header.Read<uint32_t>();
     const auto usedSize = header.Read<uint32_t>();
     rootOffset_ = header.Read<uint32_t>();
+    for (uint32_t& word : userWords_)
+        word = header.Read<uint32_t>();
     Vsk::Check(version == Version && minorVersion <= 0 && HeaderSize <= dataStart_ && dataStart_ <= usedSize
                    && usedSize <= bytes.size(),
                ERR_KS_MB_INVALID_VERSION, name_);
@@ -45,7 +50,21 @@ std::span<const uint8_t> CMappedBase32::GetRecord(uint32_t offset, size_t size) 
     return rest.first(size);
 }
 
-CMappedBase32Builder::CMappedBase32Builder() : bytes_(HeaderSize) {}
+CMappedBase32Builder::CMappedBase32Builder() : bytes_(HeaderSize), dataStart_(HeaderSize) {}
+
+CMappedBase32Builder::CMappedBase32Builder(const std::string& path, Mode mode) : CMappedBase32Builder()
+{
+    const bool exists = std::filesystem::exists(path);
+    Vsk::Check(!exists || mode != Mode::CreateNew, ERR_KS_MB_FILE_ALREADY_EXISTS, path);
+    if (mode == Mode::OpenExisting || (mode == Mode::OpenOrCreate && exists)) {
+        const Vsk::CMappedFile file(path);
+        const CMappedBase32 storage(file.Bytes(), path);
+        rootOffset = storage.rootOffset_;
+        userWords = storage.userWords_;
+        bytes_.assign(storage.used_.begin(), storage.used_.end());
+        dataStart_ = storage.dataStart_;
+    }
+}
 
 uint32_t CMappedBase32Builder::Allocate(size_t size)
 {
@@ -68,11 +87,12 @@ void CMappedBase32Builder::Fill(uint32_t offset, std::span<const uint8_t> record
     std::ranges::copy(record, bytes_.begin() + offset);
 }
 
-std::vector<uint8_t> CMappedBase32Builder::Finish(uint32_t rootOffset) &&
+std::vector<uint8_t> CMappedBase32Builder::Finish() &&
 {
-    const uint32_t words[] = { Magic, Version, 0, 0, HeaderSize, static_cast<uint32_t>(bytes_.size()), rootOffset };
+    const uint32_t words[] = { Magic, Version, 0, 0, dataStart_, static_cast<uint32_t>(bytes_.size()), rootOffset };
     Vsk::CArchive header;
     header.WriteArray<uint32_t>(words);
+    header.WriteArray<uint32_t>(userWords);
     Fill(0, header.Bytes());
     bytes_.resize(bytes_.size() + Slack);
     return std::move(bytes_);

@@ -177,7 +177,7 @@ std::vector<uint8_t> CTrigrammCompiler::Save() const
                             .graphemeCount = static_cast<int32_t>(stringOffsets.size()) };
     CMappedBase32Builder file;
     file.Append({ reinterpret_cast<const uint8_t*>(Banner.data()), Banner.size() });
-    const uint32_t root = file.Allocate(CTrigrammHeader::Size);
+    file.rootOffset = file.Allocate(CTrigrammHeader::Size);
     header.classStrings = file.Append(strings);
     header.graphemeTable = file.Append(graphemeTable.Bytes());
     for (const TrigrammPlace place : { Inner, First, Last }) {
@@ -188,8 +188,8 @@ std::vector<uint8_t> CTrigrammCompiler::Save() const
 
     Vsk::CArchive record;
     header.Write(record);
-    file.Fill(root, record.Bytes());
-    return std::move(file).Finish(root);
+    file.Fill(file.rootOffset, record.Bytes());
+    return std::move(file).Finish();
 }
 
 std::vector<uint8_t> CompileTrigramms(const Morphology::CDictionary& dictionary)

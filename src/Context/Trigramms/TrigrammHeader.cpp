@@ -95,7 +95,10 @@ CTrigrammHeader CTrigrammHeader::Read(Vsk::CArchive& archive, LanguageId languag
     const bool isThisRelease = header.build[0] == CurrentBuild[0] && header.build[1] == CurrentBuild[1];
     Vsk::Check(isThisRelease && header.language == language && header.checkValue == CalculateCheckValue(language),
                ERR_KS_TRIGRAMMS_INVALID_VERSION, name);
-    Vsk::Check(header.classCount > 0 && header.classCount <= LetterCodeLimit, ERR_KS_TRIGRAMMS_INVALID_FILE, name);
+    const bool hasRecords =
+        header.characterClasses != 0 && header.classStrings != 0 && std::ranges::count(header.tables, 0u) == 0;
+    Vsk::Check(header.classCount > 0 && header.classCount <= LetterCodeLimit && hasRecords,
+               ERR_KS_TRIGRAMMS_INVALID_FILE, name);
     Vsk::Check(header.graphemeCount >= 0 && header.graphemeCount < GridIdLimit && header.graphemeTable != 0,
                ERR_KS_TRIGRAMMS_INVALID_VERSION, name);
     return header;

@@ -9,6 +9,13 @@
 namespace Kestrel::TrigrammManager {
 namespace {
 
+// By the path of their file.
+std::map<std::string, std::unique_ptr<CTrigrammChecker>>& Checkers()
+{
+    static std::map<std::string, std::unique_ptr<CTrigrammChecker>> checkers;
+    return checkers;
+}
+
 std::string GetTrigrammFilePath(const Morphology::CDictionary& dictionary)
 {
     return dictionary.Path().substr(0, dictionary.Path().rfind('.')) + ".amt";
@@ -40,10 +47,9 @@ std::unique_ptr<CTrigrammChecker> Recompile(const Morphology::CDictionary& dicti
 
 const CTrigrammChecker& GetChecker(LanguageId language)
 {
-    static std::map<std::string, std::unique_ptr<CTrigrammChecker>> checkers;
     const auto dictionary = Morphology::OpenStandardDictionary(language);
     const std::string path = GetTrigrammFilePath(*dictionary);
-    std::unique_ptr<CTrigrammChecker>& checker = checkers[path];
+    std::unique_ptr<CTrigrammChecker>& checker = Checkers()[path];
     if (!checker)
         checker = OpenIfCurrent(path, dictionary->GetLanguage());
     if (!checker)
@@ -54,8 +60,7 @@ const CTrigrammChecker& GetChecker(LanguageId language)
 const CTrigrammChecker* GetCheckerForLanguage(const CBaseLanguage& language)
 {
     std::vector<LanguageId> standard;
-    for (const CDictionaryDescription& dictionary :
-         Morphology::GetDictionaryDescriptions(language.id, language.dictionaries))
+    for (const CDictionaryDescription& dictionary : language.dictionaries)
         if (dictionary.type == DictionaryType::Standard)
             standard.push_back(dictionary.languageId);
     return language.ignorableLetters.IsEmpty() && standard.size() == 1 ? &GetChecker(standard.front()) : nullptr;
@@ -63,10 +68,14 @@ const CTrigrammChecker* GetCheckerForLanguage(const CBaseLanguage& language)
 
 void PrepareAllLanguages()
 {
-    for (const LanguageId language : Languages::GetValidIds())
-        if (Morphology::HasDictionary(language) && !CjkLanguages().Has(language)
-            && !VietnameseLanguages().Has(language))
+    for (const LanguageId language : Morphology::GetMorphologyLanguages())
+        if (!CjkLanguages().Has(language) && !VietnameseLanguages().Has(language))
             GetChecker(language);
+}
+
+void Clear()
+{
+    Checkers().clear();
 }
 
 } // namespace Kestrel::TrigrammManager

@@ -10,13 +10,15 @@ struct CBaseLanguage;
 
 namespace TrigrammManager {
 
-// The language must have a dictionary. The checker lives as long as the process.
+// The language must have a dictionary. The checker lives until Clear.
 const CTrigrammChecker& GetChecker(LanguageId language);
 
 // Null unless the language has exactly one standard dictionary and no letters that dictionaries pass over.
 const CTrigrammChecker* GetCheckerForLanguage(const CBaseLanguage& language);
 
 void PrepareAllLanguages();
+// Closes all files, as the module does when it ends.
+void Clear();
 
 } // namespace TrigrammManager
 } // namespace Kestrel

@@ -16,20 +16,20 @@ namespace Kestrel {
 namespace {
 
 constexpr Vsk::rational FullItalicSlant(1, 5);
-constexpr int MinLettersToConfirmLanguage = 4;
+constexpr int MinLettersToProveUpright = 4;
 
 CCharacterFlags GetWordCharacterFlags(const CWordPiece& piece)
 {
     const CContextVariant& word = piece.variant;
     const bool isItalic = piece.fragment.GetTextType().Has(TextType::Italic);
-    const bool confirmsLanguage = word.model->HasIdentifierLanguage() && word.model->Is(ModelClass::Word)
-                                  && word.IsDictionaryWord() && word.LetterCount() >= MinLettersToConfirmLanguage;
+    const bool provesUpright = word.model->HasIdentifierLanguage() && word.model->Is(ModelClass::Word)
+                               && word.IsDictionaryWord() && word.LetterCount() >= MinLettersToProveUpright;
     return CCharacterFlags()
         .Set(CharacterFlag::Italic, isItalic)
         .Set(CharacterFlag::SlightItalic, isItalic && piece.fragment.Line().GetSlant() < FullItalicSlant)
         .Set(CharacterFlag::SmallCaps, word.IsSmallCaps())
         .Set(CharacterFlag::LanguageAssumed, word.model->IsFixedToMainLanguage())
-        .Set(CharacterFlag::LanguageConfirmed, confirmsLanguage);
+        .Set(CharacterFlag::Upright, provesUpright);
 }
 
 CCharacterFlags GetLetterFlags(const CWordPiece& piece, const CLetter& letter)
@@ -48,6 +48,8 @@ CCharacterFlags GetLetterFlags(const CWordPiece& piece, const CLetter& letter)
         .Set(CharacterFlag::Subscript, letter.Position() == ScriptPosition::Subscript)
         .Set(CharacterFlag::Superscript, letter.Position() == ScriptPosition::Superscript)
         .Set(CharacterFlag::DropCapital, letter.cell->Has(CellFlag::DropCapital))
+        .Set(CharacterFlag::Upright, letter.cell->orientation == CharacterOrientation::Upright)
+        .Set(CharacterFlag::Turned, letter.cell->orientation == CharacterOrientation::Turned)
         .Set(CharacterFlag::Hyphenation, letter.flags.Has(LetterFlag::Hyphenation))
         .Set(CharacterFlag::Cjk,
              chosen.Has(VariantFlag::Rotated) || (CurrentParams().languages.cjk && CjkGraphemes().Has(chosen.grid)));

@@ -84,15 +84,22 @@ CTextWordFlags GetReadingFlags(const CWordPiece& piece)
         .Set(TextWordFlag::OldStyleDigits, variant.Has(ReadingFlag::OldStyleDigits));
 }
 
+// The languages that the analyzer pools for detection are none of the host's.
+std::u16string GetLanguageName(const CModel& model)
+{
+    const auto& languages = model.Analyzer().TextLanguage().languages;
+    const auto language = std::ranges::find(languages, model.SingleLanguage(), [](const auto& own) { return &own; });
+    return language != languages.end() ? language->name : u"";
+}
+
 CRecognizerTextWordVariant CreateWordVariant(const CWordPiece& piece)
 {
     const CContextVariant& variant = piece.variant;
     const CLineParams& line = piece.Line();
-    const CBaseLanguage* const language = variant.model->SingleLanguage();
     return { .flags = GetReadingFlags(piece),
              .modelCode = GetWordModelCode(*variant.model),
              .language = variant.sourceTag,
-             .languageName = language ? language->name : u"",
+             .languageName = GetLanguageName(*variant.model),
              .coreLength = variant.WordLength(),
              .scores = { variant.estimate, variant.lengthWeight, variant.bonus },
              .baseLine = ScaleByShift(line.top + piece.fragment.Position().baseRow, -line.scaleShift),

@@ -1,7 +1,10 @@
 #include "Platform/Morphology/Engine.h"
 
+#include "Platform/Languages/Unicode.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Setup.h"
+
+#include <Kestrel/Utf8.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -19,8 +22,7 @@ const Vsk::CCacheSetup<std::string> MorphologyEngine("Kestrel", "MorphologyEngin
 bool UsesNewEngine(LanguageId language)
 {
     const std::string& engine = MorphologyEngine.Get();
-    Vsk::Check(engine == "Auto" || engine == "New" || engine == "Old", Vsk::ERR_BAD_SETTING_VALUE, "MorphologyEngine");
-    if (engine != "Auto")
+    if (engine == "New" || engine == "Old")
         return engine == "New";
     return language == Languages::GetId("Japanese") || language == Languages::GetId("Vietnamese");
 }
@@ -53,6 +55,23 @@ LanguageId GetDictionaryLanguage(LanguageId language)
     return 0;
 }
 
+SupportLevel GetLanguageSupport(LanguageId language)
+{
+    if (!HasDictionary(language))
+        return SupportLevel::None;
+    const bool hasCapitals = !(Languages::GetAlphabet(language) & LettersSets::UppercaseLetters()).IsEmpty();
+    return hasCapitals ? SupportLevel::Names : SupportLevel::Words;
+}
+
+std::vector<LanguageId> GetMorphologyLanguages(SupportLevel level)
+{
+    std::vector<LanguageId> languages;
+    for (const LanguageId language : Languages::GetValidIds())
+        if (level == SupportLevel::Words ? HasDictionary(language) : GetLanguageSupport(language) >= level)
+            languages.push_back(language);
+    return languages;
+}
+
 std::shared_ptr<const CDictionary> OpenStandardDictionary(LanguageId language)
 {
     const LanguageId owner = GetDictionaryLanguage(language);
@@ -73,6 +92,28 @@ std::shared_ptr<const CDictionary> OpenUserDictionary(const std::string& path)
             const std::string_view list(reinterpret_cast<const char*>(file.Bytes().data()), file.Bytes().size());
             return std::make_shared<const CDictionary>(CompileDictionary(list, 0, path), path);
         });
+}
+
+std::unique_ptr<CCacheDictionary> CreateCacheDictionary()
+{
+    const std::string& engine = MorphologyEngine.Get();
+    Vsk::Check(engine == "Auto" || engine == "New" || engine == "Old", Vsk::ERR_BAD_SETTING_VALUE, "MorphologyEngine");
+    return std::make_unique<CCacheDictionary>();
+}
+
+CMorphologyDictionaryDescription::CMorphologyDictionaryDescription(const Kestrel::CDictionaryDescription& description,
+                                                                   std::u16string_view owner)
+    : name(owner), weight(description.weight)
+{
+    VSK_ASSERT(weight >= 0);
+    if (description.type == Kestrel::DictionaryType::Standard) {
+        dictionary = OpenStandardDictionary(description.languageId);
+        name += u"/Standard/" + Vsk::FromUtf8(Languages::GetName(description.languageId));
+    } else {
+        VSK_ASSERT(description.type == Kestrel::DictionaryType::User);
+        dictionary = OpenUserDictionary(description.path);
+        name += u"/User/" + Vsk::FromUtf8(description.path);
+    }
 }
 
 std::vector<Kestrel::CDictionaryDescription>

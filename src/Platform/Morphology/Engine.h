@@ -1,6 +1,7 @@
 // Where dictionaries come from. One that is open already is shared.
 #pragma once
 
+#include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Morphology/Dictionary.h"
 
 #include <Kestrel/TextLanguage.h>
@@ -14,10 +15,34 @@ inline bool HasDictionary(Languages::LanguageId language)
     return GetDictionaryLanguage(language) != 0;
 }
 
-// The language must have one.
+enum class SupportLevel {
+    None,
+    Words,
+    // Its dictionary also tells names from other words, which takes an alphabet with capitals.
+    Names,
+};
+
+SupportLevel GetLanguageSupport(Languages::LanguageId language);
+// Those with at least this support. It looks at the disk for every language, so keep the answer.
+std::vector<Languages::LanguageId> GetMorphologyLanguages(SupportLevel level = SupportLevel::Words);
+
+// The language must have a dictionary.
 std::shared_ptr<const CDictionary> OpenStandardDictionary(Languages::LanguageId language);
 // A list of words as CompileDictionary takes it.
 std::shared_ptr<const CDictionary> OpenUserDictionary(const std::string& path);
+
+// Fails when the setting "MorphologyEngine" names no engine.
+std::unique_ptr<CCacheDictionary> CreateCacheDictionary();
+
+// A standard or user dictionary of the host, opened.
+struct CMorphologyDictionaryDescription {
+    CMorphologyDictionaryDescription(const Kestrel::CDictionaryDescription& description, std::u16string_view owner);
+
+    std::shared_ptr<const CDictionary> dictionary;
+    // "Owner/Standard/English" or "Owner/User/" and the path.
+    std::u16string name;
+    int weight;
+};
 
 // The host's list without the standard dictionaries that are not installed. Where the setting "MorphologyEngine"
 // gives the language to the new engine, its own dictionary is added as well.

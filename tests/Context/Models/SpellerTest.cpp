@@ -1,5 +1,6 @@
 #include "Context/Dictionaries/Speller.h"
 
+#include "Context/Dictionaries/DictionaryRequestProcessor.h"
 #include "ModelReadings.h"
 
 #include <Kestrel/ExternalDictionary.h>
@@ -66,6 +67,15 @@ TEST(Speller, CompoundCountsAsItsShortestPart)
     EXPECT_TRUE(word.IsDictionaryWord() && word.Has(ReadingFlag::CompoundWord));
     EXPECT_EQ(word.Text(), u"gar\u00AD\u2028den-hat");
     EXPECT_EQ(word.builtLetterCount, 3);
+}
+
+TEST(DictionaryRequestProcessor, FindsTheWordsThatATextStartsWith)
+{
+    const Morphology::CCacheDictionary cache;
+    const CBaseLanguage english(CRecognitionLanguage::FromName("English"));
+    const std::u16string_view text[] = { u"t", u"bh", u"e", u"m", u"e", u"q" };
+    EXPECT_THAT(CDictionaryRequestProcessor::ForLanguage(english, cache, false)->FindPrefixLengths(text),
+                testing::AllOf(testing::IsSupersetOf({ 3, 4, 5 }), testing::Not(testing::Contains(6))));
 }
 
 TEST(Speller, LearntWordWinsLater)

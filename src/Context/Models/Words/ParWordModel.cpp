@@ -9,11 +9,11 @@ namespace Kestrel {
 
 namespace {
 
-// A parenthesis without white on both sides may be a piece of a round letter.
+// What looks like a parenthesis at the very edge of the line image may be a piece of something outside it.
 bool IsFirm(const CLetter& letter, char16_t parenthesis)
 {
     return letter.Offers(parenthesis)
-           && ((letter.cell->StartCut().GetGapWidth() > 0 && letter.cell->EndCut().GetGapWidth() > 0)
+           && ((letter.cell->StartCut().Cut().Right() > 0 && letter.cell->EndCut().Cut().Left() > 0)
                || letter.Chosen().Has(VariantFlag::TextLayer));
 }
 
