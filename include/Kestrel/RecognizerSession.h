@@ -65,7 +65,7 @@ struct CCharacterCell {
 };
 
 struct CUserWord {
-    // Is trusted less than a dictionary word, and forgotten when the second stage of a page begins.
+    // Counts as a word that the library has learned itself: it is trusted less, and may be forgotten after any page.
     static constexpr uint32_t Guess = 0xF;
     static constexpr uint32_t Known = 0x10;
 

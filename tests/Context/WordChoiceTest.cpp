@@ -119,7 +119,8 @@ TEST(WordChoice, ProhibitedWordsGiveWay)
     std::ofstream(folder / "never.txt") << "house\n";
     CTextLanguage language = CTextLanguage::FromNames("English");
     language.prohibitedDictionaries = { CDictionaryDescription::User(folder / "never.txt"),
-                                        CDictionaryDescription::RegularExpression(u"ca[a-z]") };
+                                        CDictionaryDescription::RegularExpression(u"ca[a-z]"),
+                                        CDictionaryDescription::RegularExpression(u"x+") };
     ExpectTexts(language, {
                               { "the [h:55 m:45]ouse", "the mouse" },
                               { "the [c:55 e:45]ar", "the ear" },

@@ -1,3 +1,4 @@
+#include "Platform/Vsk/Files.h"
 #include "Support/Failures.h"
 #include "Support/ScopedSetting.h"
 #include "Support/Session/RenderedPage.h"
@@ -106,7 +107,14 @@ TEST_F(Session, GivesAlternativesAndMarksOnRequest)
         EXPECT_EQ(letter.variants.at(letter.chosenVariant).text, u"o");
         EXPECT_THAT(letter.variants, Contains(testing::Field(&CCharacterVariant::text, u"0")));
         EXPECT_EQ(letter.flags.Has(CharacterFlag::Suspicious), level == SuspicionLevel::All);
+        EXPECT_TRUE(letter.flags.Has(CharacterFlag::Upright));
+        EXPECT_EQ(page.Words()[1].Best().languageName, u"English");
     }
+
+    const CScopedSetting setting("HiliteOnlySpaces", "true");
+    CRenderedPage page(U"morning");
+    page.Read(params);
+    EXPECT_FALSE(page.Words().at(0).Best().characters.at(0).flags.Has(CharacterFlag::Suspicious));
 }
 
 TEST_F(Session, ReadsOnAfterAStopOrAFailureAtAnyLine)
@@ -162,6 +170,26 @@ TEST_F(Session, TipsPointAtACoarseScanAndAtTheWrongLanguage)
     EXPECT_THAT(recorder.tips, testing::IsEmpty());
 }
 
+TEST_F(Session, TipsPointAtUnfitParameters)
+{
+    const CTemporaryFolder folder;
+    const auto tipsFor = [&](const CRecognizerParams& params) {
+        CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), U"one\ntwo\nthree\nfour\nfive", { .pointSize = 30 }));
+        CRecorder recorder;
+        page.Recognize(*session, session->RegisterParams(params), &recorder);
+        return recorder.tips;
+    };
+    EXPECT_THAT(tipsFor(ParamsFor("English")), testing::IsEmpty());
+    EXPECT_THAT(tipsFor(ParamsFor("English,Finnish,Estonian,Latvian,Catalan,Romanian")),
+                testing::ElementsAre(Tip::TooManyLanguages));
+
+    CRecognizerParams params = ParamsFor("English");
+    params.textStyle = TextStyle::Typewriter;
+    params.userPatternsFile = folder / "empty.ptn";
+    Vsk::SaveFile(params.userPatternsFile, {});
+    EXPECT_THAT(tipsFor(params), testing::IsSupersetOf({ Tip::UserPatternsUntrained, Tip::WrongTextStyle }));
+}
+
 TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)
 {
     CRenderedPage page(U"the zorblat sleeps");
@@ -173,13 +201,14 @@ TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)
     session->AddUserWords(english, words);
     EXPECT_TRUE(isKnown());
     EXPECT_TRUE(isKnown());
+    const int knownWeight = page.Words().at(1).Best().scores[1];
     session->ClearUserWords(english);
     EXPECT_FALSE(isKnown());
 
     words[0].kind = CUserWord::Guess;
     session->AddUserWords(english, words);
     EXPECT_TRUE(isKnown());
-    EXPECT_FALSE(isKnown());
+    EXPECT_LT(page.Words().at(1).Best().scores[1], knownWeight);
 }
 
 TEST_F(Session, LearnedPatternsGoToTheirFileAndADamagedOneIsRefused)

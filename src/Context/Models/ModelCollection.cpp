@@ -33,9 +33,7 @@ bool CanBeReadInCase(const CContextVariant& variant, const CTranslationTable& ta
         variant.letters,
         [&](const CLetter& letter) {
             return letter.grapheme == UnknownGrid
-                   || std::ranges::any_of(
-                       letter.alternatives,
-                       [&](char16_t c) { return ServesCase(table, letter.grapheme, c, isSmallCaps); });
+                   || ServesCase(table, letter.grapheme, letter.alternatives.front(), isSmallCaps);
         });
 }
 

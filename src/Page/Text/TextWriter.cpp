@@ -1,6 +1,7 @@
 #include "Page/Text/TextWriter.h"
 
 #include "Context/Analyzer/BaseLanguage.h"
+#include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/WordReliability.h"
 #include "Graphemes/ActiveParams.h"

@@ -74,6 +74,19 @@ TEST(WordModel, TrigramsRestoreTheBarOfAnE)
     EXPECT_THAT(DescribeReadings(stage, ModelClass::Word, "Blundcrby"), testing::HasSubstr("nderby"));
 }
 
+TEST(WordModel, LesserReadingsAreSearchedWithoutTrigramsToo)
+{
+    CContextStage stage("English");
+    stage.params.params.processingFlags = { ProcessingFlag::NoTrigrams, ProcessingFlag::NoItalicDetection };
+    stage.analyzer.SetRecognitionOptions(stage.params.params, BlockKind::Text);
+    EXPECT_EQ(stage.Read("the gar[b:55 d:52]en"), "the garden");
+}
+
+TEST(ParWordModel, OneParenthesisStandsInsideTheWord)
+{
+    ExpectVerdicts("English", ModelClass::ParWord, { "word(s)", "(re)read" }, { "(word)", "wo(rd", "w(o(rd)" });
+}
+
 TEST(WordModel, OcrAKeepsLettersAndDigitsApart)
 {
     CContextStage stage("English");
@@ -177,8 +190,8 @@ TEST(MixedWordModels, PartsMustBeOfDifferentKinds)
 TEST(MixedUnmodelWord, LeavesTheLanguageOfALineToPlainWords)
 {
     CContextStage stage("Russian,English");
-    EXPECT_EQ(stage.Read("было когда очень давно then they found the garden a lovely thing"),
-              "было когда очень давно then they found the garden a lovely thing");
+    const std::string line = "было когда очень давно then they came home to copy a map at the top";
+    EXPECT_EQ(stage.Read(line), line);
 }
 
 TEST(AbbreviationsModel, TakesTheLastFullStopIntoTheWord)

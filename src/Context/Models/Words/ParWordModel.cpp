@@ -13,7 +13,7 @@ namespace {
 bool IsFirm(const CLetter& letter, char16_t parenthesis)
 {
     return letter.Offers(parenthesis)
-           && ((letter.cell->StartCut().Cut().Right() > 0 && letter.cell->EndCut().Cut().Left() > 0)
+           && ((letter.cell->StartCut().Cut().Right() > 0 && letter.cell->EndCut().Cut().Right() > 0)
                || letter.Chosen().Has(VariantFlag::TextLayer));
 }
 
