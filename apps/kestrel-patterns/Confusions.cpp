@@ -18,6 +18,8 @@ constexpr std::string_view Heading =
     "// Made by `kestrel-patterns confusions`.\n";
 
 constexpr size_t CellsPerSet = 150'000;
+// The cache is surer of a look-alike than the raster patterns are, and its answers are checked by the same table.
+constexpr int LeastAnswer = GoodConfidence - 5;
 // A grapheme that was read less often has not shown all its confusions.
 constexpr int MinAnswers = 200;
 // A rarer confusion is taken for an accident.
@@ -47,7 +49,7 @@ void AddSet(CSampleSet set, const std::string& folder, CTally& tally)
         patterns->Recognize(result, CRecognizerImage(cell.image), ScriptPosition::Normal, true);
         readings[index].shown = cell.grid;
         for (const CRecVariant& variant : result)
-            if (variant.quality >= GoodConfidence)
+            if (variant.quality >= LeastAnswer)
                 readings[index].answers.Add(variant.grid);
     });
     for (const CReading& reading : readings)

@@ -16,8 +16,9 @@ template <class Value>
 using CNamed = std::map<std::string_view, Value>;
 
 const CNamed<GlyphTrait> Traits = {
-    { "any", GlyphTrait::Any },     { "italic", GlyphTrait::Italic }, { "one-storey", GlyphTrait::OneStorey },
-    { "plain", GlyphTrait::Plain }, { "tailed", GlyphTrait::Tailed }, { "short", GlyphTrait::Short }
+    { "any", GlyphTrait::Any },        { "italic", GlyphTrait::Italic }, { "one-storey", GlyphTrait::OneStorey },
+    { "plain", GlyphTrait::Plain },    { "tailed", GlyphTrait::Tailed }, { "short", GlyphTrait::Short },
+    { "crossed", GlyphTrait::Crossed }
 };
 const CNamed<GlyphForm> Forms = { { "old-style", GlyphForm::OldStyleFigure },
                                   { "lining", GlyphForm::LiningFigure },
@@ -37,7 +38,8 @@ const CNamed<CInterval CPrintConditions::*> PrintIntervals = { { "x-height", &CP
 const CNamed<float CPrintConditions::*> PrintNumbers = {
     { "odd-sizes", &CPrintConditions::oddSizeShare }, { "distortion", &CPrintConditions::distortion },
     { "worn", &CPrintConditions::wornShare },         { "capital-lines", &CPrintConditions::capitalLineShare },
-    { "broken", &CPrintConditions::brokenShare },     { "touching", &CPrintConditions::touchingShare }
+    { "broken", &CPrintConditions::brokenShare },     { "touching", &CPrintConditions::touchingShare },
+    { "flawless", &CPrintConditions::flawlessShare }
 };
 const CNamed<float CSampleSet::*> SetNumbers = { { "samples", &CSampleSet::samples },
                                                  { "patterns", &CSampleSet::patterns },
@@ -145,21 +147,23 @@ void CRecipeReader::StartSection(std::string_view kind, std::string_view name)
 
 void CRecipeReader::ReadFaces(CWords words)
 {
-    for (const std::string_view word : words.subspan(1)) {
+    const bool isNarrowed = WordAt(words, 1) == "narrowed";
+    for (const std::string_view word : words.subspan(isNarrowed ? 2 : 1)) {
         std::string fileName(word);
         std::ranges::replace(fileName, '~', ' ');
-        faces_[sectionName_].push_back({ fileName, NumberAt(words, 0) });
+        faces_[sectionName_].push_back({ fileName, NumberAt(words, 0), isNarrowed });
     }
 }
 
 void CRecipeReader::ReadCharacters(CWords words)
 {
     GlyphForm form = GlyphForm::Regular;
-    for (const std::string_view word : words.subspan(1))
+    const bool isMarkOnly = WordAt(words, 1) == "mark-of";
+    for (const std::string_view word : words.subspan(isMarkOnly ? 2 : 1))
         if (Forms.contains(word))
             form = Forms.at(word);
         else
-            characters_[sectionName_].push_back({ ToText(word), form, NumberAt(words, 0) });
+            characters_[sectionName_].push_back({ ToText(word), form, NumberAt(words, 0), isMarkOnly });
 }
 
 void CRecipeReader::ReadShapeRule(CWords words)

@@ -10,7 +10,7 @@
 namespace Kestrel {
 
 // Which of the drawings of a character a typeface has.
-enum class GlyphTrait { Any, Italic, OneStorey, Plain, Tailed, Short };
+enum class GlyphTrait { Any, Italic, OneStorey, Plain, Tailed, Short, Crossed };
 
 // Files the glyphs of some characters that have a trait under a grapheme other than the character's own.
 struct CShapeRule {
@@ -23,11 +23,13 @@ struct CCharacter {
     std::u32string text; // several characters are set so close that they touch
     GlyphForm form = GlyphForm::Regular;
     float frequency = 1;
+    bool isMarkOnly = false; // the letter is left out, and what stands above or below it remains
 };
 
 struct CFace {
     std::string fileName;
     float share = 1;
+    bool isNarrowed = false;
 };
 
 // What happens to a letter on top of ordinary wear.
@@ -43,6 +45,7 @@ struct CPrintConditions {
     CInterval threshold{ 0.5F, 0.5F };
     CInterval grain;
     CInterval blotches;
+    float flawlessShare = 0;    // of samples that never were on paper: straight, and without noise
     float wornShare = 0;        // of samples with nicks, blots and more of all the above
     float brokenShare = 0;      // of samples whose hairlines did not print
     float capitalLineShare = 0; // of capitals and figures whose line has no small letters to take its height from

@@ -4,6 +4,7 @@
 #include "Heap.h"
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
+#include "Output/Dashes.h"
 #include "Output/Document.h"
 #include "Output/LogicalOrder.h"
 #include "Output/OutputFiles.h"
@@ -132,8 +133,10 @@ private:
 
         layout.DropNoise();
         progress_.Advise(layout);
-        for (CPageBlock& block : layout.Blocks())
+        for (CPageBlock& block : layout.Blocks()) {
+            TellEnDashes(block.text);
             PutInLogicalOrder(block.text);
+        }
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });

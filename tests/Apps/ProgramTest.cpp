@@ -12,6 +12,12 @@ using testing::FieldsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
+TEST_F(Program, TellsTheDashesApart)
+{
+    Print("page.pbm", U"a well-known road – and then—nothing more");
+    EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, "a well-known road – and then—nothing more\n", ""));
+}
+
 TEST_F(Program, ReadsEachOfTheFiveLanguages)
 {
     const std::tuple<const char*, std::u32string_view, std::string_view> cases[] = {
@@ -111,7 +117,6 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
     const std::pair<const char*, int> cases[] = {
         { "", 2 },
         { "page.pbm -l Klingon", 2 },
-        { "page.pbm -l en,Greek", 2 },
         { "page.pbm --set Nothing=1", 2 },
         { "page.pbm --set DisableRecognizerTips=maybe", 2 },
         { "page.pbm --type cursive", 2 },
@@ -142,7 +147,7 @@ TEST_F(Program, NoOutputReplacesAnInputOrAnImage)
 TEST_F(Program, WarnsOnceOfPrintThatItCouldNotRead)
 {
     std::u32string text;
-    for (int line = 0; line < 4; ++line)
+    for (int line = 0; line < 6; ++line)
         text +=
             U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side of the garden\n";
     Print("page.pbm", text);

@@ -71,7 +71,7 @@ GridId FindGrapheme(const CSampleSet& set, const std::u32string& text)
 
 CCjkSampleSource::CCjkSampleSource(const CSampleSet& set) : set_(set)
 {
-    for (const auto& [name, share] : set.faces) {
+    for (const auto& [name, share, isNarrowed] : set.faces) {
         const size_t colon = name.rfind(':');
         const std::optional<int> manner = DrawingManners::FindManner(name.substr(colon + 1));
         if (!manner)

@@ -18,6 +18,19 @@ COutlineBox COutline::GetBox() const
     return box;
 }
 
+std::vector<COutline> COutline::SplitContours() const
+{
+    std::vector<COutline> contours;
+    int first = 0;
+    for (const int last : contourEnds) {
+        contours.push_back({ { points.begin() + first, points.begin() + last + 1 },
+                             { pointKinds.begin() + first, pointKinds.begin() + last + 1 },
+                             { static_cast<short>(last - first) } });
+        first = last + 1;
+    }
+    return contours;
+}
+
 void COutline::Move(float dx, float dy)
 {
     for (COutlinePoint& point : points)

@@ -27,6 +27,7 @@ struct COutline {
     float advance = 0;
 
     COutlineBox GetBox() const;
+    std::vector<COutline> SplitContours() const;
 
     void Move(float dx, float dy);
     void Scale(float xFactor, float yFactor);

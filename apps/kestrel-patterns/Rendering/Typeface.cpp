@@ -90,8 +90,6 @@ std::vector<const char*> GetNameSuffixes(GlyphForm form)
     return {};
 }
 
-constexpr std::string_view FrakturSuffix = ":fraktur";
-
 // What a face is measured by.
 struct CScriptLetters {
     std::string_view suffix;
@@ -102,7 +100,7 @@ struct CScriptLetters {
     char32_t baseStroke = 0;
 };
 
-constexpr CScriptLetters LatinLetters{ "", U"xvw", 1 };
+constexpr CScriptLetters LatinLetters{ "", U"xvwս", 1 };
 constexpr CScriptLetters ShapedScripts[] = {
     { ":hebrew", U"\u05D4\u05D7\u05DD", 1 },      // he, het and final mem
     { ":thai", U"\u0E19\u0E1A\u0E21", 1 },        // no nu, bo baimai and mo ma
@@ -110,18 +108,49 @@ constexpr CScriptLetters ShapedScripts[] = {
 };
 
 // Figures and punctuation are the roman ones, as in most Fraktur books. There are no accented letters.
-std::optional<char32_t> ToFraktur(char32_t character)
+std::optional<char32_t> ToFraktur(char32_t character, bool isBold)
 {
     // These were in Unicode before the others and have kept their places.
     constexpr std::u32string_view EarlyCapitals = U"CHIRZ";
-    if (const size_t early = EarlyCapitals.find(character); early != EarlyCapitals.npos)
+    if (const size_t early = EarlyCapitals.find(character); early != EarlyCapitals.npos && !isBold)
         return U"ℭℌℑℜℨ"[early];
     if (character >= U'A' && character <= U'Z')
-        return U'𝔄' + (character - U'A');
+        return (isBold ? U'𝕬' : U'𝔄') + (character - U'A');
     if (character >= U'a' && character <= U'z')
-        return U'𝔞' + (character - U'a');
+        return (isBold ? U'𝖆' : U'𝔞') + (character - U'a');
     const bool isOtherLetter = character >= U'À' && character < U'\u2000';
     return isOtherLetter ? std::nullopt : std::optional(character);
+}
+
+// An f without the right half of its bar.
+COutline MakeLongS(COutline f)
+{
+    constexpr int Unit = 100;
+    constexpr int StemRow = Unit / 2;
+    constexpr float BarBottom = 0.6F;
+    constexpr float BarTop = 1.12F;
+    COutline drawn = f;
+    drawn.Scale(Unit, Unit);
+    CInkImage image(2 * Unit, Unit);
+    image.Draw(drawn, { 0, Unit });
+    int stemRight = image.Width();
+    while (stemRight > 0 && image.At(stemRight - 1, StemRow) == 0)
+        --stemRight;
+    for (COutlinePoint& point : f.points)
+        if (point.y > BarBottom && point.y < BarTop)
+            point.x = std::min(point.x, static_cast<float>(stemRight) / Unit);
+    f.advance = static_cast<float>(stemRight) / Unit + 0.12F;
+    return f;
+}
+
+COutline AddDiaeresis(COutline vowel)
+{
+    constexpr float Radius = 0.11F;
+    constexpr float Offset = 0.18F;
+    const COutlineBox box = vowel.GetBox();
+    for (const float side : { -Offset, Offset })
+        vowel.AddDisc({ (box.left + box.right) / 2 + side, box.top + 0.25F }, Radius);
+    return vowel;
 }
 
 // The mean x of the ink in the row at the given height.
@@ -144,12 +173,13 @@ CTypeface::CTypeface(const std::string& fileName)
         drawnGlyphs_ = ReadDrawnGlyphs(KESTREL_DRAWN_FACES "/" + fileName);
         return;
     }
-    isFraktur_ = fileName.ends_with(FrakturSuffix);
+    isBoldFraktur_ = fileName.ends_with(":bold-fraktur");
+    isFraktur_ = isBoldFraktur_ || fileName.ends_with(":fraktur");
     const auto shaped =
         std::ranges::find_if(ShapedScripts, [&](const CScriptLetters& row) { return fileName.ends_with(row.suffix); });
     needsShaping_ = shaped != std::end(ShapedScripts);
     const CScriptLetters& script = needsShaping_ ? *shaped : LatinLetters;
-    face_ = OpenFace(fileName.substr(0, fileName.size() - (isFraktur_ ? FrakturSuffix : script.suffix).size()));
+    face_ = OpenFace(fileName.substr(0, fileName.find(':')));
     unitsPerEm_ = face_->units_per_EM;
     if (const auto stroke = script.baseStroke != 0 ? FindGlyph(script.baseStroke) : std::nullopt)
         baseLine_ = stroke->GetBox().bottom;
@@ -162,7 +192,7 @@ CTypeface::CTypeface(const std::string& fileName)
 
 unsigned CTypeface::FindGlyphIndex(char32_t character, GlyphForm form) const
 {
-    const std::optional<char32_t> code = isFraktur_ ? ToFraktur(character) : character;
+    const std::optional<char32_t> code = isFraktur_ ? ToFraktur(character, isBoldFraktur_) : character;
     const unsigned regular = code ? FT_Get_Char_Index(face_.get(), *code) : 0;
     if (regular == 0 || form == GlyphForm::Regular)
         return regular;
@@ -180,7 +210,31 @@ std::optional<COutline> CTypeface::FindGlyph(char32_t character, GlyphForm form)
         const auto drawn = drawnGlyphs_.find(character);
         return drawn != drawnGlyphs_.end() && form == GlyphForm::Regular ? std::optional(drawn->second) : std::nullopt;
     }
-    return LoadGlyph(FindGlyphIndex(character, form));
+    const unsigned index = FindGlyphIndex(character, form);
+    return index == 0 && isFraktur_ ? MakeFrakturLetter(character) : LoadGlyph(index);
+}
+
+std::optional<COutline> CTypeface::FindLigature(std::u32string_view letters) const
+{
+    if (!face_ || isFraktur_ || letters.size() < 2)
+        return std::nullopt;
+    std::string name;
+    for (const char32_t letter : letters)
+        name += letter == U'ſ' ? "_longs" : std::string{ '_', static_cast<char>(letter) };
+    return LoadGlyph(FT_Get_Name_Index(face_.get(), name.substr(1).c_str()));
+}
+
+// Mathematics has no use for the long s and the umlauts.
+std::optional<COutline> CTypeface::MakeFrakturLetter(char32_t character) const
+{
+    if (character == U'ſ') {
+        const std::optional<COutline> f = FindGlyph(U'f');
+        return f ? std::optional(MakeLongS(*f)) : std::nullopt;
+    }
+    constexpr std::u32string_view Umlauts = U"äöüÄÖÜ";
+    const size_t umlaut = Umlauts.find(character);
+    const std::optional<COutline> vowel = umlaut != Umlauts.npos ? FindGlyph(U"aouAOU"[umlaut]) : std::nullopt;
+    return vowel ? std::optional(AddDiaeresis(*vowel)) : std::nullopt;
 }
 
 std::vector<CShapedGlyph> CTypeface::Shape(std::u32string_view text) const

@@ -25,8 +25,9 @@ public:
     // Finds the font among the installed ones by its file name, such as "LiberationSerif-Regular.ttf".
     // "#2" after the name of a collection picks its third face.
     // A name that ends in ".glyphs" is one of the drawn faces in data/faces. With ":fraktur" after the name, the
-    // letters are those of the font's Fraktur alphabet for mathematics. With ":hebrew", ":thai" or ":arabic", the
-    // x-height is that of the script, and a text in the face is shaped. Throws when there is no such font.
+    // letters are those of the font's Fraktur alphabet for mathematics, and with ":bold-fraktur" of its bold one. With
+    // ":hebrew", ":thai" or ":arabic", the x-height is that of the script, and a text in the face is shaped. Throws
+    // when there is no such font.
     explicit CTypeface(const std::string& fileName);
 
     std::optional<COutline> FindGlyph(char32_t character, GlyphForm form = GlyphForm::Regular) const;
@@ -34,6 +35,8 @@ public:
     {
         return face_ ? FindGlyphIndex(character, GlyphForm::Regular) != 0 : drawnGlyphs_.contains(character);
     }
+    // The glyph that the font has for several small letters together, by its conventional name.
+    std::optional<COutline> FindLigature(std::u32string_view letters) const;
     bool NeedsShaping() const { return needsShaping_; }
     // The glyphs of a line from left to right; none if the font lacks a character.
     std::vector<CShapedGlyph> Shape(std::u32string_view text) const;
@@ -45,6 +48,7 @@ private:
     std::shared_ptr<FT_FaceRec_> face_;
     std::map<char32_t, COutline> drawnGlyphs_; // instead of a face
     bool isFraktur_ = false;
+    bool isBoldFraktur_ = false;
     bool needsShaping_ = false;
     float unitsPerEm_ = 2;
     float xHeight_ = 1; // in font units
@@ -52,6 +56,7 @@ private:
 
     unsigned FindGlyphIndex(char32_t character, GlyphForm form) const;
     std::optional<COutline> LoadGlyph(unsigned index) const;
+    std::optional<COutline> MakeFrakturLetter(char32_t character) const;
 };
 
 } // namespace Kestrel

@@ -52,6 +52,8 @@ bool HasTrait(COutline glyph, float slant, GlyphTrait trait)
         const int tails = glyph.GetBox().bottom < -LeastDescender ? 1 : 0;
         return CountStrokesDownTheMiddle(DrawUpright(glyph, slant)) <= 2 + tails;
     }
+    case GlyphTrait::Crossed:
+        return CountStrokesDownTheMiddle(DrawUpright(glyph, slant)) > 2;
     case GlyphTrait::Plain: {
         const CRLEImage image = DrawUpright(glyph, slant);
         return image.Width() - GetBandBounds(image, 3, 5).Width() < 2 * LeastSerif;

@@ -178,7 +178,8 @@ CImpression::CImpression(const CPrintConditions& conditions, CRandom& random)
     : conditions_(conditions),
       random_(random),
       xHeight_(ChooseXHeight(conditions, random)),
-      wear_(random.Chance(conditions.wornShare) ? random.Fraction() : 0)
+      isFlawless_(conditions.flawlessShare > 0 && random.Chance(conditions.flawlessShare)),
+      wear_(!isFlawless_ && random.Chance(conditions.wornShare) ? random.Fraction() : 0)
 {
 }
 
@@ -189,6 +190,10 @@ float CImpression::Distort(COutline& glyph)
     const float width = 1 + vary(WidthVariation);
     const float ascender = 1 + vary(AscenderVariation);
     const float descender = 1 + vary(DescenderVariation);
+    if (isFlawless_) {
+        glyph.Scale(width, 1);
+        return width;
+    }
     DeformDots(glyph, strength * DotVariation, random_);
     const CWave across(random_, strength * WaveAmplitude);
     const CWave along(random_, strength * WaveAmplitude);
@@ -236,6 +241,8 @@ bool CImpression::IsWhole(const CMetricImage& cell, COutlinePoint size) const
 
 CDegradation CImpression::ChooseDegradation()
 {
+    if (isFlawless_)
+        return { .threshold = random_.Peaked(conditions_.threshold) };
     const float blur = xHeight_ * random_.Peaked(conditions_.blur);
     return { .blur = blur > 0 ? std::clamp(blur, BlurPixels.low, BlurPixels.high) : 0,
              .threshold = random_.Peaked(conditions_.threshold) + wear_ * random_.Uniform(WornThresholdShift),
@@ -250,6 +257,8 @@ CDegradation CImpression::ChooseDegradation()
 // Stems and hairlines gain different amounts, which varies the contrast of the face. Hairlines have nothing to lose.
 COutlinePoint CImpression::ChooseInkSpread()
 {
+    if (isFlawless_)
+        return {};
     const float stems = random_.Peaked(conditions_.inkSpread) + wear_ * random_.Uniform(0, WornInkSpread);
     const float hairlines = (stems + random_.Peaked(conditions_.inkSpread)) / 2;
     return { xHeight_ * stems, xHeight_ * std::max(hairlines, 0.F) };

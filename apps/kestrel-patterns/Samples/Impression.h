@@ -35,6 +35,7 @@ private:
     const CPrintConditions& conditions_;
     CRandom& random_;
     float xHeight_;
+    bool isFlawless_;
     // From 0 for ordinary print to 1 for the worst that can still be read.
     float wear_;
     // The slant at which italic glyphs are printed, to be straightened after scanning.

@@ -1,5 +1,8 @@
 #include "Samples/TypeCase.h"
 
+#include "Graphemes/Accents/GridAccentTable.h"
+#include "Graphemes/Accents/LetterAccentTable.h"
+#include "Platform/Languages/Unicode.h"
 #include "Samples/GlyphTraits.h"
 #include "Samples/ShapedGlyphs.h"
 #include <Kestrel/Utf8.h>
@@ -14,38 +17,44 @@ constexpr float SmallCapitalHeight = 1.05F;
 constexpr float LeastCapitalHeight = 1.2F;
 constexpr float LigatureOverlap = 0.06F;
 constexpr float SmallCapitalWidening = 1.15F;
+constexpr float Narrowing = 0.76F;
 // A joining letter is set between so many pairs of neighbours in each face.
 constexpr int WordsForEachLetter = 8;
 
-bool IsCyrillic(char32_t character)
-{
-    return character >= U'Ѐ' && character <= U'ӿ';
-}
+struct CScriptBlock {
+    char32_t first;
+    char32_t last;
+    Script script;
+};
 
-bool IsLatinLetter(char32_t character)
-{
-    return (character >= U'A' && character <= U'Z') || (character >= U'a' && character <= U'z')
-           || (character >= U'À' && character <= U'ɏ') || (character >= U'ﬀ' && character <= U'ﬆ');
-}
+constexpr CScriptBlock ScriptBlocks[] = {
+    { U'A', U'Z', Script::Latin },
+    { U'a', U'z', Script::Latin },
+    { U'À', U'ɏ', Script::Latin },
+    { U'Ḁ', U'ỹ', Script::Latin },
+    { U'ﬀ', U'ﬆ', Script::Latin },
+    { U'Ά', U'ϵ', Script::Greek },
+    { U'Ѐ', U'ӿ', Script::Cyrillic },
+    { U'Ա', U'֊', Script::Armenian },
+    { U'\u0590', U'\u05FF', Script::Hebrew },
+    { U'\u0600', U'\u06FF', Script::Arabic },
+    { U'\u0E00', U'\u0E7F', Script::Thai },
+};
 
 bool IsCapitalOrFigure(char32_t character)
 {
-    return (character >= U'A' && character <= U'Z') || (character >= U'А' && character <= U'Я')
-           || (character >= U'0' && character <= U'9') || (character >= U'À' && character <= U'Þ')
-           || (character >= U'⑀' && character <= U'⑉');
+    return LettersSets::UppercaseLetters().Has(static_cast<char16_t>(character))
+           || (character >= U'0' && character <= U'9') || (character >= U'⑀' && character <= U'⑉');
 }
 
 Scripts GetScripts(char32_t character)
 {
-    if (IsCyrillic(character))
-        return Script::Cyrillic;
-    if (character >= U'\u0590' && character <= U'\u05FF')
-        return Script::Hebrew;
-    if (character >= U'\u0E00' && character <= U'\u0E7F')
-        return Script::Thai;
-    if ((character >= U'\u0600' && character <= U'\u06FF') || IsJoiningCharacter(character))
+    if (IsJoiningCharacter(character))
         return Script::Arabic;
-    return IsLatinLetter(character) ? Script::Latin : AllScripts;
+    for (const auto& [first, last, script] : ScriptBlocks)
+        if (character >= first && character <= last)
+            return script;
+    return AllScripts;
 }
 
 // The face's own small capital, or else its capital made smaller.
@@ -61,12 +70,32 @@ std::optional<COutline> FindSmallCapital(const CTypeface& typeface, char32_t cap
     return glyph;
 }
 
+// The contours that lie wholly above or below the tallest one. None where a mark has grown to its letter.
+std::optional<COutline> FindMark(const CTypeface& typeface, char32_t letter)
+{
+    const std::optional<COutline> glyph = typeface.FindGlyph(letter);
+    if (!glyph || glyph->points.empty())
+        return std::nullopt;
+    const std::vector<COutline> contours = glyph->SplitContours();
+    const COutlineBox body =
+        std::ranges::max(contours, {}, [](const COutline& contour) { return contour.GetBox().Height(); }).GetBox();
+    COutline mark;
+    for (const COutline& contour : contours)
+        if (contour.GetBox().bottom > body.top || contour.GetBox().top < body.bottom)
+            mark.Append(contour, 0);
+    return mark.points.empty() ? std::nullopt : std::optional(mark);
+}
+
 std::optional<COutline> FindOutline(const CTypeface& typeface, const CCharacter& character)
 {
+    if (character.isMarkOnly)
+        return FindMark(typeface, character.text[0]);
     if (character.form == GlyphForm::SmallCapital)
         return FindSmallCapital(typeface, character.text[0]);
     if (typeface.NeedsShaping())
         return ShapeCharacter(typeface, character.text);
+    if (auto ligature = typeface.FindLigature(character.text))
+        return ligature;
     COutline joined;
     for (const char32_t letter : character.text) {
         std::optional<COutline> glyph = typeface.FindGlyph(letter, character.form);
@@ -77,20 +106,41 @@ std::optional<COutline> FindOutline(const CTypeface& typeface, const CCharacter&
     return joined;
 }
 
-GridId FindGrapheme(const CSampleSet& set, const CGlyph& glyph)
+GridId GetGrapheme(const CSampleSet& set, const std::string& name)
 {
-    std::string name = Vsk::ToUtf8(std::u16string(glyph.text.begin(), glyph.text.end()));
-    for (const CShapeRule& rule : set.shapeRules) {
-        if (std::ranges::count(rule.texts, glyph.text) > 0 && HasTrait(glyph.outline, glyph.slant, rule.trait)) {
-            name =
-                rule.grapheme.ends_with('*') ? rule.grapheme.substr(0, rule.grapheme.size() - 1) + name : rule.grapheme;
-            break;
-        }
-    }
     const std::optional<GridId> grid = FindGridByName(name);
     if (!grid)
         throw std::runtime_error(set.name + ": no grapheme is named \"" + name + '"');
     return *grid;
+}
+
+std::string GetName(const std::u32string& text)
+{
+    return Vsk::ToUtf8(std::u16string(text.begin(), text.end()));
+}
+
+GridId ApplyShapeRules(const CSampleSet& set, const std::u32string& text, const COutline& outline, float slant)
+{
+    for (const auto& [texts, trait, grapheme] : set.shapeRules)
+        if (std::ranges::count(texts, text) > 0 && HasTrait(outline, slant, trait))
+            return GetGrapheme(set, grapheme.ends_with('*') ? grapheme.substr(0, grapheme.size() - 1) + GetName(text)
+                                                            : grapheme);
+    return NoGrid;
+}
+
+GridId FindGrapheme(const CSampleSet& set, const CTypeface& typeface, const CGlyph& glyph)
+{
+    if (const GridId grid = ApplyShapeRules(set, glyph.text, glyph.outline, glyph.slant); grid != NoGrid)
+        return grid;
+    // An accented letter follows the rules of its base, where the base's grapheme has a form with that accent.
+    const CLetterAccentEntry& accent = GetLetterAccentTable()[static_cast<char16_t>(glyph.text[0])];
+    if (const std::optional<COutline> base =
+            accent.base != 0 && IsSeparableAccent(accent.kind) ? typeface.FindGlyph(accent.base) : std::nullopt) {
+        const GridId baseGrid = ApplyShapeRules(set, { accent.base }, *base, glyph.slant);
+        if (const GridId grid = GetGridAccentTable().FindVariant(baseGrid, accent.kind); grid != NoGrid)
+            return grid;
+    }
+    return GetGrapheme(set, GetName(glyph.text));
 }
 
 } // namespace
@@ -101,7 +151,7 @@ CTypeCase::CTypeCase(const CSampleSet& set)
     for (const CFace& face : set.faces)
         total += face.share;
     for (const CFace& face : set.faces)
-        AddFace(set, face.fileName, face.share / total);
+        AddFace(set, face, face.share / total);
     if (allGlyphs_.IsEmpty())
         throw std::runtime_error(set.name + ": the faces have none of the characters");
     for (auto& [grid, shape] : shapes_) {
@@ -112,9 +162,9 @@ CTypeCase::CTypeCase(const CSampleSet& set)
     }
 }
 
-void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, float share)
+void CTypeCase::AddFace(const CSampleSet& set, const CFace& source, float share)
 {
-    const CTypeface typeface(fileName);
+    const CTypeface typeface(source.fileName);
     const float slant = typeface.GetSlant();
     const int face = static_cast<int>(glyphsByFace_.size());
     glyphsByFace_.emplace_back();
@@ -128,21 +178,24 @@ void CTypeCase::AddFace(const CSampleSet& set, const std::string& fileName, floa
                     glyph.outline = letter->outline;
                     glyph.leftJoin = letter->leftJoin;
                     glyph.rightJoin = letter->rightJoin;
-                    AddGlyph(set, glyph, share, character.frequency, 1.F / WordsForEachLetter);
+                    AddGlyph(set, typeface, glyph, share, character.frequency, 1.F / WordsForEachLetter);
                 }
             }
         } else if (const std::optional<COutline> outline = FindOutline(typeface, character)) {
             glyph.outline = *outline;
-            glyph.isCapitalHigh = IsCapitalOrFigure(first) && outline->GetBox().top >= LeastCapitalHeight;
-            AddGlyph(set, glyph, share, character.frequency);
+            glyph.outline.Scale(source.isNarrowed ? Narrowing : 1, 1);
+            glyph.isCapitalHigh =
+                IsCapitalOrFigure(first) && !character.isMarkOnly && outline->GetBox().top >= LeastCapitalHeight;
+            AddGlyph(set, typeface, glyph, share, character.frequency);
         }
     }
 }
 
 // The glyph takes this part of the weight of its character in its face.
-void CTypeCase::AddGlyph(const CSampleSet& set, CGlyph glyph, float faceShare, float frequency, float part)
+void CTypeCase::AddGlyph(const CSampleSet& set, const CTypeface& typeface, CGlyph glyph, float faceShare,
+                         float frequency, float part)
 {
-    glyph.grid = FindGrapheme(set, glyph);
+    glyph.grid = FindGrapheme(set, typeface, glyph);
     const CGlyph* const added = glyphs_.emplace_back(std::make_unique<CGlyph>(std::move(glyph))).get();
     const float weight = faceShare * frequency * part;
     CShape& shape = shapes_[added->grid];

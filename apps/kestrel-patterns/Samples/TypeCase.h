@@ -12,9 +12,18 @@
 namespace Kestrel {
 
 // Graphemes need to be told apart only from those that occur in the same script.
-enum class Script : uint8_t { Latin = 0x1, Cyrillic = 0x2, Hebrew = 0x20, Thai = 0x40, Arabic = 0x80 };
+enum class Script : uint8_t {
+    Latin = 0x1,
+    Cyrillic = 0x2,
+    Greek = 0x4,
+    Armenian = 0x8,
+    Hebrew = 0x20,
+    Thai = 0x40,
+    Arabic = 0x80
+};
 using Scripts = Vsk::CFlags<Script>;
-inline constexpr Scripts AllScripts{ Script::Latin, Script::Cyrillic, Script::Hebrew, Script::Thai, Script::Arabic };
+inline constexpr Scripts AllScripts{ Script::Latin,  Script::Cyrillic, Script::Greek, Script::Armenian,
+                                     Script::Hebrew, Script::Thai,     Script::Arabic };
 
 struct CGlyph {
     COutline outline;
@@ -82,8 +91,9 @@ private:
     std::vector<CLottery<const CGlyph*>> glyphsByFace_;
     std::set<std::u32string> texts_;
 
-    void AddFace(const CSampleSet& set, const std::string& fileName, float share);
-    void AddGlyph(const CSampleSet& set, CGlyph glyph, float faceShare, float frequency, float part = 1);
+    void AddFace(const CSampleSet& set, const CFace& source, float share);
+    void AddGlyph(const CSampleSet& set, const CTypeface& typeface, CGlyph glyph, float faceShare, float frequency,
+                  float part = 1);
 };
 
 } // namespace Kestrel

@@ -15,6 +15,9 @@ constexpr int Passes = 7;
 // Rivals are looked for anew for every so many samples. A pattern that is missing from a stale list is never pushed,
 // and spreads over the shapes that it should leave alone.
 constexpr size_t BatchSize = 8192;
+// That search is most of the work, so a sample whose rivals have less than this chance keeps them for some passes.
+constexpr float HarmlessChance = 0.02F;
+constexpr int PassesPerRenewal = 3;
 
 // A letter pulls its pattern a little even when it is read rightly, which keeps the pattern in the middle of its
 // samples.
@@ -29,7 +32,12 @@ constexpr float LeastStep = 0.004F;
 
 CPatternTrainer::CPatternTrainer(IPatternModel& model, const CSampleSource& source, std::span<const CSample> samples,
                                  const CGridSet& learnt)
-    : model_(model), source_(source), samples_(samples), learnt_(learnt), random_(source.Set().seed)
+    : model_(model),
+      source_(source),
+      samples_(samples),
+      learnt_(learnt),
+      random_(source.Set().seed),
+      rivals_(samples.size())
 {
 }
 
@@ -42,7 +50,8 @@ void CPatternTrainer::Train(float patternsPerGrapheme)
         random_.Shuffle(order);
         for (size_t first = 0; first < order.size(); first += BatchSize) {
             const float progress = (pass + static_cast<float>(first) / order.size()) / Passes;
-            LearnBatch(std::span(order).subspan(first, std::min(BatchSize, order.size() - first)), 1 - progress);
+            LearnBatch(std::span(order).subspan(first, std::min(BatchSize, order.size() - first)), 1 - progress,
+                       pass % PassesPerRenewal == 1);
         }
     }
     model_.Publish();
@@ -79,13 +88,15 @@ int CPatternTrainer::AddClusters(GridId grid, std::span<const CSample> letters, 
     return id.number;
 }
 
-void CPatternTrainer::LearnBatch(std::span<const uint32_t> batch, float rate)
+void CPatternTrainer::LearnBatch(std::span<const uint32_t> batch, float rate, bool renewsAllRivals)
 {
     model_.Publish();
-    std::vector<CRivals> rivals(batch.size());
-    ParallelFor(batch.size(), 128, [&](size_t i) { rivals[i] = FindRivals(samples_[batch[i]]); });
-    for (size_t i = 0; i < batch.size(); ++i)
-        Learn(samples_[batch[i]], rivals[i], rate);
+    ParallelFor(batch.size(), 128, [&](size_t i) {
+        if (CRivals& rivals = rivals_[batch[i]]; renewsAllRivals || !rivals.areHarmless)
+            rivals = FindRivals(samples_[batch[i]]);
+    });
+    for (const uint32_t sample : batch)
+        Learn(samples_[sample], rivals_[sample], rate);
 }
 
 CPatternTrainer::CRivals CPatternTrainer::FindRivals(const CSample& sample) const
@@ -108,7 +119,7 @@ CPatternTrainer::CCandidate CPatternTrainer::FindOwnPattern(const CSample& sampl
     return best;
 }
 
-void CPatternTrainer::Learn(const CSample& sample, const CRivals& rivals, float rate)
+void CPatternTrainer::Learn(const CSample& sample, CRivals& rivals, float rate)
 {
     // The nearest pattern of each grapheme; that of the sample's own comes first.
     std::array<CCandidate, CNearestPatterns::Capacity + 1> buffer;
@@ -133,6 +144,8 @@ void CPatternTrainer::Learn(const CSample& sample, const CRivals& rivals, float 
         odds[i] = std::exp(static_cast<float>(scale.doubt - buffer[i].distance - penalty) / scale.step);
         total += odds[i];
     }
+
+    rivals.areHarmless = total - 1 - (isLetter ? odds[0] : 0) < HarmlessChance * total;
 
     const float trust =
         isLetter ? std::pow(odds[0] / total, LetterLeniency) : std::pow(1 / total, NonCharacterLeniency);

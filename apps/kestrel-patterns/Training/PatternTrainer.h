@@ -29,6 +29,8 @@ private:
     struct CRivals {
         std::array<uint16_t, CNearestPatterns::Capacity> patterns;
         uint16_t count = 0;
+        // None of them came near winning when the sample was last learnt from.
+        bool areHarmless = false;
     };
 
     IPatternModel& model_;
@@ -38,13 +40,14 @@ private:
     CRandom random_;
     CGraphemeIndex index_;
     std::vector<GridId> graphemes_; // by pattern
+    std::vector<CRivals> rivals_;   // by sample
 
     void AddFirstPatterns(float patternsPerGrapheme);
     int AddClusters(GridId grid, std::span<const CSample> letters, float patternsPerGrapheme);
-    void LearnBatch(std::span<const uint32_t> batch, float rate);
+    void LearnBatch(std::span<const uint32_t> batch, float rate, bool renewsAllRivals);
     CRivals FindRivals(const CSample& sample) const;
     CCandidate FindOwnPattern(const CSample& sample) const;
-    void Learn(const CSample& sample, const CRivals& rivals, float rate);
+    void Learn(const CSample& sample, CRivals& rivals, float rate);
 };
 
 } // namespace Kestrel

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::u16string_view LeadingPunctuation = u"\"'([{-—.*";
 constexpr std::u16string_view TrailingPunctuation = u"\"')]}-—.,:;!?*†‡®™";
-constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§†‡°©®•¼½¾";
+constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§†‡°©®•¼½¾⅛⅜⅝⅞@~^";
 
 // What a language adds to the punctuation that all share.
 struct CLocalPunctuation {
@@ -23,8 +23,11 @@ struct CLocalPunctuation {
 };
 
 constexpr CLocalPunctuation LocalPunctuation[] = {
-    { "French Italian Portuguese Catalan Spanish Greek Armenian", u"«", u"»" },
+    { "French Italian Portuguese Catalan Spanish Greek Norwegian Turkish Vietnamese Tatar Bashkir UzbekLatin", u"«",
+      u"»" },
+    { "Armenian", u"«", u"»՝՞՜" },
     { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian", u"«»„", u"«»" },
+    { "Croatian SerbianLatin Macedonian Romanian Estonian Latvian Lithuanian", u"«»„", u"«»" },
     { "Spanish", u"¡¿", u"" },
     { "Arabic", u"«", u"»،؛؟" },
     { "Hebrew", u"", u"₪" },
@@ -80,6 +83,9 @@ CRecognitionLanguage CRecognitionLanguage::FromName(std::string_view name)
             language.trailingPunctuation += local.trailing;
         }
     }
+    // Its full stop looks like a colon.
+    if (IsAmong(language.id, "Armenian"))
+        std::ranges::replace(language.trailingPunctuation, u':', u'։');
     language.isRightToLeft = IsAmong(language.id, "Hebrew Arabic");
     language.dictionaries = { CDictionaryDescription::Standard(language.id) };
     return language;

@@ -43,6 +43,12 @@ std::unique_ptr<CTrigrammChecker> Recompile(const Morphology::CDictionary& dicti
     return std::make_unique<CTrigrammChecker>(std::move(bytes), path, dictionary.GetLanguage());
 }
 
+// These have more letters than a trigram file has codes for.
+bool HasTooManyLetters(LanguageId language)
+{
+    return CjkLanguages().Has(language) || VietnameseLanguages().Has(language);
+}
+
 } // namespace
 
 const CTrigrammChecker& GetChecker(LanguageId language)
@@ -63,13 +69,15 @@ const CTrigrammChecker* GetCheckerForLanguage(const CBaseLanguage& language)
     for (const CDictionaryDescription& dictionary : language.dictionaries)
         if (dictionary.type == DictionaryType::Standard)
             standard.push_back(dictionary.languageId);
-    return language.ignorableLetters.IsEmpty() && standard.size() == 1 ? &GetChecker(standard.front()) : nullptr;
+    if (!language.ignorableLetters.IsEmpty() || standard.size() != 1 || HasTooManyLetters(standard.front()))
+        return nullptr;
+    return &GetChecker(standard.front());
 }
 
 void PrepareAllLanguages()
 {
     for (const LanguageId language : Morphology::GetMorphologyLanguages())
-        if (!CjkLanguages().Has(language) && !VietnameseLanguages().Has(language))
+        if (!HasTooManyLetters(language))
             GetChecker(language);
 }
 

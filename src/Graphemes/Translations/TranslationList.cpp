@@ -66,6 +66,7 @@ struct Rank {
 constexpr Rank Ranks[] = {
     { "proper", {} },
     { "common", { Weak, Common } },
+    { "cursive", { Weak, Usable, Common } },
     { "likely", { Weak, Likely } },
     { "possible", { Weak, Usable, Possible } },
     { "weak", Weak },
