@@ -51,6 +51,8 @@ patterns: packages
 	@tools/install-packages tools/packages-patterns.txt
 	$(call build,release,kestrel-patterns)
 	$(BIN)/kestrel-patterns build
+	$(BIN)/kestrel-patterns structure
+	$(BIN)/kestrel-patterns build ArabicStore Roots Ideographs Korean
 	$(BIN)/kestrel-patterns confusions > data/tables/MeasuredConfusions.txt
 
 install: packages

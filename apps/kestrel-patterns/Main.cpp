@@ -41,14 +41,9 @@ void Build(const Kestrel::CRecipe& recipe, const Kestrel::CRecipe& cjkRecipe, co
             Kestrel::BuildArabicPatterns(Kestrel::CSampleSource(recipe.GetSet(ArabicStore)), folder);
         else
             Build(recipe, name, folder);
-    if (!names.empty())
-        return;
-    for (const Kestrel::CSampleSet& set : recipe.patternSets)
-        Kestrel::BuildPatterns(recipe, set, folder);
-    Kestrel::BuildStructuralPatterns(recipe, folder);
-    Build(recipe, cjkRecipe, { std::string(ArabicStore) }, folder);
-    for (const Kestrel::CSampleSet& set : cjkRecipe.patternSets)
-        Kestrel::BuildCjkPatterns(set, folder);
+    if (names.empty())
+        for (const Kestrel::CSampleSet& set : recipe.patternSets)
+            Kestrel::BuildPatterns(recipe, set, folder);
 }
 
 } // namespace

@@ -33,7 +33,7 @@ distortion 1
 
 // Returns the exit code.
 int Build(const CTemporaryFolder& folder, const std::string& recipe, const std::string& launcher = "",
-          const std::string& units = "Part")
+          const std::string& units = "")
 {
     std::ofstream(folder / "recipe.txt") << recipe;
     const std::string command = "cd " + folder.Path() + " && " + launcher
@@ -95,7 +95,7 @@ TEST(PatternTool, AnAdditionLeavesTheOtherPatternsAsTheyAreAndIsRemadeAlone)
 
     const CTemporaryFolder atOnce;
     ASSERT_EQ(Build(atOnce, withLetters("ε")), 0);
-    ASSERT_EQ(Build(folder, withLetters("ε")), 0);
+    ASSERT_EQ(Build(folder, withLetters("ε"), "", "Part"), 0);
     for (const char* name : { "Part.pat", "Part.pts" })
         EXPECT_TRUE(ReadText(folder / name) == ReadText(atOnce / name)) << name;
 }
