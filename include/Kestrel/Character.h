@@ -34,6 +34,8 @@ struct CCharacterAnswer {
     // It looks like two letters that touch.
     bool isMergeRejected = false;
     int drawingManner = 0;
+    // A CJK character, or a mark that only those scripts have.
+    bool isCjk = false;
 };
 
 } // namespace Kestrel

@@ -1,5 +1,6 @@
 #include "Recognizers/SingleCharRecognizer.h"
 
+#include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Cjk/DrawingManners.h"
 
 namespace Kestrel {
@@ -71,11 +72,14 @@ std::vector<CCharacterAnswer> RecognizeCharacterTask(const CCharacterTask& task,
         CAccentsRecognizer(image, request, accents, result, referenceVariant)
             .Recognize({ .lineBottom = task.cell.rect.bottom + LineMargin, .needsCompletion = true });
 
+    if (task.addReadings != nullptr)
+        task.addReadings(image, task.textType, result);
+
     std::vector<CCharacterAnswer> answers;
     for (const CRecVariant& variant : result) {
         const int manner = variant.flags.HasAny(KindCarryingFlags) ? DrawingManners::GetVisibleManner(variant.kind) : 0;
-        answers.push_back(
-            { variant.grid, variant.quality, variant.GetScriptPosition(), findings.isMergeRejected, manner });
+        answers.push_back({ variant.grid, variant.quality, variant.GetScriptPosition(), findings.isMergeRejected,
+                            manner, IsCjkNonPunctuationGrapheme(variant.grid) });
     }
     return answers;
 }

@@ -15,6 +15,8 @@ struct CCharacterTask {
     TextTypes textType{};
     RecognizerModes mode{};
     CellContexts context{};
+    // Recognizers of a higher layer that have their say after those of this one; may be null.
+    void (*addReadings)(const CRecognizerImage& cell, TextTypes textType, CCompactRecResult& result) = nullptr;
 };
 
 // The base line is a row of the image, and the line height that of the small letters. `styleTextType` is what

@@ -4,6 +4,7 @@
 #include "Context/Trigramms/TrigrammManager.h"
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Cjk/DrawingManners.h"
+#include "Graphemes/LanguageIdSet.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Languages/LanguageCodes.h"
@@ -43,6 +44,9 @@ Vsk::CUnicodeSet GetReadableCharacters()
 // of use.
 Vsk::CUnicodeSet GetEssentialLetters(const CRecognitionLanguage& language)
 {
+    // These have patterns of their own, for all but the rarest characters.
+    if (CjkLanguages().Has(language.id))
+        return {};
     return (Vsk::CUnicodeSet(language.letters) & LettersSets::Letters()) - LettersSets::UppercaseLetters()
            - Vsk::CUnicodeSet(u"ſ\u0E03\u0E05");
 }

@@ -1,5 +1,7 @@
 #include "Session/RecognizerSession.h"
 
+#include "Cjk/Lines/CjkLine.h"
+#include "Cjk/Unified/UnifiedPatterns.h"
 #include "Images/Reading/ImageReader.h"
 #include "Page/PageRecognizer.h"
 #include "Page/Text/BoldWords.h"
@@ -49,6 +51,11 @@ std::vector<TextTypes> GetTextTypesToPreload(const CRecognizerParams& params)
     return types;
 }
 
+void AddCjkReadings(const CRecognizerImage& cell, TextTypes textType, CCompactRecResult& result)
+{
+    result = RecognizeWithEuroCjk(cell, result, { .textType = textType }).result;
+}
+
 CCellEnvironment GetCellEnvironment(const CAnalyzerAlphabets& alphabets)
 {
     return { alphabets.usableGraphemes,     alphabets.baseLineGraphemes,       alphabets.upperAccents,
@@ -72,6 +79,7 @@ CRecognizerSession::CSelection::CSelection(CRecognizerSession& session, int para
 CRecognizerSession::CRecognizerSession()
 {
     lineKinds_.RegisterStandardKinds();
+    lineKinds_.Register(TextType::Cjk, ConstructLine<CCJKLine>);
 }
 
 int CRecognizerSession::RegisterParams(CRecognizerParams params)
@@ -106,9 +114,11 @@ std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCha
     const BlockKind kind = GetDefaultBlockKind(params);
     SelectParams(paramsId, kind, {});
 
-    const CCharacterTask task = PrepareCharacterTask(
+    CCharacterTask task = PrepareCharacterTask(
         std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
         cell.baseLine - cell.rect.top, cell.xHeight, cell.flags, GetTextStyleFlags(kind, false, params));
+    if (selection_->params.languages.cjk)
+        task.addReadings = AddCjkReadings;
     const CCellEnvironment& sets = selection_->cells;
     const CAccentAlphabets accents{ sets.upperAccents, sets.lowerAccents, sets.lettersWithUpperAccents,
                                     sets.lettersWithLowerAccents, sets.singleClassGraphemes };
@@ -135,6 +145,8 @@ void CRecognizerSession::PreloadPatterns()
         SelectParams(id, GetDefaultBlockKind(GetParams(id)), {});
         if (CurrentParams().languages.arabic)
             patterns_.GetPatterns<CArabicPatterns>({});
+        if (selection_->params.languages.cjk)
+            GetUnifiedPatterns();
         for (const TextTypes type : GetTextTypesToPreload(GetParams(id)))
             patterns_.PreloadPatterns(type);
     }

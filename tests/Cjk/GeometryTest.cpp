@@ -23,7 +23,7 @@ Vsk::CPtr<CRecognizerImage> Cell(int width, int height, int bottom)
         ink, ink.Rect().Shifted(0, bottom - height), 50 - bottom + height, 40, { .lineGeometry = { false, line } }));
 }
 
-CGeometryRange Feature(const CRecognizerImage& cell, GeometryFeature feature)
+CCjkSizeRange Feature(const CRecognizerImage& cell, GeometryFeature feature)
 {
     return BuildGeometryFeatures(cell)[static_cast<int>(feature)];
 }
@@ -41,8 +41,8 @@ CGeometryPatterns SmallStore()
 TEST(GeometryFeatures, AreAsUncertainAsTheLine)
 {
     const auto raised = Cell(20, 20, 30);
-    EXPECT_EQ(Feature(*raised, Height), (CGeometryRange{ 24, 25, 26, 100 }));
-    EXPECT_EQ(Feature(*raised, Bottom), (CGeometryRange{ 148, 150, 153, 100 }));
+    EXPECT_EQ(Feature(*raised, Height), (CCjkSizeRange{ 24, 25, 26, 100 }));
+    EXPECT_EQ(Feature(*raised, Bottom), (CCjkSizeRange{ 148, 150, 153, 100 }));
     EXPECT_EQ(Feature(*raised, Top).typical, ConvertToGeometryScale(100, Top));
     EXPECT_EQ(Feature(*raised, Aspect).typical, ConvertToGeometryScale(100, Aspect));
     EXPECT_FALSE(Feature(*raised, ColumnMiddle).IsMeasured());

@@ -47,7 +47,7 @@ int JointWeight(const CCjkSizeRange& first, const CCjkSizeRange& second)
     return RoundDivideAwayFromZero(first.weight * second.weight, 100);
 }
 
-CGeometryRange MeasureSize(int size, const CCjkSizeRange& line)
+CCjkSizeRange MeasureSize(int size, const CCjkSizeRange& line)
 {
     if (!line.IsMeasured())
         return {};
@@ -58,7 +58,7 @@ CGeometryRange MeasureSize(int size, const CCjkSizeRange& line)
     return { against(line.high), against(line.typical), against(line.low), line.weight };
 }
 
-CGeometryRange MeasurePosition(int offset, int base, const CCjkSizeRange& baseLine, const CCjkSizeRange& size)
+CCjkSizeRange MeasurePosition(int offset, int base, const CCjkSizeRange& baseLine, const CCjkSizeRange& size)
 {
     const std::int64_t unit = size.typical;
     const auto place = [&](int baseLineValue, int sizeValue) {
@@ -70,7 +70,7 @@ CGeometryRange MeasurePosition(int offset, int base, const CCjkSizeRange& baseLi
              place(baseLine.high, isAbove ? size.low : size.high), JointWeight(size, baseLine) };
 }
 
-void MeasurePositions(CGeometryRange* features, std::optional<int> depth, int extent, const CCjkSizeRange& baseLine,
+void MeasurePositions(CCjkSizeRange* features, std::optional<int> depth, int extent, const CCjkSizeRange& baseLine,
                       const CCjkSizeRange& size)
 {
     if (!depth || !baseLine.IsMeasured() || !size.IsMeasured())
@@ -80,7 +80,7 @@ void MeasurePositions(CGeometryRange* features, std::optional<int> depth, int ex
         features[i] = MeasurePosition(points[i] - *depth, PositionBases[i], baseLine, size);
 }
 
-CGeometryRange MeasureRelativeAspect(std::int64_t aspect, const CCjkSizeRange& width, const CCjkSizeRange& height)
+CCjkSizeRange MeasureRelativeAspect(std::int64_t aspect, const CCjkSizeRange& width, const CCjkSizeRange& height)
 {
     const auto against = [aspect](std::int64_t lineAspect) {
         return lineAspect < 1 ? MaxValue : LogIndex(Ratio(aspect, lineAspect));
@@ -110,7 +110,7 @@ CGeometryFeatures CalculateGeometryFeatures(const CGeometryRawValues& cell, cons
     const CCjkSizeRange bottom = SelectRecord(line, CjkRecord::Bottom);
 
     CGeometryFeatures features{};
-    const auto at = [&](GeometryFeature feature) -> CGeometryRange& { return features[static_cast<int>(feature)]; };
+    const auto at = [&](GeometryFeature feature) -> CCjkSizeRange& { return features[static_cast<int>(feature)]; };
     at(Height) = MeasureSize(cell.height, height);
     at(Width) = MeasureSize(cell.width, width);
     at(HeightInUnits) = MeasureSize(cell.height, units);
@@ -124,7 +124,7 @@ CGeometryFeatures CalculateGeometryFeatures(const CGeometryRawValues& cell, cons
         at(RelativeAspect) = MeasureRelativeAspect(aspect, width, height);
         at(Aspect) = { step - 1, step, step + 1, JointWeight(width, height) };
     }
-    VSK_ASSERT(std::ranges::all_of(features, &CGeometryRange::IsOrdered));
+    VSK_ASSERT(std::ranges::all_of(features, &CCjkSizeRange::IsOrdered));
     return features;
 }
 

@@ -31,8 +31,7 @@ enum class GeometryFeature : std::uint8_t {
 };
 inline constexpr int GeometryFeatureCount = 15;
 
-using CGeometryRange = CCjkSizeRange;
-using CGeometryFeatures = std::array<CGeometryRange, GeometryFeatureCount>;
+using CGeometryFeatures = std::array<CCjkSizeRange, GeometryFeatureCount>;
 
 struct CGeometryRawValues {
     int width = 0;

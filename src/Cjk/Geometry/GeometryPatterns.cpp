@@ -28,7 +28,7 @@ std::int64_t GetDeviation(int spread, int gap)
     return spread == 0 ? MaxPenalty : std::llround(static_cast<double>(DeviationUnit) * gap * gap / (spread * spread));
 }
 
-std::int64_t GetItemPenalty(const CGeometryRange& feature, const CGeometryPatternItem& item)
+std::int64_t GetItemPenalty(const CCjkSizeRange& feature, const CGeometryPatternItem& item)
 {
     std::int64_t deviation = 0;
     if (feature.low > item.high)

@@ -2,6 +2,7 @@
 
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/LanguageIdSet.h"
+#include "Platform/Languages/Charsets.h"
 #include "Platform/Languages/LanguageCodes.h"
 
 #include <algorithm>
@@ -32,7 +33,8 @@ constexpr CLocalPunctuation LocalPunctuation[] = {
     { "Arabic", u"«", u"»،؛؟" },
     { "Hebrew", u"", u"₪" },
     { "Thai", u"฿", u"" },
-    { "Chinese Japanese Korean", u"「『（《【", u"」』）》】、。，：；！？" },
+    { "Chinese Japanese", u"「『（《【", u"」』）》】、。，：；！？" },
+    { "Korean", u"「『《【", u"」』》】" },
 };
 
 bool IsAmong(LanguageId id, std::string_view names)
@@ -44,6 +46,21 @@ bool IsAmong(LanguageId id, std::string_view names)
         names.remove_prefix(std::min(name.size() + 1, names.size()));
     }
     return false;
+}
+
+// Each language has only the ideographs of its own character set, so that their forms do not mix.
+std::u16string GetLetters(LanguageId id)
+{
+    const auto ideographsOf = [](const char* charset) {
+        return Languages::GetRepertoire(charset) & CjkIdeographChars();
+    };
+    if (IsAmong(id, "Korean"))
+        return KoreanChars().ToString();
+    if (IsAmong(id, "Japanese"))
+        return (ideographsOf("Shift_JIS") | KanaChars()).ToString() + u"々〇";
+    if (IsAmong(id, "Chinese ChinesePRC"))
+        return ideographsOf(id == "ChineseTaiwan"_language ? "Big5" : "GB2312").ToString() + u"〇";
+    return Languages::GetAlphabet(id).ToString() + u"'-";
 }
 
 } // namespace
@@ -71,10 +88,7 @@ CRecognitionLanguage CRecognitionLanguage::FromName(std::string_view name)
         throw std::invalid_argument("unknown language \"" + std::string(name) + "\"");
 
     language.name = Languages::GetNameW(language.id);
-    const Vsk::CUnicodeSet* cjkAlphabet = GetCjkAlphabet(language.id);
-    language.letters = (cjkAlphabet != nullptr ? *cjkAlphabet : Languages::GetAlphabet(language.id)).ToString();
-    if (cjkAlphabet == nullptr)
-        language.letters += u"'-";
+    language.letters = GetLetters(language.id);
     language.leadingPunctuation = LeadingPunctuation;
     language.trailingPunctuation = TrailingPunctuation;
     for (const CLocalPunctuation& local : LocalPunctuation) {

@@ -26,19 +26,13 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
         int minWidth;
     };
     static const CForm Forms[] = {
-        { "p q 0"_grids, u'。', 30, 0 },
-        { "<<"_grids, u'《', 100, 0 },
-        { ">>"_grids, u'》', 100, 0 },
-        { "'"_grids, u'’', 30, 75 },
-        { "!"_grids, u'！', 150, 75 },
-        { "("_grids, u'（', 150, 75 },
-        { ")"_grids, u'）', 150, 75 },
-        { "%"_grids, u'％', 150, 75 },
-        { ","_grids, u'，', 50, 75 },
-        { ":"_grids, u'：', 150, 75 },
-        { ";"_grids, u'；', 150, 75 },
-        { "?"_grids, u'？', 150, 75 },
-        { "black_diamond"_grids, u'◆', 100, 0 },
+        { "p q 0"_grids, u'。', 30, 0 },       { "kat_iter G+14E36"_grids, u'、', 45, 0 },
+        { "<<"_grids, u'《', 100, 0 },         { ">>"_grids, u'》', 100, 0 },
+        { "'"_grids, u'’', 30, 75 },           { "!"_grids, u'！', 150, 75 },
+        { "("_grids, u'（', 150, 75 },         { ")"_grids, u'）', 150, 75 },
+        { "%"_grids, u'％', 150, 75 },         { ","_grids, u'，', 50, 75 },
+        { ":"_grids, u'：', 150, 75 },         { ";"_grids, u'；', 150, 75 },
+        { "?"_grids, u'？', 150, 75 },         { "black_diamond"_grids, u'◆', 100, 0 },
         { "black_circle"_grids, u'·', 20, 0 },
     };
     const CImageRecognizer& cell = *letter.cell;
@@ -53,9 +47,10 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
 }
 
 // A thin bar at half height: a hyphen, a dash, the ideograph for one, or the mark that prolongs a vowel.
-std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, const Vsk::CUnicodeSet& alphabet)
+std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, const CLetter* next,
+                                     const Vsk::CUnicodeSet& alphabet)
 {
-    if (!"-- - kat_hir_prolong"_grids.Has(letter.grapheme))
+    if (!"-- - kat_hir_prolong j_-- G+14E28 |"_grids.Has(letter.grapheme))
         return std::nullopt;
     const auto percent = [&](int length) { return 100 * length / letter.cell->Line().XHeight(); };
     const int width = percent(letter.cell->Box().Width());
@@ -66,7 +61,8 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
     const bool isProlongation = letter.grapheme == "kat_hir_prolong"_grid;
     if (letter.grapheme != "-"_grid && width <= 50)
         return u'-';
-    if (previous == Script::Cjk && !isProlongation && width > 85)
+    const bool isAmongCjk = previous == Script::Cjk || (next != nullptr && IsCjkNonPunctuationGrapheme(next->grapheme));
+    if (isAmongCjk && width > 75 && !(isProlongation && alphabet.Has(u'ア')))
         return alphabet.Has(IdeographOne) ? IdeographOne : ProlongationMark;
     if (previous == Script::Latin && isProlongation)
         return width < 75 ? u'-' : u'—';
@@ -101,7 +97,9 @@ std::optional<CCharacterSize> FindCharacterSize(const CImageRecognizer& cell)
 std::optional<char16_t> FindStrokeForm(const CLetter& letter, const CLetter* next)
 {
     const CImageRecognizer& cell = *letter.cell;
-    if (!"l 1 i"_grids.Has(letter.grapheme) || !letter.Chosen().Has(VariantFlag::Rotated)
+    const bool isUprightBar =
+        cell.Line().Params().flags.Has(LineFlag::VerticalCjk) && "kat_hir_prolong _ -- -"_grids.Has(letter.grapheme);
+    if (!(isUprightBar || ("l 1 i I"_grids.Has(letter.grapheme) && letter.Chosen().Has(VariantFlag::Rotated)))
         || (next != nullptr && !IsCjkNonPunctuationGrapheme(next->grapheme)
             && !SharedPunctuation().Has(next->grapheme)))
         return std::nullopt;
@@ -135,9 +133,10 @@ void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
             if (std::exchange(lineNumber, letter.cell->Line().Params().lineNumber)
                 != letter.cell->Line().Params().lineNumber)
                 script = Script::Unknown;
-            std::optional<char16_t> form = FindDashForm(letter, script, alphabet);
-            if (const int next = best.NextGroup(i); !form && script == Script::Cjk)
-                form = FindStrokeForm(letter, next < best.LetterCount() ? &best.letters[next] : nullptr);
+            const CLetter* next = best.NextGroup(i) < best.LetterCount() ? &best.letters[best.NextGroup(i)] : nullptr;
+            std::optional<char16_t> form = FindDashForm(letter, script, next, alphabet);
+            if (!form && script == Script::Cjk)
+                form = FindStrokeForm(letter, next);
             if (!form && script == Script::Cjk)
                 form = FindFullWidthForm(letter);
             if (form && alphabet.Has(*form))

@@ -2,6 +2,7 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Corrections/CjkPunctuation.h"
+#include "Context/Corrections/KanaForms.h"
 #include "Context/Corrections/PunctuationCorrection.h"
 #include "Context/Models/Model.h"
 #include "Context/Spaces/SpacesPostCorrector.h"
@@ -112,6 +113,8 @@ void PostCorrectLine(Words words, Vsk::rational& linePitch)
     const CContextAnalyzer& analyzer = words.front()->Analyzer();
     if (analyzer.AllLanguages().Intersects(CjkLanguages()))
         ConvertCjkPunctuation(words);
+    if (analyzer.AllLanguages().Intersects(JapaneseLanguages()))
+        SettleKanaForms(words);
     for (CContextFragment* word : words)
         MarkLeader(*word);
     CorrectSpaces(words, linePitch);

@@ -5,9 +5,12 @@
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Lines/Graph/ImageSplitter.h"
+#include "Lines/Line.h"
 #include "Platform/Vsk/Setup.h"
 
+#include <algorithm>
 #include <array>
+#include <vector>
 
 namespace Kestrel {
 
@@ -164,6 +167,33 @@ void DecideThaiKoreanGaps(std::span<CSpaceGap> gaps, int letterHeight)
             // It still counts as a sample when the open gaps are decided.
             gap.decision = GapDecision::NoSpace;
         }
+    }
+}
+
+void DecideHangulGaps(std::span<CSpaceGap> gaps)
+{
+    // In percent of the height of a syllable.
+    constexpr int MinSpace = 14;
+    constexpr int UsualPitch = 105;
+    constexpr size_t MinSamples = 4;
+    const auto isSyllable = [](const CGapSide& side) { return KoreanGraphemes().Has(side.Letter().grapheme); };
+    std::vector<int> pitches;
+    for (const CSpaceGap& gap : gaps)
+        if (gap.IsInner() && isSyllable(gap.left) && isSyllable(gap.right))
+            pitches.push_back(gap.Width() + (gap.left.Cell().Box().Width() + gap.right.Cell().Box().Width()) / 2);
+    std::ranges::sort(pitches);
+
+    for (CSpaceGap& gap : gaps) {
+        if (!gap.IsInner() || !(isSyllable(gap.left) || isSyllable(gap.right)))
+            continue;
+        const int height = (isSyllable(gap.left) ? gap.left : gap.right).Cell().Line().XHeight();
+        const int pitch = pitches.size() >= MinSamples ? 100 * pitches[pitches.size() / 3] / height : UsualPitch;
+        const auto getMargin = [&](const CGapSide& side) {
+            if (isSyllable(side))
+                return (pitch - 100 * side.Cell().Box().Width() / height) / 2;
+            return "1 . ,"_grids.Has(side.Letter().grapheme) ? 13 : 7;
+        };
+        gap.Decide(100 * gap.Width() / height - getMargin(gap.left) - getMargin(gap.right) >= MinSpace);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "Context/Spaces/FormFieldGaps.h"
 #include "Context/Spaces/GapCollector.h"
 #include "Context/Spaces/SpacingRules.h"
+#include "Graphemes/ActiveParams.h"
 #include "Graphemes/CharacterTools.h"
 #include "Lines/Graph/LineFragment.h"
 
@@ -214,6 +215,8 @@ void CorrectSpaces(std::span<CContextFragment* const> words, Vsk::rational& line
     if (!CheckFixedPitchSpaces(gaps.FirstLine(), letterHeight, linePitch))
         CorrectProportionalText(words, gaps, letterHeight);
     ApplyClassPairRules(gaps.FirstLine(), letterHeight);
+    if (CurrentParams().languages.korean)
+        DecideHangulGaps(gaps.FirstLine());
 }
 
 } // namespace Kestrel

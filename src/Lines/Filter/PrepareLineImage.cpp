@@ -1,5 +1,7 @@
 #include "Lines/Filter/PrepareLineImage.h"
 
+#include "Graphemes/ActiveParams.h"
+#include "Lines/Filter/FuriganaDetector.h"
 #include "Lines/Texture/Flooding.h"
 
 namespace Kestrel {
@@ -22,6 +24,9 @@ bool FloodIfPorous(CLineParams& params, CRLEImage& image, bool isDotMatrix)
 
 void PrepareLineImage(CLineParams& params, CRLEImage& image)
 {
+    if (params.textType.Has(TextType::Cjk) && CurrentParams().languages.japanese)
+        if (CFuriganaDetector furigana(params, image); furigana.Detect())
+            image = furigana.BuildResult();
     if (params.flags.Has(LineFlag::MayBeMatrix) && FloodIfPorous(params, image, false))
         return;
     if (params.textType.Has(TextType::Printer) && !FloodIfPorous(params, image, true))
