@@ -1,6 +1,7 @@
 #include "Cjk/CjkBuild.h"
 
 #include "Cjk/CjkSampleSource.h"
+#include "Cjk/LinePatterns.h"
 #include "Cjk/PairRules.h"
 #include "Cjk/SearchAids.h"
 #include "Cjk/Stores/CjkCollectionPatterns.h"
@@ -69,9 +70,14 @@ private:
     void BuildCollection(const CUniversalLearner& learner);
 };
 
+std::string GetCollectionName(const CSampleSet& set)
+{
+    return set.name == "Korean" ? set.name : "Normal";
+}
+
 CCollectionBuilder::CCollectionBuilder(const CSampleSet& set, const CCjkSampleSource& source, const std::string& folder)
     : set_(set),
-      name_(set.name == "Korean" ? set.name : "Normal"),
+      name_(GetCollectionName(set)),
       files_(folder),
       samples_(source.Graphemes(), std::bind_front(&CCjkSampleSource::MakeCell, &source), SelectFeatures(CjkFeatures),
                RasterShape),
@@ -180,9 +186,10 @@ void BuildCjkPatterns(const CSampleSet& set, const std::string& folder)
 {
     std::fprintf(stderr, "%s: rendering samples\n", set.name.c_str());
     if (set.name == "Roots")
-        BuildRoots(set, folder);
-    else
-        CCollectionBuilder(set, CCjkSampleSource(set), folder).Build();
+        return BuildRoots(set, folder);
+    const CCjkSampleSource source(set);
+    CCollectionBuilder(set, source, folder).Build();
+    BuildLinePatterns(source, GetCollectionName(set), folder);
 }
 
 } // namespace Kestrel

@@ -77,6 +77,7 @@ CCjkSampleSource::CCjkSampleSource(const CSampleSet& set) : set_(set)
         if (!manner)
             throw std::runtime_error(name + ": the face needs its drawing manner");
         faces_.emplace_back(CTypeface(name.substr(0, colon)), *manner, share);
+        faces_.back().square = MeasureSquare(faces_.back(), set.name == "Korean" || !LoadGlyph(faces_.back(), U"我"));
     }
 
     struct CListed {
@@ -154,6 +155,30 @@ std::optional<COutline> CCjkSampleSource::LoadGlyph(const CSampleFace& face, std
     if (isTurned)
         outline.Rotate(-std::numbers::pi_v<float> / 2);
     return outline;
+}
+
+std::vector<COutlineBox> CCjkSampleSource::MeasureGlyphs(size_t grapheme) const
+{
+    std::vector<COutlineBox> boxes;
+    for (const CGlyphSource& source : sources_[grapheme]) {
+        const COutlineBox& square = source.face->square;
+        const COutlineBox box = LoadGlyph(*source.face, source.text)->GetBox();
+        boxes.push_back({ 0, (box.bottom - square.bottom) / square.Height(), box.Width() / square.Width(),
+                          (box.top - square.bottom) / square.Height() });
+    }
+    return boxes;
+}
+
+COutlineBox CCjkSampleSource::MeasureSquare(const CSampleFace& face, bool isKorean)
+{
+    const std::u32string_view samples = isKorean ? U"한국어는많이있다" : U"我在的是有大地家";
+    COutlineBox mean;
+    for (const char32_t character : samples) {
+        const COutlineBox box = LoadGlyph(face, { &character, 1 }).value().GetBox();
+        mean = { 0, mean.bottom + box.bottom / samples.size(), mean.right + box.Width() / samples.size(),
+                 mean.top + box.top / samples.size() };
+    }
+    return mean;
 }
 
 CSampleCell CCjkSampleSource::MakeCell(size_t grapheme, int number) const

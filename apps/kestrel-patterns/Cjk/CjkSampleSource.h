@@ -22,12 +22,16 @@ public:
     static CGridSet ListAlphabet(const CSampleSet& set);
     // The cell's line is as high as an ideograph.
     CSampleCell MakeCell(size_t grapheme, int number) const;
+    // The boxes of its glyphs in all the faces, each in the sizes of its face's square characters and from their foot.
+    std::vector<COutlineBox> MeasureGlyphs(size_t grapheme) const;
 
 private:
     struct CSampleFace {
         CTypeface typeface;
         int manner;
         float share;
+        // The usual box of its square characters.
+        COutlineBox square{};
         mutable std::mutex lock{};
     };
     // One of the ways in which a grapheme is printed.
@@ -43,6 +47,7 @@ private:
     std::vector<std::vector<CGlyphSource>> sources_;
 
     std::vector<CGlyphSource> FindSources(std::span<const std::u32string> texts) const;
+    static COutlineBox MeasureSquare(const CSampleFace& face, bool isKorean);
     // In ems.
     static std::optional<COutline> LoadGlyph(const CSampleFace& face, std::u32string_view text);
 };
