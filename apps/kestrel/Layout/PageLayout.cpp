@@ -38,7 +38,9 @@ LineVerdict JudgeByMarks(const CRecognizerTextLine& line)
     for (const char16_t character : line.Text()) {
         if (character == u' ')
             continue;
-        const bool isLetter = character < 0x80 ? std::isalnum(character) : character >= u'À' && character < u'\u2000';
+        const bool isLetter = character < 0x80 ? std::isalnum(character)
+                                               : (character >= u'À' && character < u'\u2000')
+                                                     || (character >= u'ぁ' && character <= u'힣');
         letters += isLetter;
         marks += !isLetter && character != previous;
         previous = character;
@@ -89,14 +91,19 @@ bool ReadsAsText(const CRecognizerTextLine& line)
 
 CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
 {
-    const CScan scan(picture);
+    const CScan scan(picture, script.lettering);
     transform_ = scan.transform;
-    printedLetters_ = CountPrintedLetters(scan.blobs);
+    const bool isIdeographic = script.lettering == Lettering::Ideographic;
+    printedLetters_ = isIdeographic ? CPrintedLetters() : CountPrintedLetters(scan.blobs);
     resolution_ = ChooseResolution(resolution, scan);
     // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more.
     const int blockResolution = std::max(UsualResolution, int(resolution_ * transform_.scale));
-    for (const CScanBlock& lines : FindBlocks(scan, script))
+    for (const CScanBlock& lines : FindBlocks(scan, script)) {
         blocks_.push_back(straightBlocks_.emplace_back(lines, blockResolution).Block());
+        blocks_.back().flags.Set(BlockFlag::Vertical, transform_.isOnItsSide);
+        for (const CScanLine& line : lines)
+            printedLetters_.upright += isIdeographic ? line.letterCount : 0;
+    }
 }
 
 CRect CPageLayout::ToInput(size_t block, const CRect& rect) const

@@ -7,10 +7,11 @@ namespace Kestrel {
 
 // How the letters stand on their line.
 enum class Lettering {
-    Cased,   // small letters and capitals
-    Square,  // Hebrew: all of one height
-    Stacked, // Thai: of one height, with two floors of marks above and one below
-    Joined,  // Arabic: words of no common height, strung on a stroke along the base line
+    Cased,       // small letters and capitals
+    Square,      // Hebrew: all of one height
+    Stacked,     // Thai: of one height, with two floors of marks above and one below
+    Joined,      // Arabic: words of no common height, strung on a stroke along the base line
+    Ideographic, // Chinese, Japanese and Korean: squares of several pieces each, in rows or in columns
 };
 
 constexpr bool HasStackedMarks(Lettering lettering)
@@ -23,6 +24,8 @@ struct CPageScript {
     bool isRightToLeft = false;
     // Wide-set letters are closed up in ordinary print. For the special kinds the recognizer knows the pitch.
     bool closesUpLetters = true;
+    // Small kana may stand beside the characters.
+    bool hasFurigana = false;
 };
 
 // The first language gives the direction. Words in cased letters do not disturb the lines of another script, so any

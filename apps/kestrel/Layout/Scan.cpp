@@ -1,5 +1,6 @@
 #include "Layout/Scan.h"
 
+#include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/Rulings.h"
 #include "Layout/Shades.h"
 #include "Layout/TextChains.h"
@@ -7,12 +8,15 @@
 #include "Layout/UnusualPrint.h"
 
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 namespace Kestrel {
 
 namespace {
 
+// At a lighter shade the strokes of a dense character run together.
+constexpr int MaxIdeographThreshold = 175;
 constexpr double MaxSlopeToKeep = 0.025;
 // Gray print lower than this loses its shape when binarized, unless it is enlarged first.
 constexpr int MinGrayLetterSize = 18;
@@ -53,6 +57,13 @@ double ChooseScale(int letterSize, bool isGray, const CRect& picture)
     return scale >= LeastUsefulScale ? scale : 1;
 }
 
+// That of the small letters which go with them.
+std::optional<int> MeasureLetterSizeByIdeographs(std::span<const CBlob> blobs)
+{
+    const std::optional<int> size = MeasureIdeographSize(blobs);
+    return size ? std::optional(*size * 3 / 5) : std::nullopt;
+}
+
 CPix ToGray(const CPix& picture)
 {
     return pixGetDepth(picture.get()) == 8 ? picture : Own(pixConvertTo8(picture.get(), 0));
@@ -74,29 +85,32 @@ CPix Resample(CPix gray, const CScanTransform& transform)
 
 CRect CScanTransform::ToInput(const CRect& rect) const
 {
+    const double turn = angle + (isOnItsSide ? std::numbers::pi / 2 : 0);
     CRect result;
     for (const int x : { rect.left, rect.right - 1 }) {
         for (const int y : { rect.top, rect.bottom - 1 }) {
             const double across = (x + 0.5 - scan.right / 2.0) / scale;
             const double down = (y + 0.5 - scan.bottom / 2.0) / scale;
-            const int left = int(input.right / 2.0 + across * std::cos(angle) - down * std::sin(angle));
-            const int top = int(input.bottom / 2.0 + across * std::sin(angle) + down * std::cos(angle));
+            const int left = int(input.right / 2.0 + across * std::cos(turn) - down * std::sin(turn));
+            const int top = int(input.bottom / 2.0 + across * std::sin(turn) + down * std::cos(turn));
             result |= CRect(left, top, left + 1, top + 1);
         }
     }
     return rect.IsEmpty() ? CRect() : result & input;
 }
 
-CScan::CScan(PIX* picture)
+CScan::CScan(PIX* picture, Lettering lettering) : isIdeographic_(lettering == Lettering::Ideographic)
 {
     const CPix bilevel = Load(picture);
-    transform.input = rect;
+    transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
     transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
     // Nothing of the kind is worth the time for a picture without text.
-    const auto hasWord = [&] { return std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText); };
+    const auto hasWord = [&] {
+        return isIdeographic_ || std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText);
+    };
     if ((transform.scale != 1 || transform.angle != 0) && !(letterSize && hasWord())) {
-        transform = { .input = rect };
+        transform = { .input = transform.input, .isOnItsSide = transform.isOnItsSide };
         slope = 0;
         LevelBlobs(blobs, slope);
     } else if (transform.scale != 1 || transform.angle != 0) {
@@ -119,6 +133,8 @@ CPix CScan::Load(PIX* picture)
         if (HasShades(plain)) {
             gray = EvenOut(plain);
             threshold_ = FindStrokeThreshold(gray);
+            if (isIdeographic_)
+                threshold_ = std::min(threshold_, MaxIdeographThreshold);
         }
         bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }
@@ -130,23 +146,42 @@ CPix CScan::Load(PIX* picture)
         if (gray)
             pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
     }
+    if (isIdeographic_)
+        LayColumnsOnTheirSide(bilevel, found);
     Measure(bilevel, std::move(found));
     return bilevel;
+}
+
+// The rightmost column becomes the first line.
+void CScan::LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found)
+{
+    constexpr int CounterClockwise = -1;
+    const std::optional<int> size = MeasureIdeographSize(found);
+    transform.isOnItsSide = size && IsSetInColumns(found, *size);
+    if (transform.isOnItsSide) {
+        bilevel = Own(pixRotate90(bilevel.get(), CounterClockwise));
+        gray = gray ? Own(pixRotate90(gray.get(), CounterClockwise)) : nullptr;
+        found = FindBlobs(bilevel);
+    }
 }
 
 void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
 {
     rect = CRect(0, 0, WidthOf(bilevel), HeightOf(bilevel));
-    std::optional<std::vector<CBlob>> joined = JoinDots(bilevel, found);
+    std::optional<std::vector<CBlob>> joined = isIdeographic_ ? std::nullopt : JoinDots(bilevel, found);
     blobs = std::move(joined ? *joined : found);
-    RemoveTextures(blobs, rect);
+    RemoveScreens(blobs, rect);
+    // The pieces of ideographs lie as close together as the grains of a picture.
+    if (!isIdeographic_)
+        RemoveTextures(blobs, rect);
     slope = MeasureSlope(blobs);
     LevelBlobs(blobs, slope);
-    letterSize = MeasureLetterSize(blobs);
+    letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
     if (letterSize) {
         DissolveRulings(blobs, *letterSize);
         LevelBlobs(blobs, slope);
-        RemoveBrokenRules(blobs, *letterSize);
+        if (!isIdeographic_)
+            RemoveBrokenRules(blobs, *letterSize);
     }
 }
 

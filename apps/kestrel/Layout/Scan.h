@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Layout/Blob.h"
+#include "Layout/PageScript.h"
 
 #include <optional>
 
@@ -11,6 +12,8 @@ namespace Kestrel {
 struct CScanTransform {
     CRect input;
     CRect scan;
+    // Its text runs in columns, so it was first laid on its left side.
+    bool isOnItsSide = false;
     double angle = 0; // of the input's lines, clockwise
     double scale = 1;
 
@@ -19,7 +22,7 @@ struct CScanTransform {
 
 struct CScan {
     // The picture may have any depth.
-    explicit CScan(PIX* picture);
+    explicit CScan(PIX* picture, Lettering lettering = Lettering::Cased);
 
     CRect rect;
     CScanTransform transform;
@@ -35,7 +38,9 @@ private:
     // Returns the bilevel picture with all its text black on white.
     CPix Load(PIX* picture);
     void Measure(const CPix& bilevel, std::vector<CBlob> found);
+    void LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found);
 
+    bool isIdeographic_;
     int threshold_ = 0; // a darker pixel is ink
 };
 

@@ -3,6 +3,7 @@
 #include "Layout/Columns.h"
 #include "Layout/Despeckle.h"
 #include "Layout/FaintDots.h"
+#include "Layout/Ideographs/IdeographLines.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
 #include "Layout/Spacing.h"
@@ -17,14 +18,18 @@ namespace {
 // Keeps the image of a block within the coordinates of the recognizer, even when it is enlarged.
 constexpr size_t MaxLinesInBlock = 60;
 
-// Blocks end where a column leaves more room than between its lines, or changes to another size of print.
-void AddBlocks(std::vector<CScanLine> lines, const CPix& gray, std::vector<CScanBlock>& blocks)
+void CleanLines(std::vector<CScanLine>& lines, const CPix& gray)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines);
     for (CScanLine& line : lines)
         if (gray && line.lettering == Lettering::Cased)
             RestoreFaintDots(line, gray);
+}
+
+// Blocks end where a column leaves more room than between its lines, or changes to another size of print.
+void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
+{
     std::vector<double> pitches;
     for (size_t index = 1; index < lines.size(); ++index)
         pitches.push_back((lines[index].row - lines[index - 1].row) / lines[index].xHeight);
@@ -63,12 +68,9 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, int letterSize, b
     return DivideIntoColumns(chains, letterSize);
 }
 
-} // namespace
-
-std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
+// For each column.
+std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScript script)
 {
-    if (!scan.letterSize)
-        return {};
     const std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
     const int letterSize = MeasureLetterSize(mended).value_or(*scan.letterSize);
     std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
@@ -78,10 +80,23 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
         for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize, script.lettering)))
             lines.push_back(&line);
     ShareInk(scan.blobs, lines);
+    for (std::vector<CScanLine>& column : columns)
+        CleanLines(column, scan.gray);
+    return columns;
+}
 
+} // namespace
+
+std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
+{
+    if (!scan.letterSize)
+        return {};
+    std::vector<std::vector<CScanLine>> columns = script.lettering == Lettering::Ideographic
+                                                      ? FindIdeographLines(scan, script.hasFurigana)
+                                                      : FindLetterLines(scan, script);
     std::vector<CScanBlock> blocks;
     for (std::vector<CScanLine>& column : columns)
-        AddBlocks(std::move(column), scan.gray, blocks);
+        AddBlocks(std::move(column), blocks);
     if (script.closesUpLetters)
         CloseUpLetters(blocks);
     return blocks;

@@ -188,6 +188,8 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
 
 LineVerdict JudgeLine(const CScanLine& line)
 {
+    if (line.lettering == Lettering::Ideographic)
+        return line.letterCount >= 4 ? LineVerdict::Text : LineVerdict::Doubtful;
     int letters = 0;
     int standing = 0;
     int floatingSpecks = 0;

@@ -11,6 +11,9 @@ constexpr int Margin = 8;
 // In x-heights: the least room above and below a base line.
 constexpr double Ascent = 2.0;
 constexpr double Descent = 0.8;
+// The same in heights of an ideograph. The recognizer looks for furigana in the upper half of the room above.
+constexpr double IdeographAscent = 1.25;
+constexpr double IdeographDescent = 0.3;
 
 int Round(double value)
 {
@@ -57,8 +60,9 @@ CStraightBlock::CStraightBlock(const CScanBlock& lines, int resolution)
 
 void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
 {
-    int ascent = Round(Ascent * line.xHeight);
-    int descent = Round(Descent * line.xHeight);
+    const bool isIdeographic = line.lettering == Lettering::Ideographic;
+    int ascent = Round((isIdeographic ? IdeographAscent : Ascent) * line.xHeight);
+    int descent = Round((isIdeographic ? IdeographDescent : Descent) * line.xHeight);
     for (const CBlob& blob : line.ink) {
         const int base = Round(line.base.Under(blob));
         ascent = std::max(ascent, base - blob.scanBox.top + 2);

@@ -70,12 +70,16 @@ CPix RemoveLonePixels(const CPix& bilevel)
     return kept;
 }
 
-void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
+void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page)
 {
     // Text may be printed over a screen of fine dots, so there only the dots go.
     RemoveGrains(
         blobs, page,
         { .minHeight = 2, .maxHeight = MinLetterHeight + 2, .maxGap = 1.5, .maxRemoved = 2.5, .maxInterruption = 80 });
+}
+
+void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
+{
     RemoveGrains(blobs, page,
                  { .minHeight = MinLetterHeight, .maxHeight = page.bottom, .maxGap = 0.5, .maxRemoved = 10 });
 }

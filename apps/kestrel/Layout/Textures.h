@@ -8,6 +8,8 @@ namespace Kestrel {
 // The image without its single pixels.
 CPix RemoveLonePixels(const CPix& bilevel);
 
+// Drops the dots of tints.
+void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page);
 // Drops the blobs of the areas that are packed with them. Text always leaves white between its lines.
 void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page);
 

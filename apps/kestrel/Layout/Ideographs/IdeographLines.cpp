@@ -1,0 +1,233 @@
+#include "Layout/Ideographs/IdeographLines.h"
+
+#include "Layout/Columns.h"
+#include "Layout/Ideographs/IdeographRows.h"
+#include "Layout/Ideographs/WritingDirection.h"
+#include "Layout/Median.h"
+
+#include <cmath>
+
+namespace Kestrel {
+
+namespace {
+
+// In heights of an ideograph: how far its foot lies below that of European letters, and how high those are at most.
+constexpr double EuropeanRise = 0.1;
+constexpr double MaxEuropeanHeight = 1.3;
+constexpr double MaxCharacterWidth = 1.1;
+// So many square characters tell the size of their line.
+constexpr size_t MinSquaresForSize = 4;
+
+// Pieces that are taken together.
+struct CCluster {
+    CBlobList pieces;
+    CRect box;
+    CRect scanBox;
+};
+
+// Joins the pieces that stand above each other, and the neighbours that fit into a width together.
+std::vector<CCluster> FindClusters(CBlobList pieces, double maxWidth)
+{
+    std::ranges::stable_sort(pieces, {}, [](const CBlob* piece) { return piece->box.left; });
+    std::vector<CCluster> clusters;
+    for (const CBlob* piece : pieces) {
+        const bool isApart = clusters.empty()
+                             || (2 * (clusters.back().box.right - piece->box.left)
+                                     < std::min(piece->Width(), clusters.back().box.Width())
+                                 && piece->box.right - clusters.back().box.left > maxWidth);
+        CCluster& cluster = isApart ? clusters.emplace_back() : clusters.back();
+        cluster.pieces.push_back(piece);
+        cluster.box |= piece->box;
+        cluster.scanBox |= piece->scanBox;
+    }
+    return clusters;
+}
+
+// A row and those of its characters that are as wide as high, and fill it. Few European letters are like that.
+struct CMeasuredRow {
+    CIdeographRow row;
+    std::vector<CCluster> squares{};
+    double size = 0;
+};
+
+CMeasuredRow Measure(CIdeographRow row)
+{
+    std::vector<CCluster> stacks = FindClusters(row.pieces, 0);
+    std::ranges::stable_sort(stacks, {}, [](const CCluster& stack) { return stack.box.Height(); });
+    const int tall = stacks[stacks.size() * 9 / 10].box.Height();
+    CMeasuredRow measured{ std::move(row) };
+    for (CCluster& stack : stacks) {
+        const CRect& box = stack.box;
+        const bool isPlainLetter = stack.pieces.size() == 1 && box.Height() < 0.85 * measured.row.box.Height();
+        if (box.Height() >= 0.8 * tall && box.Width() >= 0.8 * box.Height() && box.Width() <= 1.3 * box.Height()
+            && !isPlainLetter)
+            measured.squares.push_back(std::move(stack));
+    }
+    if (!measured.squares.empty())
+        measured.size = measured.squares[measured.squares.size() * 3 / 4].box.Height();
+    if (12 * measured.squares.size() < stacks.size())
+        measured.size = 0;
+    return measured;
+}
+
+bool TellsItsSize(const CMeasuredRow& row)
+{
+    return row.size > 0 && row.squares.size() >= MinSquaresForSize;
+}
+
+// A row that is too short or too European to be measured has the size of the body text, if that is at all possible.
+void SettleSizes(std::vector<CMeasuredRow*> rows, int roughSize)
+{
+    std::vector<double> sizes;
+    for (const CMeasuredRow* row : rows)
+        if (TellsItsSize(*row))
+            sizes.insert(sizes.end(), row->squares.size(), row->size);
+    const double usual = sizes.empty() ? roughSize : Median(sizes);
+    for (CMeasuredRow* row : rows) {
+        const double tolerance = TellsItsSize(*row) ? 0.07 : 0.15;
+        if (std::abs(row->size - usual) <= tolerance * usual || (row->size < usual && !TellsItsSize(*row)))
+            row->size = row->row.box.Height() <= MaxEuropeanHeight * usual
+                            ? usual
+                            : std::max(row->size, row->row.box.Height() / 1.1);
+    }
+}
+
+// A line goes through the middles of its square characters. Without any, it is set by the feet of its letters.
+CBaseCurve FitBase(const CMeasuredRow& row, double slope)
+{
+    std::vector<CBlob> feet;
+    const auto addFoot = [&](CRect box, double bottom) {
+        box = box.Shifted(0, int(std::lround(bottom)) - box.bottom);
+        feet.push_back({ nullptr, box, box });
+    };
+    const bool hasSquares =
+        std::ranges::any_of(row.squares, [&](const CCluster& square) { return square.box.Height() > 0.86 * row.size; });
+    for (const CCluster& character : FindClusters(row.row.pieces, hasSquares ? MaxCharacterWidth * row.size : 0)) {
+        const CRect& box = character.scanBox;
+        if (!hasSquares)
+            addFoot(box, box.bottom + EuropeanRise * row.size);
+        else if (box.Height() > 0.8 * row.size)
+            addFoot(box, (box.top + box.bottom + row.size) / 2);
+    }
+    CBlobList list;
+    for (const CBlob& foot : feet)
+        list.push_back(&foot);
+    return CBaseCurve(list, slope);
+}
+
+CBlob Merge(const CCluster& cluster)
+{
+    if (cluster.pieces.size() == 1)
+        return *cluster.pieces.front();
+    CBlob whole{ Own(pixCreate(cluster.scanBox.Width(), cluster.scanBox.Height(), 1)), cluster.scanBox,
+                 cluster.scanBox };
+    for (const CBlob* piece : cluster.pieces) {
+        Paint(whole.pixels, piece->pixels, piece->scanBox.left - whole.scanBox.left,
+              piece->scanBox.top - whole.scanBox.top);
+        whole.ink += piece->ink;
+    }
+    return whole;
+}
+
+class CLineMaker {
+public:
+    CLineMaker(const CMeasuredRow& row, double slope) : row_(row), base_(FitBase(row, slope)), pieces_(row.row.pieces)
+    {
+    }
+
+    // A dot or a dash in the band of the line.
+    bool Claims(const CBlob& blob) const
+    {
+        const double size = row_.size;
+        const double base = base_.Under(blob);
+        return blob.box.right > row_.row.box.left - 1.5 * size && blob.box.left < row_.row.box.right + 1.5 * size
+               && blob.scanBox.top > base - 1.12 * size && blob.scanBox.bottom < base + 0.22 * size
+               && blob.Width() < 3 * size;
+    }
+    void Add(const CBlob& blob) { (blob.ink > std::pow(row_.size / 15, 2) ? pieces_ : crumbs_).push_back(&blob); }
+
+    CScanLine Make()
+    {
+        KeepCrumbsOfCharacters();
+        CScanLine line{ .base = base_, .lettering = Lettering::Ideographic, .xHeight = row_.size, .ascent = row_.size };
+        // Each character is one piece of ink from here on, so that straightening cannot pull it apart.
+        for (const CCluster& character : FindClusters(pieces_, MaxCharacterWidth * row_.size))
+            line.ink.push_back(Merge(character));
+        line.letterCount = int(line.ink.size());
+        line.left = line.ink.front().scanBox.left;
+        line.right = line.ink.back().scanBox.right;
+        line.row = row_.row.box.bottom;
+        for (const CBlob* kana : row_.row.furigana)
+            line.ink.push_back(*kana);
+        return line;
+    }
+
+private:
+    // What is smaller than any dot is dirt, unless it lies so close to a stroke that it has broken off.
+    void KeepCrumbsOfCharacters()
+    {
+        const int reach = int(row_.size / 12);
+        const CBlobList strokes = pieces_;
+        for (const CBlob* crumb : crumbs_)
+            if (std::ranges::any_of(strokes, [&](const CBlob* stroke) {
+                    return stroke->scanBox.Inflated(reach, 1).Contains(crumb->scanBox);
+                }))
+                pieces_.push_back(crumb);
+    }
+
+    const CMeasuredRow& row_;
+    CBaseCurve base_;
+    CBlobList pieces_;
+    CBlobList crumbs_;
+};
+
+bool IsDirt(const CIdeographRow& row, int size)
+{
+    const auto isSolid = [](const CBlob* piece) { return piece->Height() > MinLetterHeight && IsLump(*piece); };
+    return 5 * row.box.Height() < 2 * size || std::ranges::all_of(row.pieces, isSolid);
+}
+
+} // namespace
+
+std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, bool hasFurigana)
+{
+    const int size = MeasureIdeographSize(scan.blobs).value_or(MinLetterHeight);
+    CBlobList all;
+    for (const CBlob& blob : scan.blobs)
+        all.push_back(&blob);
+
+    std::vector<std::vector<CMeasuredRow>> columns;
+    std::vector<CMeasuredRow*> rows;
+    for (const CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), size / 2)) {
+        std::vector<CMeasuredRow>& column = columns.emplace_back();
+        for (CIdeographRow& row : FindIdeographRows(pieces, size, hasFurigana))
+            if (!IsDirt(row, size))
+                column.push_back(Measure(std::move(row)));
+        for (CMeasuredRow& row : column)
+            rows.push_back(&row);
+    }
+    SettleSizes(rows, size);
+
+    std::vector<bool> isTaken(scan.blobs.size());
+    std::vector<CLineMaker> makers;
+    for (const CMeasuredRow* row : rows) {
+        makers.emplace_back(*row, scan.slope);
+        for (const CBlobList* pieces : { &row->row.pieces, &row->row.furigana })
+            for (const CBlob* piece : *pieces)
+                isTaken[piece - scan.blobs.data()] = true;
+    }
+    for (const CBlob* blob : all) {
+        const auto claims = [&](const CLineMaker& maker) { return maker.Claims(*blob); };
+        if (const auto maker = isTaken[blob - scan.blobs.data()] ? makers.end() : std::ranges::find_if(makers, claims);
+            maker != makers.end())
+            maker->Add(*blob);
+    }
+
+    std::vector<std::vector<CScanLine>> lines;
+    auto maker = makers.begin();
+    for (const std::vector<CMeasuredRow>& column : columns)
+        std::generate_n(std::back_inserter(lines.emplace_back()), column.size(), [&] { return maker++->Make(); });
+    return lines;
+}
+
+} // namespace Kestrel

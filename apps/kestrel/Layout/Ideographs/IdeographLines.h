@@ -1,0 +1,13 @@
+// The lines of a Chinese, Japanese or Korean page. Such a line is as high as an ideograph, and its base line runs under
+// the ideographs, also where it holds only European letters.
+#pragma once
+
+#include "Layout/Scan.h"
+#include "Layout/ScanLine.h"
+
+namespace Kestrel {
+
+// With their ink, for each column of text in reading order.
+std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, bool hasFurigana);
+
+} // namespace Kestrel

@@ -1,0 +1,139 @@
+#include "Layout/Ideographs/IdeographRows.h"
+
+#include <algorithm>
+
+namespace Kestrel {
+
+namespace {
+
+// In sizes of a character.
+constexpr double MinPieceSide = 0.2;
+constexpr double MaxPieceHeight = 4;
+constexpr double MaxDashLength = 2.5;
+constexpr double MaxGap = 1.1;
+constexpr double MaxFuriganaHeight = 0.65;
+constexpr double MaxFuriganaDistance = 0.35;
+
+bool MayBeOfCharacter(const CBlob& blob, int size)
+{
+    const bool isRule = blob.Width() > std::max(MaxDashLength * size, 10.0 * blob.Height())
+                        || blob.Height() > std::max(1.6 * size, 12.0 * blob.Width());
+    return std::max(blob.Width(), blob.Height()) >= MinPieceSide * size && blob.Height() <= MaxPieceHeight * size
+           && !isRule;
+}
+
+// A sign or a small picture would join the lines beside it. Large print has neighbours of its own size.
+void DropLoneGiants(CBlobList& pieces, int size)
+{
+    std::vector<CRect> tall;
+    for (const CBlob* piece : pieces)
+        if (piece->Height() > 1.25 * size)
+            tall.push_back(piece->box);
+    std::vector<CRect> giants;
+    for (const CRect& box : tall) {
+        const auto isNeighbour = [&](const CRect& other) {
+            return !box.Contains(other) && box.Inflated(2 * box.Height(), 0).Intersects(other);
+        };
+        if (box.Height() > 1.8 * size && std::ranges::none_of(tall, isNeighbour))
+            giants.push_back(box);
+    }
+    std::erase_if(pieces, [&](const CBlob* piece) {
+        return std::ranges::any_of(giants, [&](const CRect& giant) { return giant.Contains(piece->box); });
+    });
+}
+
+// A run of pieces that is still growing to the right.
+struct CRun {
+    CBlobList pieces;
+    CRect box;
+
+    // The rows of its last few characters, so that it may follow a bent line.
+    CRect Tail(int size) const
+    {
+        CRect tail;
+        for (auto piece = pieces.rbegin();
+             piece != pieces.rend() && (*piece)->box.left >= pieces.back()->box.left - 4 * size; ++piece)
+            tail |= (*piece)->box;
+        return tail;
+    }
+};
+
+bool ShareBand(const CRect& first, const CRect& second)
+{
+    return 2 * Overlap(first.top, first.bottom, second.top, second.bottom) > std::min(first.Height(), second.Height());
+}
+
+bool IsFuriganaOf(const CIdeographRow& small, const CIdeographRow& row)
+{
+    const int height = row.box.Height();
+    return small.box.Height() < MaxFuriganaHeight * height
+           && row.box.top - small.box.bottom < MaxFuriganaDistance * height && small.box.left > row.box.left - height
+           && small.box.right < row.box.right + height;
+}
+
+} // namespace
+
+std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
+{
+    CBlobList sorted;
+    std::ranges::copy_if(pieces, std::back_inserter(sorted),
+                         [&](const CBlob* piece) { return MayBeOfCharacter(*piece, size); });
+    DropLoneGiants(sorted, size);
+    std::ranges::stable_sort(sorted, {}, [](const CBlob* piece) { return piece->box.left; });
+
+    std::vector<CChain> chains;
+    const auto close = [&](CRun& run) {
+        chains.push_back({ std::move(run.pieces), run.box, run.box.top, run.box.bottom });
+    };
+    std::vector<CRun> open;
+    for (const CBlob* piece : sorted) {
+        CRun joined{ {}, piece->box };
+        std::erase_if(open, [&](CRun& run) {
+            if (piece->box.left - run.box.right > MaxGap * std::max(size, run.box.Height() / 2)) {
+                close(run);
+                return true;
+            }
+            if (Overlap(run.box.top, run.box.bottom, piece->box.top, piece->box.bottom) <= 0
+                || !ShareBand(run.Tail(size), piece->box))
+                return false;
+            if (joined.pieces.size() < run.pieces.size())
+                joined.pieces.swap(run.pieces);
+            joined.pieces.insert(joined.pieces.begin(), run.pieces.begin(), run.pieces.end());
+            joined.box |= run.box;
+            return true;
+        });
+        joined.pieces.push_back(piece);
+        open.push_back(std::move(joined));
+    }
+    std::ranges::for_each(open, close);
+    return chains;
+}
+
+std::vector<CIdeographRow> FindIdeographRows(const CBlobList& pieces, int size, bool hasFurigana)
+{
+    std::vector<CChain> chains = LinkPieces(pieces, size);
+    std::ranges::stable_sort(chains, std::greater(), [](const CChain& chain) { return chain.box.Area(); });
+    std::vector<CIdeographRow> rows;
+    for (const CChain& chain : chains) {
+        // The first chain of a row sets its band.
+        const auto row =
+            std::ranges::find_if(rows, [&](const CIdeographRow& other) { return ShareBand(other.box, chain.box); });
+        if (row == rows.end()) {
+            rows.push_back({ chain.letters, chain.box });
+        } else {
+            row->pieces.insert(row->pieces.end(), chain.letters.begin(), chain.letters.end());
+            row->box |= CRect(chain.box.left, row->box.top, chain.box.right, row->box.bottom);
+        }
+    }
+    std::ranges::stable_sort(rows, {}, [](const CIdeographRow& row) { return row.box.top + row.box.bottom; });
+    for (int index = int(rows.size()) - 1; hasFurigana && index > 0; --index) {
+        if (IsFuriganaOf(rows[index - 1], rows[index])) {
+            rows[index].furigana.insert(rows[index].furigana.end(), rows[index - 1].pieces.begin(),
+                                        rows[index - 1].pieces.end());
+            rows.erase(rows.begin() + index - 1);
+        }
+    }
+    return rows;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,16 @@
+// What must be known of a Chinese, Japanese or Korean page before its lines can be looked for.
+#pragma once
+
+#include "Layout/Blob.h"
+
+#include <optional>
+
+namespace Kestrel {
+
+// About the side of the commonest characters. None on a page without any.
+std::optional<int> MeasureIdeographSize(std::span<const CBlob> blobs);
+
+// The characters stand closer to those above and below them than to those beside them.
+bool IsSetInColumns(std::span<const CBlob> blobs, int size);
+
+} // namespace Kestrel
