@@ -15,6 +15,20 @@ void Record(CHypothesisRecord& record, bool hasWon)
     ++(hasWon ? record.wins : record.losses);
 }
 
+bool IsUniform(const CContextFragment* word)
+{
+    const auto hasStyle = [](const CLetter& letter) {
+        return letter.Chosen().flags.HasAny({ VariantFlag::Cache, VariantFlag::Trained });
+    };
+    const auto isItalic = [&](const CLetter& letter) {
+        return hasStyle(letter) && letter.Chosen().style.Has(LabelStyle::Italic);
+    };
+    const std::vector<CLetter>& letters = word->Best().letters;
+    return std::ranges::none_of(letters, [&](const CLetter& letter) {
+        return hasStyle(letter) && isItalic(letter) != isItalic(letters.front());
+    });
+}
+
 bool ComesFromGrayImage(const CFragmentImageInfo& piece)
 {
     const auto& source = piece.line->TopLevelImage();
@@ -69,6 +83,11 @@ std::vector<const CContextFragment*> CFragmentHypothesis::CollectWords() const
     for (const CNormalHypothesis* reading : Readings())
         words.insert(words.end(), reading->Words().begin(), reading->Words().end());
     return words;
+}
+
+bool CFragmentHypothesis::HasUniformWord() const
+{
+    return std::ranges::any_of(CollectWords(), IsUniform);
 }
 
 CReadingList TakeReadings(std::unique_ptr<CFragmentHypothesis> winner)

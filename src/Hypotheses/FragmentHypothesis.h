@@ -71,6 +71,8 @@ public:
     virtual std::vector<const CNormalHypothesis*> Readings() const = 0;
     // The words of all of them, in order.
     std::vector<const CContextFragment*> CollectWords() const;
+    // Whether the user patterns that have read some word are all italic, or all upright.
+    bool HasUniformWord() const;
 
     int OfferedCount() const { return static_cast<int>(pieces_.size()); }
     // How many of the pieces, from the first, it has read; 0 when it does not apply to them.
@@ -86,12 +88,13 @@ public:
     bool IsVariation() const { return isVariation_; }
     // Of the line that the pieces came from.
     Vsk::rational PieceSlant() const { return lineSlant_; }
+    // The context that it assumes, when the text is read a second time.
+    const std::optional<CWordContext>& Reference() const { return reference_; }
 
 protected:
     explicit CFragmentHypothesis(const CHypothesisInput& input);
 
     std::span<const CFragmentImageInfo> Pieces() const { return pieces_; }
-    const std::optional<CWordContext>& Reference() const { return reference_; }
 
     CLeftContext leftContext;
     CReadingEstimate estimate;

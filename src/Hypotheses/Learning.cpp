@@ -114,9 +114,11 @@ CLayerReading DescribeForLayer(const CContextVariant& variant, int first)
 // The best of the readings that a dictionary confirms, where that is not the word's own and is long enough to count.
 const CContextVariant* FindDictionaryRival(const CContextFragment& word)
 {
-    const auto rival = std::ranges::find_if(word.otherVariants, &CContextVariant::IsDictionaryWord);
-    const bool counts = !word.Best().IsDictionaryWord() && rival != word.otherVariants.end() && rival->WordLength() > 3;
-    return counts ? &*rival : nullptr;
+    const CContextVariant* rival = nullptr;
+    for (const CContextVariant& other : word.otherVariants)
+        if (other.IsDictionaryWord() && (rival == nullptr || other.Score() > rival->Score()))
+            rival = &other;
+    return !word.Best().IsDictionaryWord() && rival != nullptr && rival->WordLength() > 3 ? rival : nullptr;
 }
 
 void FeedRivalLetter(const CContextVariant& rival, const CImageRecognizer& cell, int bestConfidence, int level)

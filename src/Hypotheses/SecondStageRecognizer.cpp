@@ -160,7 +160,7 @@ void CSecondStageRecognizer::ApplyReadings(CReadingList readings, int candidateC
     for (const auto& reading : readings)
         if (!Flags().Has(RecognizerFlag::NoSpellerCache))
             FeedSpellerCache(*reading);
-    if (covered.back().isGluedToNext)
+    if (candidateCount == 1 && covered.front().isGluedToNext)
         readings.back()->Words().back()->SetSpaceAfter(false);
     for (const CCandidate& joined : covered.subspan(1))
         covered.front().oldWords.push_back(joined.oldWords.front());

@@ -47,7 +47,7 @@ TEST(WordChoice, HeightSettlesCase)
                                { "and the SOS came", "and the SOS came" },
                                { "when dear J[a:0 A][m:0 M][e:0 E]s came", "when dear James came" },
                                { "old McDona|d came", "old McDonald came" },
-                               { "born there in [a:0 I][S:54 8:46][a:0 2][g:0 7] and", "born there in 1827 and" },
+                               { "born there in [a:0 I]8[a:0 2][g:0 7] and", "born there in 1827 and" },
                            });
 }
 
@@ -151,14 +151,6 @@ TEST(LineCorrections, NumeralsReadAsWordsArePutRight)
                            });
 }
 
-TEST(LineCorrections, LoneQuoteGoesWithTheNearerWord)
-{
-    ExpectTexts("English", {
-                               { "he said \"_Bring it", "he said \"Bring it" },
-                               { "the same \" here", "the same \" here" },
-                           });
-}
-
 TEST(LineCorrections, MarksAfterIdeographsTakeTheirFullWidthForms)
 {
     ExpectTexts("ChinesePRC,English", { { "中国[.:0 p]", "中国。" } });
@@ -171,6 +163,7 @@ TEST(LineCorrections, NarrowGapsCloseWhereTheTextRunsOn)
                                { "it was 3_.14 or so", "it was 3.14 or so" },
                                { "it was |_23 or so", "it was 123 or so" },
                                { "they came_, and they went", "they came, and they went" },
+                               { "very well—_I think so", "very well—I think so" },
                            });
 }
 

@@ -1,4 +1,6 @@
+#include "Hypotheses/Comparison/HypothesisComparator.h"
 #include "Hypotheses/Comparison/ReadingAlignment.h"
+#include "Hypotheses/Kinds/ItalicHypothesis.h"
 #include "Hypotheses/Kinds/SlantEstimator.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Hypotheses/Normal/SpaceThresholdSearch.h"
@@ -65,21 +67,38 @@ TEST(Hypotheses, EachKindWinsOnItsOwnPrint)
     }
 }
 
-TEST(Hypotheses, JoinsTheHalvesOfALetterEvenWhereTheySpellAWord)
+TEST(Hypotheses, ARepeatedReadingIsDrawnToTheSlantOfTheNextWord)
 {
-    const struct {
-        const char32_t* word;
-        int brokenLetter;
-        const char* text;
-    } cases[] = { { U"no", 0, "no" }, { U"up", 0, "up" }, { U"to", 1, "to" }, { U"and", 2, "and" } };
-    for (const auto& [word, brokenLetter, text] : cases) {
-        CRenderedText image = Render(word);
-        const CRect box = image.lines[0].letters[brokenLetter].box;
-        const int middle = box.left + box.Width() / 2;
-        const CRect crack(middle - 2, 0, middle + 2, image.image.Height());
-        image.image = SubtractRLEImages(image.image, PictureOfRects(image.image.Width(), crack.bottom, { crack }));
-        EXPECT_EQ(CLineReader().Read(CTestLine(image)), text);
-    }
+    CLineReader reader;
+    const CFragmentImageInfo pieces[] = { { CTestLine(U"garden").line, 0 } };
+    const CBlockLanguagesScope languages(*pieces[0].line);
+    const CLeftContext context;
+    const auto italicLead = [&](bool isNextItalic) {
+        const CHypothesisInput input{ pieces, context, CWordContext{ .isNextItalic = isNextItalic } };
+        CItalicHypothesis italic(input, {}, { 1, 5 });
+        CNormalHypothesis upright(input, {});
+        italic.Recognize();
+        upright.Recognize();
+        return CompareEstimates(italic, upright);
+    };
+    EXPECT_GT(italicLead(true), italicLead(false));
+}
+
+TEST(Hypotheses, AWordIsUniformUnlessItsUserPatternsDifferInSlant)
+{
+    CLineReader reader;
+    const std::unique_ptr<CFragmentHypothesis> reading = reader.ReadFirstPiece(CTestLine(U"bed").line);
+    const auto markItalic = [&](int index) {
+        const CLetter& letter = reading->CollectWords().at(0)->Best().letters.at(index);
+        CRecVariant& chosen = letter.cell->result[letter.variantIndex];
+        chosen.flags.Set(VariantFlag::Cache);
+        chosen.style = LabelStyle::Italic;
+    };
+    EXPECT_TRUE(reading->HasUniformWord());
+    markItalic(1);
+    EXPECT_FALSE(reading->HasUniformWord());
+    markItalic(0);
+    EXPECT_TRUE(reading->HasUniformWord());
 }
 
 TEST(Hypotheses, ReadsAWordAcrossALineBreakOnlyWhenADictionaryHoldsIt)

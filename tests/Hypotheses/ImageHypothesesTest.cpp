@@ -1,4 +1,5 @@
 // The kinds of hypothesis that clean a piece, binarize it anew, take it apart or read it as another kind of print.
+#include "Hypotheses/Kinds/UnderlineHypothesis.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Lines/LineFactory.h"
 #include "Lines/TopLevelLineImage.h"
@@ -136,6 +137,19 @@ TEST(ImageHypotheses, EachKindWinsOnItsOwnPrint)
     }
     const CRenderedText mixed = SideBySide(Render(U"holding"), Render(U"departed", {}, "PTF56F.ttf"), 7);
     EXPECT_TRUE(reader.IsWonBy(MultiFragment, BilevelLine(mixed), U"holding departed"));
+}
+
+TEST(ImageHypotheses, ALineThatMayJoinLettersIsSparedOnRequest)
+{
+    CLineReader reader;
+    const CFragmentImageInfo pieces[] = { { BilevelLine(Underlined(Render(U"departed"))), 0 } };
+    const CBlockLanguagesScope languages(*pieces[0].line);
+    const CLeftContext context;
+    for (const bool sparesBaseLine : { false, true }) {
+        CUnderlineHypothesis hypothesis({ pieces, context, {} }, RecognizerFlag::InUnderline, false, sparesBaseLine);
+        hypothesis.Recognize();
+        EXPECT_EQ(hypothesis.CoveredCount(), sparesBaseLine ? 0 : 1);
+    }
 }
 
 TEST(ImageHypotheses, EveryGrayLineOffersOtherBinarizationsWhateverItsContrast)

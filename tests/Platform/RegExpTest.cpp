@@ -65,6 +65,14 @@ TEST(RegExp, ReadsAlternativesAndGoesOnInTheContinuation)
     EXPECT_EQ(Read(machine, u"1"), Read(machine, u"7"));
 }
 
+TEST(Machines, StatesDescribeThemselves)
+{
+    const MachinePtr signs = CreateCharacterSetMachine({ Vsk::CUnicodeSet(u".,"), {}, Vsk::CUnicodeSet(u"*") });
+    const MachinePtr either = CreateAlternationMachine({ signs, Compile(u"a") });
+    EXPECT_EQ(either->CreateInitialState({})->Dump(), "\tCAlternationMachine\r\n\t{\r\n\tCCharacterSetMachine\r\n"
+                                                      "\t\tNormal: , .\r\n\t\tSuperscript: *\r\n\t}\r\n");
+}
+
 TEST(RegExp, KeepsToTheGivenLetters)
 {
     const CPositionSets letters{ Vsk::CUnicodeSet(u"ab1") };

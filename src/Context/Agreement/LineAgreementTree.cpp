@@ -20,6 +20,7 @@ public:
             CWordContext context = *link.context;
             const CBaseLanguage* language = link.variant->model->SingleLanguage();
             context.language = language != nullptr ? language->id : 0;
+            context.isNextItalic = next.fragment_.LineFlags().Has(TextType::Italic);
             AddReadings(context, &link);
         }
         if (next.records_.size() > 1)

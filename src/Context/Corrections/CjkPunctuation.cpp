@@ -52,14 +52,20 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
 {
     if (!"-- - kat_hir_prolong j_-- G+14E28 |"_grids.Has(letter.grapheme))
         return std::nullopt;
-    const auto percent = [&](int length) { return 100 * length / letter.cell->Line().XHeight(); };
-    const int width = percent(letter.cell->Box().Width());
-    const int level = percent(letter.cell->Summary().ascent);
-    if (percent(letter.cell->Box().Height()) > 30 || level < 25 || level > 70)
+    const CImageRecognizer& cell = *letter.cell;
+    const CCjkSizeRange along = SelectRecord(cell.Image().lineGeometry, CjkRecord::Width);
+    const CCjkSizeRange across = SelectRecord(cell.Image().lineGeometry, CjkRecord::Height);
+    const int widthUnit = along.weight > 0 ? along.typical : cell.Line().XHeight();
+    const int heightUnit = across.weight > 0 ? across.typical : widthUnit;
+    if (widthUnit == 0 || heightUnit == 0)
         return std::nullopt;
-
+    const int width = 100 * cell.Box().Width() / widthUnit;
+    const int level = 100 * cell.Summary().ascent / heightUnit;
+    if (100 * cell.Box().Height() / heightUnit > 30 || level < 25 || level > 70)
+        return std::nullopt;
     const bool isProlongation = letter.grapheme == "kat_hir_prolong"_grid;
-    if (letter.grapheme != "-"_grid && width <= 50)
+    // The better the width of a character is known, the longer a hyphen may be.
+    if (letter.grapheme != "-"_grid && 4 * (width - 50) <= along.weight)
         return u'-';
     const bool isAmongCjk = previous == Script::Cjk || (next != nullptr && IsCjkNonPunctuationGrapheme(next->grapheme));
     if (isAmongCjk && width > 75 && !(isProlongation && alphabet.Has(u'ア')))

@@ -55,25 +55,6 @@ void DecideGap(std::span<CContextFragment* const> words, int index, const CGapSt
         word.SetSpaceAfter(binding == Binding::Separate);
 }
 
-// Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
-// with the word that is clearly nearer.
-void AttachLoneQuote(std::span<CContextFragment* const> words, int index)
-{
-    CContextFragment& quote = *words[index];
-    CContextFragment* before = index > 0 ? words[index - 1] : nullptr;
-    CContextFragment* after = index + 1 < std::ssize(words) ? words[index + 1] : nullptr;
-    if (!AllOffer(quote.Best().letters, R"(" ')"_symbols) || quote.IsGluedToNext()
-        || (before && before->IsGluedToNext()))
-        return;
-    const int farAway = 2 * quote.LetterHeight();
-    const int gapBefore = before ? std::min(GapBetween(before->Best(), quote.Best()), farAway) : farAway;
-    const int gapAfter = after ? std::min(GapBetween(quote.Best(), after->Best()), farAway) : farAway;
-    if (3 * gapAfter < 2 * gapBefore && after)
-        quote.SetSpaceAfter(false);
-    else if (3 * gapBefore < 2 * gapAfter && before)
-        before->SetSpaceAfter(false);
-}
-
 bool IsJoiner(const CContextVariant& variant, const CLetter& letter)
 {
     return variant.LetterCount() > 1 && (letter.IsConfinedTo(CharacterSets::Separators()) || letter.Offers(u'\''));
@@ -87,10 +68,7 @@ void JoinAcrossSeparators(std::span<CContextFragment* const> words)
         const CContextVariant& left = words[i - 1]->Best();
         const CContextVariant& right = words[i]->Best();
         const bool areInOnePiece = words[i - 1]->Target() == words[i]->Source();
-        // An apostrophe next to a stop is a quotation mark.
-        const bool isAfterStop = AnyOffers(left.Trailing(), ". , ; : ! ?"_symbols)
-                                 && (left.letters.back().Offers(u'\'') || right.letters.front().Offers(u'\''));
-        if (areInOnePiece && !isAfterStop && !words[i]->Start().isSureSpace
+        if (areInOnePiece && !words[i]->Start().isSureSpace
             && (IsJoiner(left, left.letters.back()) || IsJoiner(right, right.letters.front())))
             words[i - 1]->SetSpaceAfter(false);
     }
@@ -106,8 +84,6 @@ void CorrectWordGaps(std::span<CContextFragment* const> words)
         DecideGap(words, i, usual);
     for (int i = gapCount - 1; i >= 0; --i)
         DecideGap(words, i, usual);
-    for (int i = 0; i <= gapCount; ++i)
-        AttachLoneQuote(words, i);
 }
 
 } // namespace Kestrel

@@ -48,7 +48,7 @@ void ExtendLeaders(Words words)
     }
 }
 
-// Inside a sentence, "Ill", "Il" and a lone "ll" are numerals.
+// Inside a sentence, "Ill" and "Il" are numerals.
 bool IsMisreadNumeral(const CContextVariant& variant, bool followsWord)
 {
     const auto spells = [&](std::u16string_view text) {
@@ -56,8 +56,6 @@ bool IsMisreadNumeral(const CContextVariant& variant, bool followsWord)
     };
     if (spells(u"Il"))
         return !variant.IsDictionaryWord() || !variant.Trailing().empty() || (followsWord && variant.wordStart == 0);
-    if (spells(u"ll"))
-        return variant.wordStart == 0;
     const auto isStick = [](const CLetter& letter) { return StickGrids().Has(letter.grapheme); };
     return spells(u"Ill") || (spells(u"Ili") && std::ranges::all_of(variant.Word(), isStick));
 }
@@ -69,7 +67,7 @@ void CorrectNumerals(Words words, const CContextAnalyzer& analyzer)
         CContextVariant& best = words[i]->Best();
         const bool followsWord =
             words.size() == 1 || (i > 0 && words[i - 1]->Best().letters.back().Offers(LettersAndDigits()));
-        const bool opensSentence = words[i]->FollowsSentenceEnd() && best.Trailing().empty();
+        const bool opensSentence = words[i]->FollowsSentenceEnd() && !words[i]->EndsSentence();
         if (!IsMisreadNumeral(best, followsWord) || !best.model->HasIdentifierLanguage() || opensSentence)
             continue;
         const bool mayBeRoman = alphabet.Has(u'I') && analyzer.HasActiveModelOfClass(ModelClass::RomanNumber);
@@ -83,24 +81,6 @@ void CorrectNumerals(Words words, const CContextAnalyzer& analyzer)
                 break;
             letter.alternatives = isArabic ? u'1' : u'I';
         }
-    }
-}
-
-// "O King": a ring nearly as wide as it is tall, before a word, is no zero.
-void CorrectLoneRings(Words words, const CContextAnalyzer& analyzer)
-{
-    for (size_t i = 0; i + 1 < words.size(); ++i) {
-        CContextVariant& best = words[i]->Best();
-        if (best.WordLength() != 1 || !best.Trailing().empty() || words[i]->IsGluedToNext())
-            continue;
-        CLetter& ring = best.Word().front();
-        if (!ring.IsOnly(u'0') || !words[i + 1]->Best().IsDictionaryWord() || !best.model->HasIdentifierLanguage()
-            || !analyzer.Alphabets().allCharacters.Has(u'O'))
-            continue;
-        const CRect& box = ring.cell->Box();
-        const bool isCapital = 4 * box.Height() >= 5 * words[i]->LetterHeight();
-        if (isCapital && 5 * box.Width() >= 4 * box.Height())
-            ring.alternatives = u'O';
     }
 }
 
@@ -124,7 +104,6 @@ void PostCorrectLine(Words words, Vsk::rational& linePitch)
         if (!words[i]->IsGluedToNext())
             CorrectPunctuation(*words[i], i + 1 < words.size() ? words[i + 1] : nullptr);
     CorrectNumerals(words, analyzer);
-    CorrectLoneRings(words, analyzer);
     ExtendLeaders(words);
 }
 

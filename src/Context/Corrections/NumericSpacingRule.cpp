@@ -139,7 +139,7 @@ void CNumericSpacingRule::Apply(CSpacingVotes& votes) const
     };
     auto end = symbols.begin();
     for (auto start = end; (start = std::ranges::find_if(end, symbols.end(), &CSymbol::IsDigit)) != symbols.end();) {
-        end = std::find_if_not(start, symbols.end(), continuesNumber);
+        end = std::find_if_not(start + 1, std::max(start + 1, symbols.end() - 1), continuesNumber);
         while (!end[-1].IsDigit())
             --end;
         VoteOnRun(symbols, start - symbols.begin(), end - symbols.begin(), votes);

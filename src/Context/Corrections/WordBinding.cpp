@@ -77,8 +77,6 @@ public:
         if (gap < 0 || left_.IsSmallCaps() || right_.IsSmallCaps() || last_.cell->Has(CellFlag::DropCapital)
             || IsWideGap(gap))
             return Binding::Undecided;
-        if (IsSpaceAfterComma(gap))
-            return Binding::Undecided;
         const bool binds =
             JoinNumber() || IsAttachedPunctuation() || AreRowsOfOneFiller() || IsContraction() || JoinElision()
             || IsRaisedTail()
@@ -114,15 +112,6 @@ private:
         return isUsualSpace || (isWide(last_) && isWide(first_)) || 10 * gap > (isPunctuation ? 7 : 6) * height;
     }
 
-    // In "May 1, 1845" the white before the 1 is a space like the others; in "1,100" it may look like one too.
-    bool IsSpaceAfterComma(int gap) const
-    {
-        if (!last_.IsOnly(u',') || 5 * gap < 4 * request_.meanGap || request_.gapCount < 3)
-            return false;
-        const auto digitCount = std::ranges::find_if_not(right_.letters, IsDigit) - right_.letters.begin();
-        return digitCount != 3 || AnyOffers(left_.Word(), ". : / -"_symbols);
-    }
-
     bool ConvertToDigit(CLetter& letter) const
     {
         static constexpr std::pair<std::u16string_view, char16_t> LookAlikes[] = { { u"O\u041E\u039F", u'0' },
@@ -142,7 +131,7 @@ private:
             return IsDigit(letter);
         const int inner = index + inward;
         return (inner < 0 || inner == variant.LetterCount() || IsDigit(variant.letters[inner]))
-               && !letter.IsVouchedByTextLayer() && ConvertToDigit(letter);
+               && !(inward > 0 && letter.IsVouchedByTextLayer()) && ConvertToDigit(letter);
     }
 
     // "3 .14", "1 234", and the "." that stands alone between two numbers.

@@ -37,6 +37,17 @@ public:
         const auto& state = static_cast<const CExternalDictionaryMachineState&>(other);
         return continuation_ == state.continuation_ && letters_ == state.letters_;
     }
+    std::string Dump() const override
+    {
+        std::string text = "\tCExternalDictionaryMachineState\r\n\t";
+        for (const std::u16string& letter : letters_) {
+            text += '(';
+            for (const char16_t c : letter)
+                text += std::to_string(c);
+            text += ')';
+        }
+        return text + "\r\n";
+    }
 
 private:
     IExternalDictionary& dictionary_;

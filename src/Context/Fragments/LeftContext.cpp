@@ -146,12 +146,11 @@ const CLeftContextTranslationsTable& CLeftContext::Translations(bool isGothicFon
 
 void CLeftContext::AddHeights(const CContextFragment& word)
 {
-    const std::vector<CHeightSample> samples = SampleHeights(word);
-    if (samples.empty())
-        return;
-    MakePrivate(measuredHeights_).Add(samples);
-    MakePrivate(carriedHeights_).Add(samples);
-    isCarriedHeightTrusted_ &= carriedHeights_->GetHeight() > 0;
+    if (const std::vector<CHeightSample> samples = SampleHeights(word); !samples.empty()) {
+        MakePrivate(measuredHeights_).Add(samples);
+        MakePrivate(carriedHeights_).Add(samples);
+    }
+    isCarriedHeightTrusted_ &= carriedHeights_->IsEmpty() || carriedHeights_->GetHeight() > 0;
 }
 
 void CLeftContext::AddLetterShapes(const CContextVariant& variant)

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace Kestrel {
@@ -29,6 +30,8 @@ struct CWordContext {
     bool isSure = false;
     // The heights carried over from earlier lines have held for every word of this line.
     bool isCarriedHeightTrusted = false;
+    // The slant of the next word; nothing at the end of a line.
+    std::optional<bool> isNextItalic = {};
 };
 
 struct CRunningMean {

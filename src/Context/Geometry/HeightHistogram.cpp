@@ -95,12 +95,12 @@ public:
         const int smallTops = countOf(&CGeometryRecord::top, Geometry::SmallTop);
         const int tallTops = countOf(&CGeometryRecord::top, Geometry::CapitalTop);
         if (smallTops == count || tallTops == count || (smallTops > 0 && tallTops > 0))
-            Add(cell.ascent + depth + word_.StrokeOffset(), smallTops > 0, tallTops > 0, 1);
+            Add(cell.ascent + depth + word_.StrokeOffset(), smallTops > 0 || count == 0, tallTops > 0, 1);
 
         const int smallBodies = countOf(&CGeometryRecord::alternativeTop, Geometry::SmallTop);
         const int tallBodies = countOf(&CGeometryRecord::alternativeTop, Geometry::CapitalTop);
         if (cell.upperStep != CMetricImage::Unset && smallBodies + tallBodies == count)
-            Add(cell.upperStep + depth, smallBodies > 0, tallBodies > 0, 2);
+            Add(cell.upperStep + depth, smallBodies > 0 || count == 0, tallBodies > 0, 2);
     }
 
 private:

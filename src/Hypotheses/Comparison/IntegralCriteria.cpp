@@ -43,13 +43,14 @@ int CompareBaseLine(const CHypothesis& a, const CHypothesis& b)
                                  : 0;
 }
 
-// Text tends to go on as it was.
+// Text tends to go on as it was. A word that is read again may as well go with the word after it.
 int GetSlantChangePenalty(const CHypothesis& hypothesis)
 {
     const bool wasSlanted = hypothesis.InitialLeftContext().isLastWinnerSlanted;
-    if (SlantOf(hypothesis) == ReadSlanted)
-        return wasSlanted ? 0 : ItalicStartCost;
-    return SlantOf(hypothesis) == ReadUpright && wasSlanted ? ItalicEndCost : 0;
+    const bool isSlanted = SlantOf(hypothesis) == ReadSlanted;
+    if (isSlanted == wasSlanted || (hypothesis.Reference() && hypothesis.Reference()->isNextItalic == isSlanted))
+        return 0;
+    return isSlanted ? ItalicStartCost : SlantOf(hypothesis) == ReadUpright ? ItalicEndCost : 0;
 }
 
 int CompareItalic(const CHypothesis& a, const CHypothesis& b)

@@ -78,31 +78,7 @@ CAcceptance JudgeUnconfirmedUpright(const CFragmentHypothesis& reading, Vsk::rat
     return { .isKnownFont = isKnownFont };
 }
 
-bool MayBeHalves(const CLetter& left, const CLetter& right)
-{
-    constexpr int SureQuality = 52;
-    const CImageRecognizer& first = *left.cell;
-    const CImageRecognizer& second = *right.cell;
-    if (&first == &second || !first.Has(CellFlag::HasImage) || !second.Has(CellFlag::HasImage)
-        || first.Has(CellFlag::InkAtEnd) || std::min(left.Quality(), right.Quality()) >= SureQuality)
-        return false;
-    const int h = first.Line().XHeight();
-    const auto isWhole = [&](const CImageRecognizer& cell) { return cell.Target() == second.Target(); };
-    return 10 * (second.Box().right - first.Box().left) <= 13 * h && 2 * (second.Box().left - first.Box().right) <= h
-           && first.StartCut().Cells().Find(isWhole) == nullptr;
-}
-
 } // namespace
-
-bool MayHoldBrokenLetter(const CFragmentHypothesis& reading)
-{
-    return std::ranges::any_of(
-        reading.CollectWords(),
-        [](const CContextFragment* word) {
-            const auto& letters = word->Best().letters;
-            return std::ranges::adjacent_find(letters, MayBeHalves) != letters.end();
-        });
-}
 
 CAcceptance JudgeReading(const CFragmentHypothesis& reading, Vsk::rational measuredSlant, bool isFirstChoice)
 {

@@ -16,8 +16,4 @@ struct CAcceptance {
 // `isFirstChoice` says that the reading has the slant that was the likeliest.
 CAcceptance JudgeReading(const CFragmentHypothesis& reading, Vsk::rational measuredSlant, bool isFirstChoice);
 
-// The first pass hardly looks across a white gap, and the halves of a broken letter can spell a word of their own:
-// "anil" for "and", "110" for "no".
-bool MayHoldBrokenLetter(const CFragmentHypothesis& reading);
-
 } // namespace Kestrel

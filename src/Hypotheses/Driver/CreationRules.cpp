@@ -112,12 +112,8 @@ private:
     {
         return HasFault({ LooksTooBold, LooksTooThin }, { Suspicious, LooksTooBold, LooksTooThin });
     }
-    // Any doubt will do for gray print, whose threshold may be what is wrong; reading all of it twice gains nothing.
-    bool MayNeedLessInk() const
-    {
-        const EstimateFlag fault = base_.Estimate().Has(HasGrayImage) ? Suspicious : LooksTooBold;
-        return HasFault({ fault, LooksTooBold }, { Suspicious, LooksTooBold });
-    }
+    // In gray print the threshold may be what is wrong, whatever the strokes look like.
+    bool MayNeedLessInk() const { return HasFault({ HasGrayImage, LooksTooBold }, { Suspicious, LooksTooBold }); }
     bool BestHas(EstimateFlags faults) const { return !hasBest_ || best_.Estimate().flags.HasAny(faults); }
     RecognizerFlags NestedFlags() const { return step_.flags.Without({ Flag::FullReading, Flag::TopLevel }); }
 
@@ -211,7 +207,8 @@ private:
     void AddSuperThin()
     {
         const CReadingEstimate& best = best_.Estimate();
-        const bool isShortAndRight = IsShortAndConfirmed(best) && !step_.input.leftContext.superThinWonLast;
+        const bool isShortAndRight =
+            best.cellCount < ManyCells && IsShortAndConfirmed(best) && !step_.input.leftContext.superThinWonLast;
         if (AllowsStrokeChange(Kind::SuperThin) && !step_.flags.Has(Flag::InExtendedContrast)
             && HasFault(LooksTooThin, LooksTooThin) && !isShortAndRight)
             Add<CSuperThinHypothesis>(best.cellCount >= ManyCells ? NestedFlags() | Flag::FewSlants : NestedFlags());
@@ -234,8 +231,7 @@ private:
     {
         const CReadingEstimate& base = base_.Estimate();
         if (Allows(Kind::DiffHeight, Flag::FullReading, { Flag::InDiffHeight, Flag::SecondStage })
-            && best_.Estimate().Has(Suspicious)
-            && (!base.HasPerfectLetters() || base.confirmationAverage <= NotConfirmed)) {
+            && BestHas(Suspicious) && (!base.HasPerfectLetters() || base.confirmationAverage <= NotConfirmed)) {
             if (const std::optional<int> height = FindDifferentHeight(base_))
                 Add<CDiffHeightHypothesis>(step_.flags.Without(Flag::FullReading) | Flag::InDiffHeight, *height);
         }

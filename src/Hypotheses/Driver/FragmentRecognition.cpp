@@ -289,8 +289,7 @@ bool CFragmentRecognition::TryFamily(CHypothesisPtr& newcomer, bool isForced, Hy
     for (CFamilyMember& member : family.members)
         if (member.onlyWhileBestHas.IsEmpty() || BestHas(member.onlyWhileBestHas))
             RunAndConsider(std::move(member.hypothesis));
-    if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting })
-        && !MayHoldBrokenLetter(*best_))
+    if (!family.members.empty() && !BestHas({ EstimateFlag::Suspicious, EstimateFlag::WorthSplitting }))
         return true;
     if (family.split && BestHas(EstimateFlag::WorthSplitting))
         RunAndConsider(std::move(family.split));
@@ -333,7 +332,7 @@ void CFragmentRecognition::TryFax()
 void CFragmentRecognition::TrySecondReading()
 {
     if (step_.tried.Has(Kind::SecondReading) || step_.flags.HasAny({ Flag::NoFamily, Flag::NoSecondReading })
-        || (!BestHas(EstimateFlag::Suspicious) && !MayHoldBrokenLetter(*best_)))
+        || !BestHas(EstimateFlag::Suspicious))
         return;
     // Where more than a fifth of the pieces stay doubtful after it, the second reading is not worth its time.
     const CLeftContext& context = step_.input.leftContext;

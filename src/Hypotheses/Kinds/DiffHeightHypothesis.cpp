@@ -34,7 +34,8 @@ std::optional<int> FindDifferentHeight(const CFragmentHypothesis& reading)
                 heightSum += height;
                 ++capitals;
                 ++(4 * height < 5 * letter.cell->Line().XHeight() ? low : usual);
-            } else if (letter.IsConfinedTo(LetterCaseSet(CaseMask::LowerOrCaseless))) {
+            } else if (letter.IsConfinedTo(LetterCaseSet(CaseMask::LowerOrCaseless))
+                       && letter.IsConfinedTo(LettersSets::Letters())) {
                 ++usual;
             }
         }

@@ -32,7 +32,8 @@ Vsk::CPtr<CLine> CSuperBoldHypothesis::CreatePieceLine(const CFragmentImageInfo&
 {
     const int change = GetStrokeChange(piece);
     CLineParams params = GetPieceParams(piece);
-    if (change == 0 || params.baseLine <= change)
+    hasThinned_ |= change > 0;
+    if (!hasThinned_ || params.baseLine <= change)
         return nullptr;
     int trimmed = 0;
     CRLEImage image = piece.image.ErodeVertically(change, &trimmed);

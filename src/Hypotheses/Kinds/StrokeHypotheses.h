@@ -13,6 +13,9 @@ public:
     HypothesisKind Kind() const override { return HypothesisKind::SuperBold; }
 
 private:
+    // Once it has, a piece whose letters are too small to thin is read as it is.
+    bool hasThinned_ = false;
+
     Vsk::CPtr<CLine> CreatePieceLine(const CFragmentImageInfo& piece) override;
 };
 

@@ -21,6 +21,16 @@ TextTypes GetUnderlineTypes(const CRuleCandidates& candidates, const CLineParams
     return types;
 }
 
+bool HasLineAtBaseLine(const CRuleCandidates& candidates, const CLineParams& params)
+{
+    return std::ranges::any_of(
+        candidates,
+        [&](const CRuleCandidate& candidate) {
+            return candidate.rect.top > params.baseLine - params.xHeight / 2
+                   && candidate.rect.bottom <= params.baseLine + params.xHeight / 5;
+        });
+}
+
 int CountCoveredColumns(const CRuleCandidates& candidates)
 {
     int count = 0;
@@ -34,9 +44,11 @@ int CountCoveredColumns(const CRuleCandidates& candidates)
 
 } // namespace
 
-CUnderlineHypothesis::CUnderlineHypothesis(const CHypothesisInput& input, RecognizerFlags flags, bool isWholeLineMode)
+CUnderlineHypothesis::CUnderlineHypothesis(const CHypothesisInput& input, RecognizerFlags flags, bool isWholeLineMode,
+                                           bool sparesBaseLine)
     : CComplexHypothesis(input, flags | RecognizerFlag::FullReading),
       isWholeLineMode_(isWholeLineMode),
+      sparesBaseLine_(sparesBaseLine),
       takesOnlySureLines_(CurrentParams().isTraining && !flags.Has(RecognizerFlag::NoTraining))
 {
 }
@@ -53,7 +65,7 @@ Vsk::CPtr<CLine> CUnderlineHypothesis::CreatePieceLine(const CFragmentImageInfo&
 {
     CLineParams params = GetPieceParams(piece);
     CUnderlineRemover remover(piece.image, { params.baseLine, params.xHeight, params.scale }, isWholeLineMode_);
-    if (!remover.RemoveFromWholeImage())
+    if (!remover.RemoveFromWholeImage() || (sparesBaseLine_ && HasLineAtBaseLine(remover.Candidates(), params)))
         return nullptr;
 
     const TextTypes types = isWholeLineMode_ ? TextTypes() : GetUnderlineTypes(remover.Candidates(), params);

@@ -7,8 +7,10 @@ namespace Kestrel {
 
 class CUnderlineHypothesis final : public CComplexHypothesis {
 public:
-    // Whole-line mode is for the text of a form, which a rule runs through from end to end.
-    CUnderlineHypothesis(const CHypothesisInput& input, RecognizerFlags flags, bool isWholeLineMode);
+    // Whole-line mode is for the text of a form, which a rule runs through from end to end. Sparing the base line is
+    // for scripts whose letters are joined along it: a piece with a line there is not read.
+    CUnderlineHypothesis(const CHypothesisInput& input, RecognizerFlags flags, bool isWholeLineMode,
+                         bool sparesBaseLine = false);
 
     HypothesisKind Kind() const override { return HypothesisKind::Underline; }
     // Whether the lines were too long to be anything else, or the text reads well without them.
@@ -16,6 +18,7 @@ public:
 
 private:
     const bool isWholeLineMode_;
+    const bool sparesBaseLine_;
     // A person who teaches patterns must not be shown letters from which something was erased on a guess.
     const bool takesOnlySureLines_;
     // In the last piece.

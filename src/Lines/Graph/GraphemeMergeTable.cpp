@@ -182,10 +182,6 @@ constexpr CNamedRule Rules[] = {
     { "г", "n", "m", -1, 2, RightMayBeMerged },
     { "(", ":", "C", -1, 1 },
     { "|", "J", "U", -1, 1 },
-    // The last serif, broken off. A hyphen would lie lower than the top of the letter.
-    { "w", "-", "w", -1, 1, { OnlyNarrowGap, BottomsMayDiffer } },
-    { "v", "-", "v", -1, 1, { OnlyNarrowGap, BottomsMayDiffer } },
-    { "y", "-", "y", -1, 1, { OnlyNarrowGap, BottomsMayDiffer } },
     { "v", "v", "w", -1, 1 },
     { "\\", "\\", "w", -1, 1 },
     { "\\", "v", "w", -1, 1 },

@@ -20,12 +20,6 @@ bool IsCachedWhole(const CImageRecognizer& cell)
            && !(end.CrossesInk() && end.Width() < 0);
 }
 
-// A stroke of a broken letter may pass for a letter, but not for a good one.
-bool IsMoreThanAStroke(const CImageRecognizer& cell)
-{
-    return cell.TopQuality() >= CellQuality::Sure;
-}
-
 bool MayHoldTwoLetters(GridId grapheme)
 {
     return Shapes::ReadWide().Has(grapheme) || StemPairGrids().Has(grapheme);
@@ -159,7 +153,7 @@ void CSecondPassSplitter::NarrowByArc(const CImageRecognizer& cell)
     const CCellEnd end(cell);
     if (Shapes::ReadWhole().Has(top)) {
         windows.RaiseSoftLow(end.x);
-        windows.LowerHigh(end.x + end.slack, IsMoreThanAStroke(cell) && !HasWiderGapAhead(cell));
+        windows.LowerHigh(end.x + end.slack, !HasWiderGapAhead(cell));
     } else if (Shapes::ReadOpen().Has(top) && !IsPossiblyMergedLetter(cell, MergeDoubt::Any)) {
         windows.RaiseSoftLow(end.x);
     }
@@ -177,7 +171,7 @@ void CSecondPassSplitter::NarrowByDevelopedArc(const CImageRecognizer& cell)
         return;
     if (!IsPossiblyMergedLetter(cell, MergeDoubt::Strong))
         windows.RaiseLow(end.Left(), isSure);
-    windows.LowerHigh(end.Left(), IsMoreThanAStroke(cell) && !HasWiderGapAhead(cell));
+    windows.LowerHigh(end.Left(), !HasWiderGapAhead(cell));
 }
 
 void CSecondPassSplitter::ForbidCutsInsideCachedLetter(const CImageRecognizer& cell)
@@ -211,7 +205,7 @@ void CSecondPassSplitter::NarrowByArcPair(const CImageRecognizer& cell, const CI
         ForbidCutsInsideCachedLetter(cell);
     }
     if (!NarrowStemGrids().Has(top))
-        windows.LowerHigh(end.Left(), !(end.CrossesInk() && end.Width() < 0) && IsMoreThanAStroke(cell));
+        windows.LowerHigh(end.Left(), !(end.CrossesInk() && end.Width() < 0));
     if (cell.cacheVariant.grid == NoGrid)
         windows.LowerSoftHigh(end.Left());
 }

@@ -1,4 +1,7 @@
 #include "Platform/Machines/Machine.h"
+#include "Platform/Vsk/Strings.h"
+
+#include <Kestrel/Utf8.h>
 
 #include <algorithm>
 
@@ -25,6 +28,19 @@ public:
     bool IsEqual(const IMachineState& other) const override
     {
         return next_ == static_cast<const CCharacterSetMachineState&>(other).next_;
+    }
+    std::string Dump() const override
+    {
+        constexpr const char* PositionNames[] = { "Normal", "Subscript", "Superscript" };
+        std::string text = "\tCCharacterSetMachine\r\n";
+        for (size_t position = 0; position < characters_.size(); ++position) {
+            std::string names;
+            for (const char16_t c : characters_[position])
+                names += ' ' + Vsk::ToUtf8(std::u16string(1, c));
+            if (!names.empty())
+                text += Vsk::Format("\t\t%s:%s\r\n", PositionNames[position], names.c_str());
+        }
+        return text;
     }
 
 private:
@@ -60,6 +76,13 @@ public:
     bool IsFinal() const override { return members_.IsFinal(); }
     const void* GetOwner() const override { return this; }
     bool IsEqual(const IMachineState&) const override { return true; }
+    std::string Dump() const override
+    {
+        std::string text = "\tCAlternationMachine\r\n\t{\r\n";
+        for (const StatePtr& member : members_)
+            text += member->Dump();
+        return text + "\t}\r\n";
+    }
 
 private:
     CStateSet members_;

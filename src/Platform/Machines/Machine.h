@@ -6,6 +6,7 @@
 #include <Kestrel/UnicodeSet.h>
 
 #include <array>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -28,6 +29,8 @@ public:
     virtual const void* GetOwner() const = 0;
     // Called only for a state of the same owner.
     virtual bool IsEqual(const IMachineState& other) const = 0;
+    // Lines of UTF-8 for a log; nothing for a state that is a mere number.
+    virtual std::string Dump() const { return {}; }
 };
 
 using StatePtr = Vsk::CPtr<const IMachineState>;

@@ -1,6 +1,7 @@
 #include "Context/Dictionaries/Speller.h"
 
 #include "Context/Dictionaries/DictionaryRequestProcessor.h"
+#include "Context/Dictionaries/ExternalDictionaryMachine.h"
 #include "ModelReadings.h"
 
 #include <Kestrel/ExternalDictionary.h>
@@ -30,6 +31,14 @@ public:
 private:
     static constexpr std::u16string_view Text = u"khbadr";
 };
+
+TEST(Speller, AStateOfTheHostDictionaryDescribesTheLettersRead)
+{
+    const Machines::MachinePtr machine = CreateExternalDictionaryMachine(std::make_shared<COneWord>());
+    const Machines::CStateSet states =
+        Machines::CStateSet(machine->CreateInitialState({})).Advance(u"Kk", {}).Advance(u"h", {});
+    EXPECT_EQ((*states.begin())->Dump(), "\tCExternalDictionaryMachineState\r\n\t(75107)(104)\r\n");
+}
 
 TEST(Speller, HostDictionaryGuidesTheSearchAndWeighsTheWord)
 {

@@ -55,8 +55,9 @@ int KnownCells(const CRuleScope& scope, const CStretch& known, const CStretch& o
     const int distinctive = SumOverCells(
         known.Letters(),
         [](const CLetter& letter) {
-            return letter.cell->Has(CellFlag::CacheReliable)
-                   && SolidShapeGrids().Has(letter.cell->Summary().cacheGrapheme);
+            const GridId cached = letter.cell->Summary().cacheGrapheme;
+            return letter.cell->Has(CellFlag::CacheReliable) && SolidShapeGrids().Has(cached)
+                   && UprightSplitClass1().Has(cached);
         });
     const auto shouldBeKnown = [&](const CLetter& letter) {
         return !letter.cell->Has(CellFlag::CacheReliable) && !LetterLigatureGrids().Has(letter.grapheme)

@@ -132,12 +132,8 @@ int EnglishNumbersBonus(const CRuleScope& scope, const CComparisonRecord& record
         variant.WordLength() != 1 && std::ranges::count_if(variant.letters, [](const CLetter& letter) {
                                          return letter.Offers(DigitCharacters());
                                      }) == 1;
-    // Three digits vouch for each other, while capitals do not go with old-style digits.
-    const bool isLongNumber = variant.model->Is(ModelClass::Number) && variant.WordLength() >= 3;
-    const bool isUnlikely =
-        variant.model->Is(ModelClass::Abbreviations) || (!variant.Has(ReadingFlag::AllFirstVariants) && !isLongNumber);
-    return -OldStyleDigitsPenalty(scope, record) - 10 * isUnlikely - 20 * variant.model->Is(ModelClass::UnmodelWord)
-           - 10 * isLoneDigitInWord;
+    return -OldStyleDigitsPenalty(scope, record) - 10 * !variant.Has(ReadingFlag::AllFirstVariants)
+           - 20 * variant.model->Is(ModelClass::UnmodelWord) - 10 * isLoneDigitInWord;
 }
 
 int ShortNumSuffBonus(const CRuleScope&, const CComparisonRecord& record)

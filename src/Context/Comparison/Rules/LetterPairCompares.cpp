@@ -186,7 +186,7 @@ bool IsSignWithDot(const CSplit& split, const CGridSet& signs)
 
 int CuttedColonCompare(const CSplit& split)
 {
-    return -10 * (": ;"_grids.Has(split.whole.grapheme) && IsSignWithDot(split, "' - blt"_grids));
+    return -10 * (": ;"_grids.Has(split.whole.grapheme) && IsSignWithDot(split, "'"_grids));
 }
 
 // The full stop under a trademark sign is no dust.

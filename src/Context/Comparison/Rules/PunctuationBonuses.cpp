@@ -25,11 +25,13 @@ int BadInnerPunctBonus(const CRuleScope&, const CComparisonRecord& record)
     int penalty = 0;
     std::optional<int> signsSinceLetter;
     for (const CLetter& letter : record.variant->letters) {
+        const bool isSign =
+            signsSinceLetter
+            && (letter.Offers("нм (R) (c) TM & % pm < > bl br !1 ?1"_symbols) || letter.Offers(BulletCharacters()));
         if (letter.Offers(LettersSets::Letters()))
             penalty += 3 * std::exchange(signsSinceLetter, 0).value_or(0);
-        if (signsSinceLetter)
-            *signsSinceLetter +=
-                letter.Offers("нм (R) (c) TM & % pm < > bl br !1 ?1"_symbols) || letter.Offers(BulletCharacters());
+        if (isSign)
+            ++*signsSinceLetter;
     }
     return -penalty;
 }
@@ -123,15 +125,6 @@ int BrokenRepeatSequenceBonus(const CRuleScope&, const CComparisonRecord& record
     return 0;
 }
 
-// A closing quote as tall as a small letter is more likely the number of a footnote.
-int TallClosingQuoteBonus(const CRuleScope& scope, const CComparisonRecord& record)
-{
-    const int height = scope.fragment.LetterHeight();
-    return SumOverCells(record.variant->Trailing(), [&](const CLetter& letter) {
-        return letter.IsConfinedTo("' \""_symbols) && 5 * letter.cell->Box().Height() >= 4 * height ? -12 : 0;
-    });
-}
-
 // A lone raised ring is a degree sign.
 int BadSingleSuperscriptBonus(const CRuleScope&, const CComparisonRecord& record)
 {
@@ -207,7 +200,6 @@ std::span<const BonusRule> PunctuationBonuses()
         BadPunctuatorsBonus,     BadInnerPunctBonus,      SubstitutedPunctBonus,        BadPunctPairBonus,
         MismatchedPunctBonus,    CuttedNarrowPunctBonus,  BrokenRepeatSequenceBonus,    BadSingleSuperscriptBonus,
         UnmodelSuperscriptBonus, FormulaSuperscriptBonus, SuperscriptNumberPrefixBonus, NumberApostropheWordBonus,
-        TallClosingQuoteBonus,
     };
     return Table;
 }

@@ -15,12 +15,16 @@ namespace {
 
 using Record = CComparisonRecord;
 
+int Sign(std::strong_ordering order)
+{
+    return (order > 0) - (order < 0);
+}
+
 // The reading with the greater key wins.
 template <auto Key>
 int ByKey(const CRuleScope& scope, const Record& a, const Record& b)
 {
-    const auto order = Key(scope, *a.variant) <=> Key(scope, *b.variant);
-    return (order > 0) - (order < 0);
+    return Sign(Key(scope, *a.variant) <=> Key(scope, *b.variant));
 }
 
 int TrigrammsCompare(const CRuleScope&, const Record& a, const Record& b)
@@ -128,11 +132,26 @@ auto LikelyLanguage(const CRuleScope& scope, const CContextVariant& variant)
     const CBaseLanguage* language = scope.IsListingLine() ? nullptr : variant.model->SingleLanguage();
     const LanguageId id = language != nullptr ? language->id : 0;
     const LanguageId source = language != nullptr ? variant.sourceTag : 0;
-    const LanguageId usual = Languages::GetUserDefaultLanguage();
     return std::tuple(language != nullptr, id == scope.leftContext.language, -scope.leftContext.LanguageRank(id),
-                      id == usual, source != 0, source == usual,
-                      Languages::GetPrimaryLanguage(source) == Languages::GetPrimaryLanguage(usual),
-                      source == Languages::GetPrimaryLanguage(source));
+                      id == Languages::GetUserDefaultLanguage(), id == Languages::GetSystemDefaultLanguage(),
+                      source != 0);
+}
+
+// Between dialects the default one wins, and else the standard one; between languages a default one, and else English.
+int DictionaryLanguageCompare(const CRuleScope& scope, const Record& a, const Record& b)
+{
+    using Languages::GetPrimaryLanguage;
+    if (scope.IsListingLine() || a.variant->model->SingleLanguage() == nullptr)
+        return 0;
+    const bool areDialects = GetPrimaryLanguage(a.variant->sourceTag) == GetPrimaryLanguage(b.variant->sourceTag);
+    const auto rank = [areDialects](LanguageId source) {
+        const auto is = [&](LanguageId id) {
+            return areDialects ? source == id : GetPrimaryLanguage(source) == GetPrimaryLanguage(id);
+        };
+        return std::tuple(is(Languages::GetUserDefaultLanguage()), is(Languages::GetSystemDefaultLanguage()),
+                          is(areDialects ? GetPrimaryLanguage(source) : "English"_language));
+    };
+    return Sign(rank(a.variant->sourceTag) <=> rank(b.variant->sourceTag));
 }
 
 // Minus the letters that lose an accent which their cells show.
@@ -160,8 +179,8 @@ std::span<const PairRule> TieBreakers()
     static constexpr PairRule Table[] = {
         TrigrammsCompare,           ByKey<GlobalGeometry>,   ByKey<FirstPath>,          ByKey<EqualSpell>,
         RomanNumbersCompare,        UnexpectedDigitsCompare, ListingLetterDigitCompare, VietnameseCapitalizationCompare,
-        ByKey<UsualCapitalization>, RightLangCompare,        ByKey<LikelyLanguage>,     ByKey<KeptDiacritics>,
-        ByKey<KeptSpecks>,
+        ByKey<UsualCapitalization>, RightLangCompare,        ByKey<LikelyLanguage>,     DictionaryLanguageCompare,
+        ByKey<KeptDiacritics>,      ByKey<KeptSpecks>,
     };
     return Table;
 }

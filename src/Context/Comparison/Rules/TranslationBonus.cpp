@@ -64,7 +64,7 @@ private:
             return 0;
         }
         if ((grid == "c"_grid && letter.IsConfinedTo(CharacterSets::SmallE()) && AreBarsOfEFaint())
-            || (hasOldStyleDigits && IsOldStyleForm(letter)))
+            || (hasOldStyleDigits && grid == "g_o"_grid))
             return 0;
         return Cheapest(index, ContradictionCost, [&](char16_t c) { return CostOfCharacter(letter, c); });
     }
@@ -93,12 +93,6 @@ private:
         const CGridAccentTable& accents = GetGridAccentTable();
         return letter.variantIndex > 0 && accents.GetRoot(letter.grapheme) == "a1"_grid
                && accents.GetRoot(letter.cell->TopGrapheme()) == "O"_grid;
-    }
-
-    // The old-style zero is a small "o", and the old-style one a small capital "I".
-    static bool IsOldStyleForm(const CLetter& letter)
-    {
-        return letter.grapheme == "g_o"_grid || (letter.grapheme == "I"_grid && letter.IsOnly(u'1'));
     }
 
     bool AreBarsOfEFaint() const

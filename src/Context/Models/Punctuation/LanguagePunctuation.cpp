@@ -39,10 +39,8 @@ constexpr Patterns NumberLeading = u"\" ( [ $ £ ¥ № § # © ($ (£ (¥ (№ 
                                    u"(=€";
 
 constexpr Patterns CommonTrailing = u"- ? ! . , \" ; : ) ... .\" ,\" .) ). ?) !) ), ); ): \". \", \"; \": \"? \"! ?\" "
-                                    u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ]. ]; ]: ...\" \"), \"). "
-                                    u"© .† ,† .‡ ,‡";
-// After an abbreviation, and before a dash that is set without spaces.
-constexpr Patterns EnglishTrailing = u"., .; .: .— ,— ;— :— !— ?— ,' !' ?'";
+                                    u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ...\" \"), \"). "
+                                    u"©";
 constexpr Patterns ClosingGuillemets = u"» -, .» ». ») »! »? »; », —, !» ?» !\" ?\" ...» »),";
 constexpr Patterns ClosingSingleQuotes = u"' -, .' '. ') '! '? '; ', —, !' ?' !\" ?\" ...'";
 constexpr Patterns ClosingInwardGuillemets = u"« -, .« «. «) «! «? «; «, —, !« ?« !\" ?\" ...« «), «:";
@@ -83,9 +81,8 @@ constexpr Patterns DefaultTrailing = u"- ! ? ; ... . , : \" » ) !.. !\" !» !) 
                                      u"\", .\" ,\" \": \"» \") »! »? »; ». », ») )! )? ); ). ), )\" !!! / /. /, "
                                      u"™ ® * *. — ...\" ...» ,- ,— \",— »,— \",- »,- « !« ?« «! «? "
                                      u"«; «. «, «) ...« »), \"), \"). «),";
-constexpr Patterns NumberTrailing =
-    u"\" . , ; : ) ] } % .) ). ), ); %. %, %; %: %) %). %), %); ° °. °, °; °: °) "
-    u"°). °), °); - — $ $. $, $; $: $) $). $), $); = =) =] + +) +] / ¼ ¼. ¼, ½ ½. ½, ¾ ¾. ¾,";
+constexpr Patterns NumberTrailing = u"\" . , ; : ) ] } % .) ). ), ); %. %, %; %: %) %). %), %); ° °. °, °; °: °) "
+                                    u"°). °), °); - — $ $. $, $; $: $) $). $), $); = =) =] + +) +] /";
 
 struct CLanguagePunctuation {
     std::string_view languages;
@@ -113,8 +110,7 @@ constexpr CLanguagePunctuation LeadingByLanguage[] = {
 
 constexpr CLanguagePunctuation TrailingByLanguage[] = {
     { "@Armenian", { ArmenianTrailing } },
-    { "@English", { CommonTrailing, EnglishTrailing } },
-    { "Polish Czech Slovak Estonian Hungarian @Lithuanian", { CommonTrailing } },
+    { "@English Polish Czech Slovak Estonian Hungarian @Lithuanian", { CommonTrailing } },
     { "Latvian", { CommonTrailing, DoubledMarks, ClosingGuillemets } },
     { "@Dutch", { CommonTrailing, ClosingSingleQuotes, ClosingGuillemets } },
     { "@French @Italian @Swedish Finnish @Norwegian @Portuguese Turkish @Catalan @Romanian @Thai",
