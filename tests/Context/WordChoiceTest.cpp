@@ -1,3 +1,4 @@
+#include "Context/Agreement/HeuristicTranslationsFilter.h"
 #include "Support/Context/WrittenLine.h"
 #include "Support/TemporaryFolder.h"
 
@@ -51,6 +52,20 @@ TEST(WordChoice, HeightSettlesCase)
                            });
 }
 
+TEST(WordChoice, ALetterThatNothingSettledJoinsTheRunOfItsNeighbours)
+{
+    CContextStage stage("English");
+    const std::pair<const char*, std::u16string> cases[] = { { "OK-", u"OK-" }, { "O12", u"012" }, { "Oak", u"oak" } };
+    for (const auto& [word, text] : cases) {
+        CWrittenLine line(stage, word);
+        line.BuildWords();
+        CContextVariant& reading = line.Words().front()->Best();
+        reading.letters.front().alternatives = u"0oO";
+        FilterTranslations(reading);
+        EXPECT_EQ(reading.Text(), text) << word;
+    }
+}
+
 TEST(WordChoice, DictionaryOutweighsSmallDifferencesOnly)
 {
     ExpectTexts("English", {
@@ -73,6 +88,7 @@ TEST(WordChoice, FormatsAreRecognized)
     ExpectTexts("English", {
                                { "paid $|,250.00 for", "paid $1,250.00 for" },
                                { "the 3rd day", "the 3rd day" },
+                               { "in De{[c:54]|c.}, then", "in Dec., then" },
                                { "on May 1, |845, he", "on May 1, 1845, he" },
                                { "([S:55 5:52]55) 0|0-2345", "(555) 010-2345" },
                                { "see www.examp|e.org/a1", "see www.example.org/a1" },

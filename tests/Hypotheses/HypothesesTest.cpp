@@ -161,12 +161,12 @@ TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
 TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
 {
     CLineReader reader;
-    Vsk::Current<CActiveParams>().isTraining = true;
     CCache cache;
     const Vsk::CScopedCurrent<CCache> scope(cache);
     const CTestLine text(U"barя");
     EXPECT_NE(reader.Read(text), "barn");
 
+    Vsk::Current<CActiveParams>().isTraining = true;
     LastLetter(*reader.Split(text.line).at(0), text).ApplyTrainedLabel({ .grid = "n"_grid });
     EXPECT_EQ(reader.Read(text), "barn");
 }

@@ -41,6 +41,8 @@ constexpr Patterns NumberLeading = u"\" ( [ $ £ ¥ № § # © ($ (£ (¥ (№ 
 constexpr Patterns CommonTrailing = u"- ? ! . , \" ; : ) ... .\" ,\" .) ). ?) !) ), ); ): \". \", \"; \": \"? \"! ?\" "
                                     u"!\" \") ™ ® ] * *. — ™. ®. .™ .® ™, ®, ,™ ,® ], ...\" \"), \"). "
                                     u"©";
+// Without it, the full stop of an abbreviation before a comma is dropped as a speck.
+constexpr Patterns AfterAbbreviation = u".,";
 constexpr Patterns ClosingGuillemets = u"» -, .» ». ») »! »? »; », —, !» ?» !\" ?\" ...» »),";
 constexpr Patterns ClosingSingleQuotes = u"' -, .' '. ') '! '? '; ', —, !' ?' !\" ?\" ...'";
 constexpr Patterns ClosingInwardGuillemets = u"« -, .« «. «) «! «? «; «, —, !« ?« !\" ?\" ...« «), «:";
@@ -110,7 +112,8 @@ constexpr CLanguagePunctuation LeadingByLanguage[] = {
 
 constexpr CLanguagePunctuation TrailingByLanguage[] = {
     { "@Armenian", { ArmenianTrailing } },
-    { "@English Polish Czech Slovak Estonian Hungarian @Lithuanian", { CommonTrailing } },
+    { "@English", { CommonTrailing, AfterAbbreviation } },
+    { "Polish Czech Slovak Estonian Hungarian @Lithuanian", { CommonTrailing } },
     { "Latvian", { CommonTrailing, DoubledMarks, ClosingGuillemets } },
     { "@Dutch", { CommonTrailing, ClosingSingleQuotes, ClosingGuillemets } },
     { "@French @Italian @Swedish Finnish @Norwegian @Portuguese Turkish @Catalan @Romanian @Thai",
