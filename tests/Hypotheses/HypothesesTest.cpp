@@ -166,7 +166,6 @@ TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
     const CTestLine text(U"barя");
     EXPECT_NE(reader.Read(text), "barn");
 
-    Vsk::Current<CActiveParams>().isTraining = true;
     LastLetter(*reader.Split(text.line).at(0), text).ApplyTrainedLabel({ .grid = "n"_grid });
     EXPECT_EQ(reader.Read(text), "barn");
 }
