@@ -98,7 +98,7 @@ void CInsertSymbolDlg::ShowCurrentSymbol()
     const char16_t character = grid_->GetFocusChar().value_or(0);
     const bool isOffered = allowed_.Has(character);
     currentChar_->setText(isOffered ? QString(QChar(character)) : QString());
-    code_->setText(isOffered ? QString::asprintf("U+%04X", character) : QString());
+    code_->setText(isOffered ? QString::asprintf("%04X", character) : QString());
     const auto block = std::ranges::lower_bound(blocks_, character, {}, &CUnicodeBlock::last);
     blockList_->setCurrentIndex(block == blocks_.end() ? -1 : static_cast<int>(block - blocks_.begin()));
 }

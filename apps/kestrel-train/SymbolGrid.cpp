@@ -1,6 +1,7 @@
 #include "SymbolGrid.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -78,6 +79,9 @@ CSymbolGrid::CSymbolGrid(Vsk::CUnicodeSet offered) : model_(new CModel(std::move
     }
     horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + RowPadding);
+
+    setMouseTracking(true);
+    connect(this, &QTableView::entered, this, &CSymbolGrid::FocusCell);
 }
 
 std::optional<char16_t> CSymbolGrid::GetFocusChar() const
@@ -97,6 +101,25 @@ void CSymbolGrid::SetFocusChar(char16_t character, ScrollHint hint)
     scrollTo(currentIndex(), hint);
 }
 
+void CSymbolGrid::FocusCell(const QModelIndex& cell)
+{
+    selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
+}
+
+void CSymbolGrid::keyPressEvent(QKeyEvent* event)
+{
+    const int key = event->key();
+    if (key != Qt::Key_Space && key != Qt::Key_Insert && key != Qt::Key_Delete) {
+        QTableView::keyPressEvent(event);
+        return;
+    }
+    const bool selects = key == Qt::Key_Space ? !selectionModel()->isSelected(currentIndex()) : key == Qt::Key_Insert;
+    selectionModel()->select(currentIndex(),
+                             selects ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::Deselect);
+    if (key != Qt::Key_Space)
+        FocusCell(moveCursor(MoveRight, {}));
+}
+
 void CSymbolGrid::keyboardSearch(const QString& typed)
 {
     if (typed.size() == 1 && model_->IsOffered(model_->Find(typed.front().unicode())))
@@ -111,9 +134,12 @@ void CSymbolGrid::resizeEvent(QResizeEvent* event)
     const auto count = static_cast<int>(std::bit_floor<unsigned>(std::max(1, room / narrowestColumn)));
     if (count != model_->columnCount()) {
         const std::optional<char16_t> focus = GetFocusChar();
+        const std::optional<char16_t> selected = GetSelectedChar();
         model_->SetColumnCount(count);
+        if (selected)
+            SetFocusChar(*selected);
         if (focus)
-            SetFocusChar(*focus);
+            FocusCell(model_->Find(*focus));
     }
     QTableView::resizeEvent(event);
 }

@@ -28,6 +28,9 @@ public:
 private:
     class CModel;
 
+    // Leaves the selection as it is.
+    void FocusCell(const QModelIndex& cell);
+    void keyPressEvent(QKeyEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;

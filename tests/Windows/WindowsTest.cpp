@@ -265,6 +265,14 @@ TEST_F(Windows, TheSymbolGridHoldsWhatTheLanguageAllows)
         auto& grid = Find<CSymbolGrid>(dialog);
         auto& blocks = Find<QComboBox>(dialog);
         EXPECT_EQ(grid.GetSelectedChar(), u'x');
+        for (const auto& [key, selected, focus] : { std::tuple(Qt::Key_Delete, u'?', u'y'),
+                                                    { Qt::Key_Insert, u'y', u'z' },
+                                                    { Qt::Key_Space, u'z', u'z' },
+                                                    { Qt::Key_Space, u'?', u'z' } }) {
+            QTest::keyClick(&grid, key);
+            EXPECT_EQ(grid.GetSelectedChar().value_or(u'?'), selected);
+            EXPECT_EQ(grid.GetFocusChar(), focus);
+        }
         EXPECT_EQ(blocks.currentText(), "Basic Latin");
         EXPECT_EQ(blocks.findText("Cyrillic"), -1);
         QTest::keyClicks(&blocks, "Currency");

@@ -11,18 +11,18 @@ void CPatternsManager::Save(const CPatterns& store) const
     Vsk::SaveFile(GetPath(store), archive.Bytes());
 }
 
-std::shared_ptr<CPatterns> CPatternsManager::Share(PatternsKind kind, std::string_view dataName, const CPatList* filter,
-                                                   CreateFunction create)
+std::shared_ptr<CPatterns> CPatternsManager::Share(const CPatternsTypeRegistration& type, std::string_view dataName,
+                                                   const CPatList* filter)
 {
-    const std::optional<std::string_view> name = MapPatternsDataName(kind, dataName);
+    const std::optional<std::string_view> name = MapPatternsDataName(type.kind, dataName);
     VSK_ASSERT(name);
     for (const std::shared_ptr<CPatterns>& store : stores_)
-        if (store->GetKind() == kind && store->Name() == *name)
+        if (store->GetKind() == type.kind && store->Name() == *name)
             return store;
 
-    std::shared_ptr<CPatterns> store = create(std::string(*name));
+    std::shared_ptr<CPatterns> store = type.create(std::string(*name));
     const auto file = std::make_shared<const Vsk::CMappedFile>(GetPath(*store));
-    Vsk::CArchive archive(file->Bytes(), file->Path(), file);
+    Vsk::CArchive archive(file->Bytes(), file->Path(), DisablesFileMapping() ? nullptr : file);
     store->Initialize(*this, filter);
     store->Load(archive, filter);
     return stores_.emplace_back(std::move(store));
