@@ -40,8 +40,27 @@ constexpr CLevelDesign CjkLevel{ 320, TypicalUniversalDistance, TypicalQuality, 
 constexpr CLevelDesign FontLevel{ 128, 560, TypicalQuality - 2, { 100, 3, 40 } };
 // The font level has raster templates only of graphemes that are so frequent.
 constexpr float FontRasterFrequency = 2.5F;
-// The templates are coarse for ideographs, so only an unusually good match may end the search.
-constexpr CCjkFastRasterOptions FastRasterOptions{ .acceptLimit = 260, .refineLimit = 200, .markLimit = 600 };
+
+// What sets the ideographs and the syllables apart.
+struct CScriptDesign {
+    const char* dataName;
+    bool hasSimpleLevel;
+    CCjkFastRasterOptions fastRaster;
+    float distanceMargin;
+};
+
+constexpr CScriptDesign Ideographs{ "Normal", true, { .acceptLimit = 370, .refineLimit = 200, .markLimit = 600 }, 500 };
+// Syllables differ by short strokes whose place varies from face to face. Neither a template nor a linear rule sees
+// those well, so both have less say.
+constexpr CScriptDesign Syllables{
+    "Korean", false, { .acceptLimit = 260, .refineLimit = 200, .markLimit = 600 }, 2000
+};
+
+// A sure dash ends the search, so 一 would never be seen unless it were on the same level.
+const CGridSet& DashLikeIdeographs()
+{
+    return "G+14E00"_grids;
+}
 
 class CCollectionBuilder {
 public:
@@ -51,6 +70,7 @@ public:
 
 private:
     const CSampleSet& set_;
+    const CScriptDesign& script_;
     std::string name_;
     CPatternsManager files_;
     CGeneralSamples samples_;
@@ -70,22 +90,22 @@ private:
     void BuildCollection(const CUniversalLearner& learner);
 };
 
-std::string GetCollectionName(const CSampleSet& set)
+const CScriptDesign& GetDesign(const CSampleSet& set)
 {
-    return set.name == "Korean" ? set.name : "Normal";
+    return set.name == Syllables.dataName ? Syllables : Ideographs;
 }
 
 CCollectionBuilder::CCollectionBuilder(const CSampleSet& set, const CCjkSampleSource& source, const std::string& folder)
     : set_(set),
-      name_(GetCollectionName(set)),
+      script_(GetDesign(set)),
+      name_(script_.dataName),
       files_(folder),
       samples_(source.Graphemes(), std::bind_front(&CCjkSampleSource::MakeCell, &source), SelectFeatures(CjkFeatures),
                RasterShape),
       clusters_(FindClusters(samples_, &CSampleGrapheme::patternCount)),
       statistics_(samples_, clusters_),
       all_(source.ListGraphemes()),
-      // Korean text is read without the simple level.
-      simple_(name_ == "Korean" ? CGridSet() : all_ - CjkIdeographGraphemes()),
+      simple_(script_.hasSimpleLevel ? all_ - (CjkIdeographGraphemes() - DashLikeIdeographs()) : CGridSet()),
       wholeGraphemes_(
           FindClusters(samples_, [&](const CSampleGrapheme& grapheme) { return simple_.Has(grapheme.grid) ? 2 : 1; })),
       rasters_(samples_, wholeGraphemes_)
@@ -107,8 +127,9 @@ void CCollectionBuilder::Build()
     Report("learning the second level");
     const CGridSet& roots = files_.Share<CSscPatterns>(PartPatternsName)->Graphemes();
     const auto ruleCount = static_cast<size_t>(set_.differencePatterns * static_cast<float>(all_.GetCount()));
-    files_.Save(
-        CSecondLevelPatterns(name_, LearnSecondLevel(samples_, learner, CjkFeatures, simple_, roots, ruleCount)));
+    files_.Save(CSecondLevelPatterns(
+        name_,
+        LearnSecondLevel(samples_, learner, { CjkFeatures, simple_, roots, ruleCount, script_.distanceMargin })));
     BuildCollection(learner);
 }
 
@@ -125,7 +146,7 @@ void CCollectionBuilder::Fill(CCjkPatterns& store, const CUniversalLearner& lear
     store.SetUniversal(Calibrate(samples_, learner, graphemes, design.typicalQuality, store.Name()));
     rasters_.Fill(store.Raster(), rasterGraphemes);
     store.SetSearchAids(LearnZeroLevels(samples_, statistics_, graphemes, design.zeroLevels),
-                        LearnRasterNeighbours(samples_, statistics_, rasters_, rasterGraphemes), FastRasterOptions);
+                        LearnRasterNeighbours(samples_, statistics_, rasters_, rasterGraphemes), script_.fastRaster);
 }
 
 void CCollectionBuilder::BuildFontLevel() const
@@ -189,7 +210,7 @@ void BuildCjkPatterns(const CSampleSet& set, const std::string& folder)
         return BuildRoots(set, folder);
     const CCjkSampleSource source(set);
     CCollectionBuilder(set, source, folder).Build();
-    BuildLinePatterns(source, GetCollectionName(set), folder);
+    BuildLinePatterns(source, GetDesign(set).dataName, folder);
 }
 
 } // namespace Kestrel

@@ -87,6 +87,8 @@ private:
 const char* CChecker::FindDecider(const CRecognizerImage& cell, const CCjkCollectionCharRecognizer& recognizer,
                                   const CRecResult& result) const
 {
+    if (recognizer.IsHighQualityAnswer())
+        return "high-quality stage";
     const CRecVariant& answer = result.front();
     const CGeneralSearch& cjk = recognizer.HighQualityStage().CjkSearch();
     const CGeneralSearch& simple = recognizer.HighQualityStage().SimpleSearch();

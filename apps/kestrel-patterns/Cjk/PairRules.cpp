@@ -26,9 +26,8 @@ constexpr int SolverSteps = 8;
 constexpr float TypicalMargin = 600;
 // What a rule adds for a grapheme that is e times as frequent as the other...
 constexpr float FrequencyMargin = 40;
-// ...for one whose patterns are half as far away, and for one whose root is surely there.
-constexpr float DistanceMargin = 1400;
-constexpr float RootMargin = 150;
+// ...and for one whose root is surely there.
+constexpr float RootMargin = 300;
 // Reading a root costs as much as reading the cell, so only the most confused pairs have it done.
 constexpr size_t RootRuleShare = 30;
 
@@ -147,13 +146,14 @@ int16_t ToWeight(const CCommonDifPattern& rule, float margin, int size)
 }
 
 // The distances of two levels cannot be compared, but their percents can.
-CWeightDifFeature MakeDistanceEntry(const CCommonDifPattern& rule, bool isFirstSimple, bool isSecondSimple)
+CWeightDifFeature MakeDistanceEntry(const CCommonDifPattern& rule, float margin, bool isFirstSimple,
+                                    bool isSecondSimple)
 {
     constexpr int Size = CWeightDifFeature::MaxValue / CWeightDifFeature::Unit;
     if (isFirstSimple != isSecondSimple)
-        return { WeightSource::Variant, WeightDifKind::PercentCurve, ToWeight(rule, DistanceMargin, Size) };
+        return { WeightSource::Variant, WeightDifKind::PercentCurve, ToWeight(rule, margin, Size) };
     return { isFirstSimple ? WeightSource::SimpleScript : WeightSource::Cjk, WeightDifKind::DistanceByBetter,
-             ToWeight(rule, -DistanceMargin, Size) };
+             ToWeight(rule, -margin, Size) };
 }
 
 std::optional<GridId> FindRoot(const CGridSet& roots, GridId ideograph)
@@ -185,7 +185,7 @@ CCompoundDefaultComparator MakeDefaultPatterns()
         return CWeightDifFeature{ source, WeightDifKind::DistanceByBetter, static_cast<int16_t>(-weight) };
     };
     constexpr int16_t FontWeight = 20;
-    constexpr int16_t RasterWeight = 15;
+    constexpr int16_t RasterWeight = 40;
     CCompoundDefaultComparator patterns;
     patterns.Set({ TypographicCjk, TypographicCjk },
                  { .entries = { byDistance(Cjk, 100), byDistance(CjkFont, FontWeight),
@@ -212,10 +212,9 @@ CDFeature MakeRootFeature(GridId root)
 }
 
 CSecondLevelData LearnSecondLevel(const CGeneralSamples& samples, const CUniversalLearner& learner,
-                                  const CFeatureDescriptor& selector, const CGridSet& simple, const CGridSet& roots,
-                                  size_t ruleCount)
+                                  const CSecondLevelDesign& design)
 {
-    const std::vector<CPair> pairs = FindConfusedPairs(samples, learner, ruleCount);
+    const std::vector<CPair> pairs = FindConfusedPairs(samples, learner, design.ruleCount);
     const CRuleLearner ruleLearner(samples);
     std::vector<CCommonDifPattern> rules(pairs.size());
     ParallelFor(pairs.size(), 4, [&](size_t i) { rules[i] = ruleLearner.Learn(pairs[i]); });
@@ -226,10 +225,11 @@ CSecondLevelData LearnSecondLevel(const CGeneralSamples& samples, const CUnivers
         const CPatIdPair pair{ CPatId(samples.Graphemes()[pairs[i].first].grid),
                                CPatId(samples.Graphemes()[pairs[i].second].grid) };
         CCommonDifPattern& rule = rules[i];
-        rule.selector = selector;
-        rule.entries = { MakeDistanceEntry(rule, simple.Has(pair.first.grid), simple.Has(pair.second.grid)) };
-        if (rootRuleCount < ruleCount / RootRuleShare)
-            rootRuleCount += AddRootTerms(rule, roots, pair);
+        rule.selector = design.selector;
+        rule.entries = { MakeDistanceEntry(rule, design.distanceMargin, design.simple.Has(pair.first.grid),
+                                           design.simple.Has(pair.second.grid)) };
+        if (rootRuleCount < design.ruleCount / RootRuleShare)
+            rootRuleCount += AddRootTerms(rule, design.roots, pair);
         data.pairPatterns.Insert(pair, std::move(rule));
     }
     return data;

@@ -10,10 +10,18 @@ namespace Kestrel {
 // Where a CJK rule looks for a root: at the left of the cell, up to the gap that follows.
 CDFeature MakeRootFeature(GridId root);
 
-// The samples must have the features of the selector. `simple` are the graphemes of the simple level, and `roots` those
-// of the part patterns.
+struct CSecondLevelDesign {
+    // Of the features that the samples have.
+    CFeatureDescriptor selector;
+    CGridSet simple;
+    // Those that the part patterns know.
+    CGridSet roots;
+    size_t ruleCount = 0;
+    // What a rule adds for the grapheme whose patterns are half as far away.
+    float distanceMargin = 0;
+};
+
 CSecondLevelData LearnSecondLevel(const CGeneralSamples& samples, const CUniversalLearner& learner,
-                                  const CFeatureDescriptor& selector, const CGridSet& simple, const CGridSet& roots,
-                                  size_t ruleCount);
+                                  const CSecondLevelDesign& design);
 
 } // namespace Kestrel

@@ -13,6 +13,8 @@ namespace {
 
 // Of a cell that shows anything else.
 constexpr int StrangerDistance = 750;
+// Of the negative image; beyond it, a scaled sum wraps round so far that it passes for a match.
+constexpr int LargestDistance = 3500;
 // Every pixel is taken to be wrong at least so often.
 constexpr float Doubt = 0.08F;
 // A template says less than the features do, so only the best of its samples count as typical.
@@ -64,14 +66,18 @@ CRasterLearner::CTemplate CRasterLearner::MakeTemplate(const CPatId& id, std::sp
     CTemplate made{ id };
     float ownSum = 0;
     float usualSum = 0;
+    float leastSum = 0;
     for (size_t i = 0; i < own.size(); ++i) {
         const long weight = std::lround(gain * (GetLogOdds(own[i]) - GetLogOdds(usual[i]) / 2));
         made.weights.push_back(static_cast<int16_t>(std::clamp<long>(weight, -largestWeight, largestWeight)));
         ownSum += own[i] * made.weights[i];
         usualSum += usual[i] * made.weights[i];
+        leastSum += std::min<float>(made.weights[i], 0);
     }
     // The distance is NeutralDistance - (offset + 2 * sum) * normalizer, in units of the scale.
-    const float slope = (StrangerDistance - TypicalDistance) / (2 * std::max(ownSum - usualSum, 8.F * largestWeight));
+    const float slope =
+        std::min((StrangerDistance - TypicalDistance) / (2 * std::max(ownSum - usualSum, 8.F * largestWeight)),
+                 (LargestDistance - TypicalDistance) / (2 * (ownSum - leastSum)));
     made.normalizer = static_cast<int32_t>(std::ldexp(slope, CRasterPattern::CScale::ScaleBits));
     made.offset = static_cast<int16_t>((CRasterPattern::NeutralDistance - TypicalDistance) / slope - 2 * ownSum);
     return made;

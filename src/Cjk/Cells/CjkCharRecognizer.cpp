@@ -11,7 +11,6 @@ namespace {
 using enum CjkLevelMode;
 
 constexpr int RasterCandidateCount = 10;
-constexpr size_t PrefetchDistance = 4;
 
 int CombineConfidences(std::optional<int> universal, std::optional<int> raster)
 {
@@ -107,7 +106,8 @@ void CCjkCharRecognizer::ScanIncrementally()
     for (std::span<const uint16_t> rest = order_; !rest.empty();) {
         const size_t step = std::min<size_t>(limits_.scanStep, rest.size());
         for (size_t i = 0; i < step; ++i) {
-            universal.Matcher().Prefetch(Encoding().GetGrapheme(rest[std::min(i + PrefetchDistance, step - 1)]));
+            universal.Matcher().Prefetch(
+                Encoding().GetGrapheme(rest[std::min(i + CCellMatcher::PrefetchLead, step - 1)]));
             universal.Compare(Encoding().GetGrapheme(rest[i]));
         }
         rest = rest.subspan(step);

@@ -191,6 +191,7 @@ void CCjkCollectionCharRecognizer::RunNeighbourStage()
 
 void CCjkCollectionCharRecognizer::FinishHighQuality()
 {
+    isHighQualityAnswer_ = true;
     highQuality_.BuildCombinedResult(result_);
     CorrectResult();
     result_.MergeAndPrune(MinQuality);

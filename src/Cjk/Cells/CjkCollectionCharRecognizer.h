@@ -43,6 +43,8 @@ public:
     static void CorrectVariant(CRecVariant& variant);
 
     const CCjkHighQualityCharRecognizer& HighQualityStage() const { return highQuality_; }
+    // Whether that stage has answered without the font level's candidates.
+    bool IsHighQualityAnswer() const { return isHighQualityAnswer_; }
     const CGeneralSearch& FontSearch() const { return font_.Search(); }
 
 private:
@@ -58,6 +60,7 @@ private:
     const CCjkHeuristics& heuristics_;
     CCjkHighQualityCharRecognizer highQuality_;
     CCjkCharRecognizer font_;
+    bool isHighQualityAnswer_ = false;
 
     bool HasFullFont() const { return modes_.HasAll({ CjkCollectionMode::Font, CjkCollectionMode::FullFont }); }
     bool IsTooOddForIdeograph() const;

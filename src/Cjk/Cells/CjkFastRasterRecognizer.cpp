@@ -14,9 +14,11 @@ bool CCjkFastRasterRecognizer::Compare(GridId grid)
 void CCjkFastRasterRecognizer::Scan(std::span<const uint16_t> codes)
 {
     const CGraphemeEncodingData& encoding = *store_.Universal().holder.Patterns().Encoding();
-    for (const uint16_t code : codes) {
+    for (size_t i = 0; i < codes.size(); ++i) {
+        search_.Matcher().Prefetch(
+            encoding.GetGrapheme(codes[std::min(i + CCellMatcher::PrefetchLead, codes.size() - 1)]));
         const bool isListGood = search_.List().GetBound() < store_.FastRasterOptions().refineLimit;
-        if (Compare(encoding.GetGrapheme(code)) && isListGood)
+        if (Compare(encoding.GetGrapheme(codes[i])) && isListGood)
             break;
     }
 }

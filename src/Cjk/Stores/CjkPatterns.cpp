@@ -8,10 +8,31 @@ namespace Kestrel {
 namespace {
 
 constexpr int Magic = -12345;
-constexpr int Layout = 9;
+// The two between the last ones had zero levels of a form that is no longer known.
+enum Layout { OldestLayout = 5, WithoutZeroLevels, CurrentLayout = 9 };
+constexpr int OldestHeaderWords = 24;
 constexpr int HeaderWords = 11;
 enum Format { OldestFormat = 8, CurrentFormat = 10 };
 constexpr int FontFileVersion = 1;
+
+struct CHeader {
+    int layout;
+    int format;
+};
+
+CHeader ReadHeader(Vsk::CArchive& archive)
+{
+    RequireVersion(archive, archive.Read<int32_t>() == Magic);
+    const int layout = archive.Read<int32_t>();
+    RequireVersion(archive, layout == OldestLayout || layout == WithoutZeroLevels || layout == CurrentLayout);
+    const std::vector<int32_t> words =
+        archive.ReadArray<int32_t>(layout == OldestLayout ? OldestHeaderWords : HeaderWords);
+    RequireVersion(archive, words[0] == layout && words[1] >= OldestFormat && words[1] <= CurrentFormat);
+    RequireVersion(archive, layout == OldestLayout
+                                || (CCommonDifPatterns::IsKnownVersion(words[2])
+                                    && CCommonDefaultDifPattern::IsKnownVersion(words[3])));
+    return { layout, words[1] };
+}
 
 // Older formats have limits of size and place for each grapheme, in pages of 256.
 void SkipGeometryRanges(Vsk::CArchive& archive)
@@ -63,12 +84,7 @@ void CCjkPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
 
 void CCjkPatterns::Read(Vsk::CArchive& archive, const CPatList* filter)
 {
-    RequireVersion(archive, archive.Read<int32_t>() == Magic && archive.Read<int32_t>() == Layout);
-    const std::vector<int32_t> header = archive.ReadArray<int32_t>(HeaderWords);
-    const int format = header[1];
-    RequireVersion(archive, header[0] == Layout && format >= OldestFormat && format <= CurrentFormat
-                                && CCommonDifPatterns::IsKnownVersion(header[2])
-                                && CCommonDefaultDifPattern::IsKnownVersion(header[3]));
+    const auto [layout, format] = ReadHeader(archive);
     LoadBody(archive, filter);
     Raster().Load(archive, filter);
     rasterNeighbours_.Load(archive, filter);
@@ -76,8 +92,10 @@ void CCjkPatterns::Read(Vsk::CArchive& archive, const CPatList* filter)
     archive.Require(DoOptionsFit());
     if (format < CurrentFormat)
         SkipGeometryRanges(archive);
-    zeroLevels_.Read(archive);
-    ownNeighbours_.Load(archive, nullptr);
+    if (layout == CurrentLayout) {
+        zeroLevels_.Read(archive);
+        ownNeighbours_.Load(archive, nullptr);
+    }
     BuildVoteTables();
 }
 
@@ -89,9 +107,9 @@ void CCjkPatterns::Save(Vsk::CArchive& archive) const
 
 void CCjkPatterns::Write(Vsk::CArchive& archive) const
 {
-    archive.WriteArray<int32_t>({ { Magic, Layout } });
+    archive.WriteArray<int32_t>({ { Magic, CurrentLayout } });
     WriteHeader(archive, HeaderWords,
-                { Layout, CurrentFormat, CCommonDifPatterns::Version, CCommonDefaultDifPattern::Version });
+                { CurrentLayout, CurrentFormat, CCommonDifPatterns::Version, CCommonDefaultDifPattern::Version });
     SaveBody(archive);
     Raster().Save(archive);
     rasterNeighbours_.Write(archive);

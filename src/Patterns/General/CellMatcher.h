@@ -21,7 +21,8 @@ public:
     const CClassifierPlacement& Placement() const { return placement_; }
     CPercentPair Rate(const CCandidate& candidate) const;
 
-    // Has the processor fetch the patterns of a grapheme that will soon be compared.
+    // Has the processor fetch the patterns of a grapheme, best so many comparisons before their own.
+    static constexpr size_t PrefetchLead = 4;
     void Prefetch(GridId grid) const;
     // The nearest pattern of the grapheme, if one is nearer than the bound.
     std::optional<CCandidate> FindBestPattern(GridId grid, int bound = INT32_MAX,

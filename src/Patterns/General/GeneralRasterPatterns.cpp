@@ -1,12 +1,24 @@
 #include "Patterns/General/GeneralRasterPatterns.h"
 
 #include "Images/Cell/RecognizerImage.h"
+#include "Patterns/Raster/RasterPatternsFile.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
+
+#include <algorithm>
+#include <set>
 
 namespace Kestrel {
 namespace {
 
-constexpr int CurrentVersion = 4;
+enum FileVersion { OldestVersion = 2, WithFurtherParameters, CurrentVersion };
+
+bool HasDistinctIds(const CRasterPatternTable& table)
+{
+    std::set<CPatId> ids;
+    for (int i = 0; i < table.GetCount(); ++i)
+        ids.insert(table[i].GetId());
+    return std::ssize(ids) == table.GetCount();
+}
 
 } // namespace
 
@@ -20,11 +32,19 @@ CGeneralRasterPatterns::CGeneralRasterPatterns(std::string name, VariantFlag cla
 void CGeneralRasterPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
 {
     CGeneralRasterPatterns loaded = *this;
-    archive.Require(archive.Read<int32_t>() == CurrentVersion);
-    loaded.shape_ = CRasterShape::Read(archive);
-    loaded.furtherParameters_ = archive.ReadArray<int32_t>(std::ssize(furtherParameters_));
-    loaded.patterns_ = CIndexedPatterns::Read(archive, filter);
-    archive.Require(loaded.patterns_.RecordSize() == loaded.shape_.GetRecordSize());
+    const int version = archive.Read<int32_t>();
+    archive.Require(version >= OldestVersion && version <= CurrentVersion);
+    if (version == CurrentVersion) {
+        loaded.shape_ = CRasterShape::Read(archive);
+        loaded.furtherParameters_ = archive.ReadArray<int32_t>(std::ssize(furtherParameters_));
+        loaded.patterns_ = CIndexedPatterns::Read(archive, filter);
+        archive.Require(loaded.patterns_.RecordSize() == loaded.shape_.GetRecordSize());
+    } else {
+        const CRasterPatternTable table = ReadEmbeddedRasterTable(
+            archive, version == WithFurtherParameters ? loaded.furtherParameters_ : std::span<int32_t>());
+        archive.Require(HasDistinctIds(table));
+        loaded.SetPatterns(table.Shape(), table.Bytes(), {});
+    }
     loaded.percentiles_.Read(archive);
     *this = std::move(loaded);
 }

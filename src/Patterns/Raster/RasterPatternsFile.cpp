@@ -1,5 +1,7 @@
 // The file of the raster store. See docs/formats.md.
 
+#include "Patterns/Raster/RasterPatternsFile.h"
+
 #include "Patterns/Raster/RasterPatterns.h"
 
 namespace Kestrel {
@@ -20,6 +22,16 @@ bool IsKnownVersion(RasterFileVersion version, int revision)
         return revision <= 0;
     }
     return false;
+}
+
+std::vector<int32_t> ReadHeader(Vsk::CArchive& archive)
+{
+    std::vector<int32_t> header = archive.ReadArray<int32_t>(StandardHeaderWords);
+    archive.Require(header[MagicWord] == StandardPatternsMagic && header[PatternCountWord] >= 0
+                    && header[GeometryCountWord] >= 0);
+    const auto version = static_cast<RasterFileVersion>(header[VersionWord]);
+    RequireVersion(archive, IsKnownVersion(version, header[RevisionWord]));
+    return header;
 }
 
 CRasterShape ReadShape(Vsk::CArchive& archive, RasterFileVersion version)
@@ -46,10 +58,10 @@ CPatId ReadId(Vsk::CArchive& archive, RasterFileVersion version)
 }
 
 // The versions differ only in the id that starts a record.
-CRasterPatternTable ReadTable(Vsk::CArchive& archive, RasterFileVersion version, int count, const CPatList* filter)
+CRasterPatternTable ReadTable(Vsk::CArchive& archive, RasterFileVersion version, const CRasterShape& shape, int count,
+                              const CPatList* filter)
 {
     constexpr int IdSize = 8;
-    const CRasterShape shape = ReadShape(archive, version);
     const int bodySize = shape.GetRecordSize() - IdSize;
     Vsk::CArchive records;
     GridId previous = UnknownGrid;
@@ -82,16 +94,22 @@ void CRasterShape::Write(Vsk::CArchive& archive) const
     archive.Write<int32_t>(distanceLimit);
 }
 
+CRasterPatternTable ReadEmbeddedRasterTable(Vsk::CArchive& archive, std::span<int32_t> furtherWords)
+{
+    const std::vector<int32_t> header = ReadHeader(archive);
+    const CRasterShape shape = CRasterShape::Read(archive);
+    std::ranges::copy(archive.ReadArray<int32_t>(std::ssize(furtherWords)), furtherWords.begin());
+    return ReadTable(archive, static_cast<RasterFileVersion>(header[VersionWord]), shape, header[PatternCountWord],
+                     nullptr);
+}
+
 void CRasterPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
 {
-    const std::vector<int32_t> header = archive.ReadArray<int32_t>(StandardHeaderWords);
-    archive.Require(header[MagicWord] == StandardPatternsMagic && header[PatternCountWord] >= 0
-                    && header[GeometryCountWord] >= 0);
+    const std::vector<int32_t> header = ReadHeader(archive);
     const auto version = static_cast<RasterFileVersion>(header[VersionWord]);
-    RequireVersion(archive, IsKnownVersion(version, header[RevisionWord]));
     const Sections sections = Sections::FromWord(header[SectionsWord]);
 
-    CRasterData data{ ReadTable(archive, version, header[PatternCountWord], filter) };
+    CRasterData data{ ReadTable(archive, version, ReadShape(archive, version), header[PatternCountWord], filter) };
     data.geometry = CGeometryTable::Read(archive, header[GeometryCountWord], GeometryMeasureCount);
     if (sections.Has(Section::Differences)) {
         data.differences = CRasterDiffPatterns::Read(archive, version);

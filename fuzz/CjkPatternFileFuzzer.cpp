@@ -1,0 +1,119 @@
+// The files of a CJK collection with some of their bytes changed. A file may be refused; a collection that loads must
+// read a cell without harm.
+
+#include "Cjk/Cells/CjkCollectionCharRecognizer.h"
+#include "Cjk/Stores/RotatedNeighbours.h"
+#include "Images/Cell/RecognizerImage.h"
+#include "Patterns/RecognizerPatternsManager.h"
+#include "Platform/Vsk/Archive.h"
+
+#include <fuzzer/FuzzedDataProvider.h>
+
+namespace Kestrel {
+namespace {
+
+// The real files are too large to load thousands of times, so the changes are made to those of a few graphemes.
+struct CSmallStores {
+    CRecognizerPatternsManager manager;
+    CPatList filter{ CGridSet(u"清 情 请 晴 未 末 木 hir_a kat_ho j_full_stop") };
+    std::shared_ptr<CCjkCollectionPatterns> collection = manager.Share<CCjkCollectionPatterns>("Normal", &filter);
+};
+
+template <class Store>
+std::optional<Store> LoadChanged(Store store, FuzzedDataProvider& input)
+{
+    Vsk::CArchive original;
+    store.Save(original);
+    std::vector<uint8_t> bytes(original.Bytes().begin(), original.Bytes().end());
+    while (input.remaining_bytes() > 0) {
+        // Most of the counts and the versions stand near the start.
+        const size_t reach = input.ConsumeBool() ? bytes.size() : std::min<size_t>(bytes.size(), 256);
+        uint8_t& byte = bytes[input.ConsumeIntegralInRange<size_t>(0, reach - 1)];
+        byte = input.ConsumeIntegral<uint8_t>();
+    }
+    try {
+        Vsk::CArchive archive(bytes, "changed");
+        store.Load(archive, nullptr);
+    } catch (const Vsk::CCheckException&) {
+        return std::nullopt;
+    }
+    Vsk::CArchive saved;
+    store.Save(saved);
+    return store;
+}
+
+CMetricImage MakeCross()
+{
+    CRLEImageBuilder cross(40);
+    for (int y = 0; y < 40; ++y) {
+        const bool isBar = y % 14 > 10;
+        cross.AddRun(isBar ? 0 : 18, isBar ? 40 : 22);
+        cross.EndRow();
+    }
+    return CreateMetricImageAtOrigin(cross.Build(), 40, 40);
+}
+
+void Search(const CRecognizerImage& cell, const CCjkPatterns& store, CRecResult& result)
+{
+    CCjkCharRecognizer recognizer(cell, store, FullCjkLevelModes, GetCjkHeuristics(CjkLanguageIndex::Default));
+    recognizer.RunQuickStage();
+    recognizer.RunThoroughStage();
+    recognizer.BuildResult(result);
+    recognizer.Complete(result);
+}
+
+void Fuzz(FuzzedDataProvider& input)
+{
+    static CSmallStores stores;
+    const CCjkCollectionPatterns& collection = *stores.collection;
+    const CRecognizerImage cell(MakeCross());
+    CRecResult result;
+
+    switch (input.ConsumeIntegralInRange(0, 5)) {
+    case 0:
+        if (const auto store = LoadChanged(collection, input))
+            CCjkCollectionCharRecognizer(cell, *store, result).Recognize();
+        break;
+    case 1:
+        if (const auto store = LoadChanged(collection.Cjk(), input))
+            Search(cell, *store, result);
+        break;
+    case 2:
+        if (const auto store = LoadChanged(*stores.manager.Share<CCjkFontPatterns>("Normal"), input))
+            Search(cell, store->Inner(), result);
+        break;
+    case 3:
+        if (const auto store = LoadChanged(collection.Simple(), input)) {
+            CSimpleGeneralCharRecognizer recognizer(cell, *store);
+            recognizer.Recognize();
+            recognizer.BuildResult(result);
+            recognizer.Finish(result);
+        }
+        break;
+    case 4:
+        if (const auto store = LoadChanged(collection.SecondLevel(), input)) {
+            for (const GridId grid : collection.GetGraphemes())
+                result.emplace_back(grid);
+            collection.RecognizeFirstLevel(result, cell);
+            store->CalculateEstimates(result);
+            for (const CRecVariant& first : result)
+                for (const CRecVariant& second : result)
+                    store->ComparePair(first, second, cell, SpecialPairs::Consult);
+        }
+        break;
+    default:
+        CRotatedNeighbours rotated("");
+        rotated.Set({ collection.Neighbours(), collection.Neighbours(), collection.Neighbours() }, {});
+        LoadChanged(rotated, input);
+    }
+}
+
+} // namespace
+} // namespace Kestrel
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+    FuzzedDataProvider input(data, size);
+    Kestrel::Fuzz(input);
+    return 0;
+}
