@@ -1,13 +1,11 @@
 // The files of a CJK collection with some of their bytes changed. A file may be refused; a collection that loads must
 // read a cell without harm.
 
+#include "ChangedStore.h"
 #include "Cjk/Cells/CjkCollectionCharRecognizer.h"
 #include "Cjk/Stores/RotatedNeighbours.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/RecognizerPatternsManager.h"
-#include "Platform/Vsk/Archive.h"
-
-#include <fuzzer/FuzzedDataProvider.h>
 
 namespace Kestrel {
 namespace {
@@ -20,26 +18,11 @@ struct CSmallStores {
 };
 
 template <class Store>
-std::optional<Store> LoadChanged(Store store, FuzzedDataProvider& input)
+std::optional<Store> LoadChanged(const Store& store, FuzzedDataProvider& input)
 {
     Vsk::CArchive original;
     store.Save(original);
-    std::vector<uint8_t> bytes(original.Bytes().begin(), original.Bytes().end());
-    while (input.remaining_bytes() > 0) {
-        // Most of the counts and the versions stand near the start.
-        const size_t reach = input.ConsumeBool() ? bytes.size() : std::min<size_t>(bytes.size(), 256);
-        uint8_t& byte = bytes[input.ConsumeIntegralInRange<size_t>(0, reach - 1)];
-        byte = input.ConsumeIntegral<uint8_t>();
-    }
-    try {
-        Vsk::CArchive archive(bytes, "changed");
-        store.Load(archive, nullptr);
-    } catch (const Vsk::CCheckException&) {
-        return std::nullopt;
-    }
-    Vsk::CArchive saved;
-    store.Save(saved);
-    return store;
+    return Kestrel::LoadChanged(store, original.Bytes(), input);
 }
 
 CMetricImage MakeCross()

@@ -1,5 +1,6 @@
 // Pattern files with some of their bytes changed. A file may be refused; one that loads must read a cell without harm.
 
+#include "ChangedStore.h"
 #include "Patterns/Contour/ContourPatterns.h"
 #include "Patterns/Omnifont/ItalicDiffPatterns.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
@@ -9,35 +10,18 @@
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Files.h"
 
-#include <fuzzer/FuzzedDataProvider.h>
-
 namespace Kestrel {
 namespace {
 
-// Random bytes would hardly get past the header, so the input is a list of changes to a small real file.
 template <class Store>
 std::optional<Store> LoadChanged(const char* name, FuzzedDataProvider& input)
 {
     static CRecognizerPatternsManager manager;
     static const Vsk::CMappedFile file(Vsk::GetSharedFilesFolder("StandardPatterns", "patterns") + '/'
                                        + GetPatternsFileName(Store::Kind, name));
-    std::vector<uint8_t> bytes(file.Bytes().begin(), file.Bytes().end());
-    while (input.remaining_bytes() > 0) {
-        uint8_t& byte = bytes[input.ConsumeIntegralInRange<size_t>(0, bytes.size() - 1)];
-        byte = input.ConsumeIntegral<uint8_t>();
-    }
-
     Store store(name);
     store.Initialize(manager, nullptr);
-    try {
-        Vsk::CArchive archive(bytes, file.Path());
-        store.Load(archive, nullptr);
-    } catch (const Vsk::CCheckException&) {
-        return std::nullopt;
-    }
-    Vsk::CArchive saved;
-    store.Save(saved);
-    return store;
+    return Kestrel::LoadChanged(std::move(store), file.Bytes(), input);
 }
 
 CMetricImage MakeRing()
