@@ -49,12 +49,12 @@ bool IsLedBy(const CCandidateSearch& search, GridId grid)
     return !search.List().IsEmpty() && search.List().Best().pattern.grid == grid;
 }
 
-// Only the thorough stage compares so many graphemes at a time.
-bool HasScanned(const CGeneralSearch& search)
+// Only the thorough stage compares the better part of a scan's step at a time.
+bool HasScanned(const CGeneralSearch& search, const CCjkLevelLimits& limits)
 {
-    constexpr int LargestQuickStage = 80;
-    return std::ranges::any_of(search.Universal().Stages(),
-                               [](const CStageSummary& stage) { return stage.compared > LargestQuickStage; });
+    return std::ranges::any_of(
+        search.Universal().Stages(),
+        [&](const CStageSummary& stage) { return 3 * stage.compared > 2 * limits.scanStep; });
 }
 
 class CChecker {
@@ -90,10 +90,11 @@ const char* CChecker::FindDecider(const CRecognizerImage& cell, const CCjkCollec
     if (recognizer.IsHighQualityAnswer())
         return "high-quality stage";
     const CRecVariant& answer = result.front();
+    const CCjkHeuristics& heuristics = GetCjkHeuristics(modes_.language);
     const CGeneralSearch& cjk = recognizer.HighQualityStage().CjkSearch();
     const CGeneralSearch& simple = recognizer.HighQualityStage().SimpleSearch();
     if (!cjk.Universal().List().HasGrapheme(answer.grid) && !simple.Universal().List().HasGrapheme(answer.grid))
-        return HasScanned(recognizer.FontSearch()) ? "font level" : "neighbours";
+        return HasScanned(recognizer.FontSearch(), heuristics.font) ? "font level" : "neighbours";
 
     if (result.size() > 1) {
         const CPatIdPair pair = OrderPatIds(CPatId(answer.grid), CPatId(result[1].grid));
@@ -109,7 +110,7 @@ const char* CChecker::FindDecider(const CRecognizerImage& cell, const CCjkCollec
         return IsLedBy(simple.Universal(), answer.grid) ? "simple level" : "second level";
     if (!IsLedBy(cjk.Universal(), answer.grid))
         return "second level";
-    return HasScanned(cjk) ? "universal scan" : "fast raster";
+    return HasScanned(cjk, heuristics.cjk) ? "universal scan" : "fast raster";
 }
 
 bool CChecker::Read(const CMetricImage& image, GridId grid)

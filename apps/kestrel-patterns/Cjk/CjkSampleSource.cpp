@@ -162,7 +162,10 @@ std::vector<COutlineBox> CCjkSampleSource::MeasureGlyphs(size_t grapheme) const
     std::vector<COutlineBox> boxes;
     for (const CGlyphSource& source : sources_[grapheme]) {
         const COutlineBox& square = source.face->square;
-        const COutlineBox box = LoadGlyph(*source.face, source.text)->GetBox();
+        const std::optional<COutline> glyph = LoadGlyph(*source.face, source.text);
+        if (!glyph)
+            continue;
+        const COutlineBox box = glyph->GetBox();
         boxes.push_back({ 0, (box.bottom - square.bottom) / square.Height(), box.Width() / square.Width(),
                           (box.top - square.bottom) / square.Height() });
     }

@@ -83,6 +83,26 @@ CRasterLearner::CTemplate CRasterLearner::MakeTemplate(const CPatId& id, std::sp
     return made;
 }
 
+// The samples of a speck, such as an apostrophe, have little in common once they are stretched. Their template is then
+// so steep that a cross would match it better than perfectly, and end the search.
+CRasterLearner::CTemplate CRasterLearner::Temper(CTemplate made)
+{
+    constexpr int ScaleBits = CRasterPattern::CScale::ScaleBits;
+    constexpr int TemperedBest = 200;
+    constexpr int TypicalScore = (CRasterPattern::NeutralDistance - TypicalDistance) << ScaleBits;
+    int64_t bestSum = 0;
+    for (const int weight : made.weights)
+        bestSum += std::max(weight, 0);
+    const int64_t best = CRasterPattern::NeutralDistance - ((made.offset + 2 * bestSum) * made.normalizer >> ScaleBits);
+    if (best < 0) {
+        const auto normalizer = static_cast<int32_t>(int64_t{ made.normalizer } * (TypicalDistance - TemperedBest)
+                                                     / (TypicalDistance - best));
+        made.offset = static_cast<int16_t>(made.offset + TypicalScore / normalizer - TypicalScore / made.normalizer);
+        made.normalizer = normalizer;
+    }
+    return made;
+}
+
 int CRasterLearner::GetDistance(size_t grapheme, std::span<const uint8_t> pixels) const
 {
     int64_t best = INT32_MAX;
@@ -102,7 +122,8 @@ void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphem
     for (size_t grapheme = 0; grapheme < templates_.size(); ++grapheme) {
         if (!graphemes.Has(samples_.Graphemes()[grapheme].grid))
             continue;
-        for (const auto& [id, weights, normalizer, offset] : templates_[grapheme]) {
+        for (const CTemplate& made : templates_[grapheme]) {
+            const auto [id, weights, normalizer, offset] = Temper(made);
             const size_t start = records.Position();
             id.Write(records);
             records.Write<int32_t>(normalizer);

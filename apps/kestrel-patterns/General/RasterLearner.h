@@ -31,6 +31,7 @@ private:
     const CGeneralSamples& samples_;
     std::vector<std::vector<CTemplate>> templates_; // by grapheme
 
+    static CTemplate Temper(CTemplate made);
     static CTemplate MakeTemplate(const CPatId& id, std::span<const float> own, std::span<const float> usual,
                                   int columns);
 };
