@@ -7,15 +7,15 @@ namespace Kestrel {
 namespace {
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
-CPix FindRules(const CBlob& blob, int letterSize)
+CPix FindRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    if (longer < 8 * letterSize || shorter < 3 * letterSize || blob.Fill() > 0.2)
+    if (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2)
         return nullptr;
-    const CPix rules = Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1));
+    const CPix rules = Own(pixOpenBrick(nullptr, blob.pixels.get(), (isAmongIdeographs ? 6 : 2) * letterSize, 1));
     Paint(rules, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 5 * letterSize / 2)), 0, 0);
     const int thick = letterSize / 2 + 1;
-    const bool isRuling = CountInk(rules) > 0.7 * blob.ink
+    const bool isRuling = CountInk(rules) > (isAmongIdeographs ? 0.2 : 0.7) * blob.ink
                           && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
     return isRuling ? rules : nullptr;
 }
@@ -97,12 +97,12 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
     blobs = std::move(kept);
 }
 
-void DissolveRulings(std::vector<CBlob>& blobs, int letterSize)
+void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
 {
     constexpr int MaxRaggedEdge = 2;
     std::vector<CBlob> freed;
     std::erase_if(blobs, [&](const CBlob& blob) {
-        const CPix rules = FindRules(blob, letterSize);
+        const CPix rules = FindRules(blob, letterSize, isAmongIdeographs);
         if (!rules)
             return false;
         for (CBlob& part : FindBlobs(Own(pixSubtract(nullptr, blob.pixels.get(), rules.get())))) {

@@ -5,8 +5,9 @@
 
 namespace Kestrel {
 
-// Replaces each by the letters that touch it. The new blobs are not levelled.
-void DissolveRulings(std::vector<CBlob>& blobs, int letterSize);
+// Replaces each by the letters that touch it. The new blobs are not levelled. Ideographs fill their line, so many
+// of them touch a rule, and a single rule counts as well.
+void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs);
 
 // Drops rules of dots or dashes, and those that faded print has broken up. Leaders and dashes within a line stay.
 void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize);

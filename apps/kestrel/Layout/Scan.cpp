@@ -178,7 +178,7 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     LevelBlobs(blobs, slope);
     letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
     if (letterSize) {
-        DissolveRulings(blobs, *letterSize);
+        DissolveRulings(blobs, *letterSize, isIdeographic_);
         LevelBlobs(blobs, slope);
         if (!isIdeographic_)
             RemoveBrokenRules(blobs, *letterSize);

@@ -2,6 +2,7 @@
 
 #include "Cjk/Lines/CjkGeometryDetector.h"
 #include "Graphemes/ActiveParams.h"
+#include "Graphemes/Cjk/CjkSets.h"
 #include "Images/Cell/ImageRotations.h"
 #include "Lines/Graph/GraphBounds.h"
 #include "Lines/Line.h"
@@ -46,6 +47,7 @@ void CCjkLineAdmixture::RunZeroStage()
         Recognize(cell);
     MeasureFromReadings();
     ExtendCjkRuns();
+    DoubtLookAlikes();
     FindExpectedCuts();
 }
 
@@ -196,6 +198,33 @@ bool CCjkLineAdmixture::TryWidening(CCjkCellSpan span, int direction)
         }
     }
     return isWidened;
+}
+
+// く, 〇 or 八 amid European letters are those letters. A run of sure cells needs one that nothing else looks like.
+void CCjkLineAdmixture::DoubtLookAlikes()
+{
+    constexpr int MaxPercent = 95;
+    const auto isSure = [](const CCjkPrerecognizedCell& cell) { return cell.reading.IsSureCjk(); };
+    const auto isDistinct = [](const CCjkPrerecognizedCell& cell) {
+        const CRecVariant& best = cell.reading.result[0];
+        return cell.reading.script == EuropeanOrCjk::Cjk && best.percent <= MaxPercent
+               && !CjkEuropeanAmbiguousGraphemes().Has(best.grid);
+    };
+    const auto isCloseToInk = [&](int gap) {
+        return gap > 0 && gap < LastGap() && 4 * Gap(gap).Width() < line_.XHeight();
+    };
+    const auto cells = cells_.Cells();
+    for (auto first = std::ranges::find_if(cells, isSure); first != cells.end();) {
+        auto last = first;
+        while (last + 1 != cells.end() && isSure(last[1]) && last[1].start == last->end)
+            ++last;
+        const std::span run(first, last + 1);
+        if (run.size() <= 2 && std::ranges::none_of(run, isDistinct)
+            && (isCloseToInk(first->start) || isCloseToInk(last->end)))
+            for (CCjkPrerecognizedCell& cell : run)
+                cell.reading.script = EuropeanOrCjk::European;
+        first = std::find_if(last + 1, cells.end(), isSure);
+    }
 }
 
 bool CCjkLineAdmixture::IsTooWide(CCjkCellSpan span) const

@@ -50,6 +50,7 @@ private:
     bool IsSureBeside(int gap, int direction) const;
     bool TryCellBeside(int gap, int direction);
     bool TryWidening(CCjkCellSpan span, int direction);
+    void DoubtLookAlikes();
     bool IsTooWide(CCjkCellSpan span) const;
 
     bool HasRegularCells() const;

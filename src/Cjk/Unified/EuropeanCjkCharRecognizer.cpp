@@ -257,6 +257,7 @@ void CEuropeanCjkCharRecognizer::CheckSplitReading()
 std::optional<int> CEuropeanCjkCharRecognizer::ReadPieces() const
 {
     constexpr int UnreadQuality = -30;
+    constexpr int MaxMarkPercent = 95;
     const CMetricImage& whole = cell_.GetMetricImage();
     if (std::max(whole.Width(), whole.Height()) < whole.lineHeight / 3)
         return std::nullopt;
@@ -281,7 +282,7 @@ std::optional<int> CEuropeanCjkCharRecognizer::ReadPieces() const
             recognizer.Recognize(R"(j_full_stop " ' ! : [ ] ( ))"_grids);
             recognizer.BuildResult(marks);
         }
-        sum += marks.empty() ? UnreadQuality : marks.front().quality;
+        sum += marks.empty() || marks.front().percent > MaxMarkPercent ? UnreadQuality : marks.front().quality;
     }
     return sum / count;
 }

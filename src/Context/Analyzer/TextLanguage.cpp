@@ -52,7 +52,10 @@ bool IsAmong(LanguageId id, std::string_view names)
 std::u16string GetLetters(LanguageId id)
 {
     const auto ideographsOf = [](const char* charset) {
-        return Languages::GetRepertoire(charset) & CjkIdeographChars();
+        // No text has them alone, but they look like marks, letters and halves of other characters.
+        const Vsk::CUnicodeSet bareRadicals(
+            u"丨丶丿亅亠冂冖冫凵勹匚匸卩厶囗夂宀屮巛廴廾彐彡彳扌氵忄犭艹辶阝讠钅纟饣衤礻亻刂灬攵攴疒癶丬彑爿");
+        return (Languages::GetRepertoire(charset) & CjkIdeographChars()) - bareRadicals;
     };
     if (IsAmong(id, "Korean"))
         return KoreanChars().ToString();

@@ -39,6 +39,9 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
     const int unit = cell.Line().XHeight();
     const int room = cell.Box().Width() + cell.StartCut().GetGapWidth() + cell.EndCut().GetGapWidth();
     const int width = cell.Line().Params().flags.Has(LineFlag::VerticalCjk) ? 100 : 100 * room / unit;
+    // Taiwan sets the comma in the middle of its square.
+    if (letter.grapheme == "'"_grid && width >= 75 && 100 * cell.Summary().ascent / unit < 72)
+        return u'，';
     for (const CForm& form : Forms)
         if (form.shapes.Has(letter.grapheme) && 100 * cell.Box().Height() / unit <= form.maxHeight
             && width >= form.minWidth)
@@ -68,8 +71,9 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
     if (letter.grapheme != "-"_grid && 4 * (width - 50) <= along.weight)
         return u'-';
     const bool isAmongCjk = previous == Script::Cjk || (next != nullptr && IsCjkNonPunctuationGrapheme(next->grapheme));
-    if (isAmongCjk && width > 75 && !(isProlongation && alphabet.Has(u'ア')))
-        return alphabet.Has(IdeographOne) ? IdeographOne : ProlongationMark;
+    // In Japanese the neighbours decide later.
+    if (isAmongCjk && width > 70)
+        return alphabet.Has(u'ア') ? ProlongationMark : IdeographOne;
     if (previous == Script::Latin && isProlongation)
         return width < 75 ? u'-' : u'—';
     return std::nullopt;

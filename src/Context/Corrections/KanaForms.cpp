@@ -71,21 +71,11 @@ struct CTwins {
 };
 
 constexpr char16_t ProlongationMark = u'ー';
-constexpr CTwins Twins[] = { { u'カ', u'力' },
-                             { u'ロ', u'口' },
-                             { u'ロ', u'囗' },
-                             { u'エ', u'工' },
-                             { u'ニ', u'二' },
-                             { u'タ', u'夕' },
-                             { u'ト', u'卜' },
-                             { u'ハ', u'八' },
-                             { u'オ', u'才' },
-                             { u'チ', u'千' },
-                             { ProlongationMark, u'一' },
-                             { u'ヘ', u'へ' },
-                             { u'ベ', u'べ' },
-                             { u'ペ', u'ぺ' },
-                             { u'リ', u'り' } };
+constexpr CTwins Twins[] = { { u'カ', u'力' }, { u'ロ', u'口' },
+
+                             { u'エ', u'工' }, { u'ニ', u'二' }, { u'タ', u'夕' }, { u'ト', u'卜' },
+                             { u'ハ', u'八' }, { u'オ', u'才' }, { u'チ', u'千' }, { ProlongationMark, u'一' },
+                             { u'ヘ', u'へ' }, { u'ベ', u'べ' }, { u'ペ', u'ぺ' }, { u'リ', u'り' } };
 
 const CTwins* FindTwins(char16_t character)
 {
@@ -119,9 +109,10 @@ char16_t ChooseTwin(const CTwins& twins, char16_t read, char16_t previous, std::
     const Kind after = FindKindAhead(ahead);
     const Kind own = KindOf(twins.other);
     if (twins.katakana == ProlongationMark) {
-        if (before == Kind::Katakana && previous != ProlongationMark)
-            return after == Kind::Ideograph && IsAmong(ahead.front(), u"覧般式部つ致時") ? read : twins.katakana;
-        return before == Kind::Hiragana && after != Kind::Ideograph && !ahead.starts_with(u'つ') ? read : twins.other;
+        const bool beginsWord = !ahead.empty() && IsAmong(ahead.front(), u"覧般致つっ");
+        const bool prolongs = before == Kind::Katakana ? previous != ProlongationMark
+                                                       : before == Kind::Hiragana && after != Kind::Ideograph;
+        return prolongs && !beginsWord ? twins.katakana : twins.other;
     }
     const bool isBegun = !ahead.empty() && IsAmong(ahead.front(), u"ーッャュョン");
     if (isBegun || (before == Kind::Katakana && after == Kind::Katakana))

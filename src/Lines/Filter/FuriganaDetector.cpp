@@ -4,6 +4,8 @@
 #include "Images/Rle/RLEMorphology.h"
 #include "Platform/Vsk/Arithmetic.h"
 
+#include <algorithm>
+
 namespace Kestrel {
 
 namespace {
@@ -90,13 +92,16 @@ void CFuriganaDetector::RefineGroupEnds(CGroup& group) const
     first.left = std::min(FindEmptyColumn(first.left, -1, first), first.right - 1);
 }
 
-// Within half a character of x, outwards if possible; x itself when there is none.
+// Outwards from x, past the kana of the group; else inwards, to the last whole one; x itself when there is no white.
 int CFuriganaDetector::FindEmptyColumn(int x, int outwards, const CRect& band) const
 {
+    const int h = line_.xHeight;
     for (const int direction : { outwards, -outwards }) {
-        for (int distance = 0; distance <= line_.xHeight / 2; ++distance) {
+        const int white = direction == outwards ? h / 5 + 1 : 1;
+        for (int distance = 0; distance <= (direction == outwards ? h : h / 2); ++distance) {
             const int column = x + direction * distance;
-            const CRect slice = CRect(column, band.top, column + 1, band.bottom) & image_.Rect();
+            const auto [left, right] = std::minmax({ column, column + direction * white });
+            const CRect slice = CRect(left, band.top, right, band.bottom) & image_.Rect();
             if (slice.IsEmpty() || image_.GetBlackPixelCount(slice) == 0)
                 return std::clamp(column, 0, image_.Width());
         }

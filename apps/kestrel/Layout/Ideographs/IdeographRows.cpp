@@ -63,6 +63,19 @@ bool ShareBand(const CRect& first, const CRect& second)
     return 2 * Overlap(first.top, first.bottom, second.top, second.bottom) > std::min(first.Height(), second.Height());
 }
 
+// A comma hangs below the European letters before it.
+bool ContinuesBand(const CRect& band, const CRect& piece, int size)
+{
+    const bool isHangingMark = 3 * piece.Height() <= size && piece.top > band.top && piece.top < band.bottom;
+    return isHangingMark || ShareBand(band, piece);
+}
+
+// A short line may have no piece that reaches from its upper half into the lower.
+bool AreHalvesOfRow(const CRect& first, const CRect& second, int size)
+{
+    return (first | second).Height() <= 1.1 * size && Overlap(first.left, first.right, second.left, second.right) > 0;
+}
+
 bool IsFuriganaOf(const CIdeographRow& small, const CIdeographRow& row)
 {
     const int height = row.box.Height();
@@ -94,7 +107,7 @@ std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
                 return true;
             }
             if (Overlap(run.box.top, run.box.bottom, piece->box.top, piece->box.bottom) <= 0
-                || !ShareBand(run.Tail(size), piece->box))
+                || !ContinuesBand(run.Tail(size), piece->box, size))
                 return false;
             if (joined.pieces.size() < run.pieces.size())
                 joined.pieces.swap(run.pieces);
@@ -116,13 +129,16 @@ std::vector<CIdeographRow> FindIdeographRows(const CBlobList& pieces, int size, 
     std::vector<CIdeographRow> rows;
     for (const CChain& chain : chains) {
         // The first chain of a row sets its band.
-        const auto row =
-            std::ranges::find_if(rows, [&](const CIdeographRow& other) { return ShareBand(other.box, chain.box); });
+        const auto row = std::ranges::find_if(rows, [&](const CIdeographRow& other) {
+            return ShareBand(other.box, chain.box) || AreHalvesOfRow(other.box, chain.box, size);
+        });
         if (row == rows.end()) {
             rows.push_back({ chain.letters, chain.box });
         } else {
             row->pieces.insert(row->pieces.end(), chain.letters.begin(), chain.letters.end());
-            row->box |= CRect(chain.box.left, row->box.top, chain.box.right, row->box.bottom);
+            row->box |= AreHalvesOfRow(row->box, chain.box, size)
+                            ? chain.box
+                            : CRect(chain.box.left, row->box.top, chain.box.right, row->box.bottom);
         }
     }
     std::ranges::stable_sort(rows, {}, [](const CIdeographRow& row) { return row.box.top + row.box.bottom; });
