@@ -35,5 +35,28 @@ void RecognizePage(benchmark::State& state)
 }
 BENCHMARK(RecognizePage)->Arg(10)->Arg(40)->Arg(160)->Unit(benchmark::kMillisecond);
 
+// Lines of 30 characters.
+void RecognizeJapanesePage(benchmark::State& state)
+{
+    std::u32string text;
+    for (int line = 0; line < state.range(0); ++line)
+        text += line % 2 == 0 ? U"ある日の暮方の事である。一人の下人が、羅生門の下で雨やみを待\n"
+                              : U"っていた。広い門の下には、この男のほかに誰もいない。ただ所々\n";
+    text.pop_back();
+    CRenderedPage page(
+        RenderText(CTypeface("wqy-microhei.ttc"), text, { .pointSize = 11, .lineSpacing = 3.2F }, TypicalScan(1)));
+    for (size_t line = 0; line < page.block.lines.size(); ++line) {
+        page.block.lines[line].meanLine = page.truth.lines[line].box.top;
+        page.block.lines[line].baseLine = page.truth.lines[line].box.bottom;
+    }
+
+    const auto session = OpenSession();
+    const int paramsId = session->RegisterParams(ParamsFor("Japanese"));
+    session->PreloadPatterns();
+    for (auto _ : state)
+        page.Recognize(*session, paramsId);
+}
+BENCHMARK(RecognizeJapanesePage)->Arg(8)->Arg(32)->Arg(128)->Unit(benchmark::kMillisecond);
+
 } // namespace
 } // namespace Kestrel

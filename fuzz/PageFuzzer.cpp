@@ -11,6 +11,7 @@ namespace {
 constexpr int MaxWidth = 400;
 constexpr int MaxHeight = 160;
 constexpr int Resolutions[] = { 300, 75, 150, 1200 };
+constexpr const char* LanguageLists[] = { "English", "English", "English", "ja", "zh,en", "zh_Hant", "ko,en" };
 constexpr TextStyle Styles[] = { TextStyle::Normal, TextStyle::Normal, TextStyle::Normal, TextStyle::Typewriter,
                                  TextStyle::Matrix, TextStyle::Index,  TextStyle::OcrA,   TextStyle::OcrB,
                                  TextStyle::E13B,   TextStyle::Cmc7,   TextStyle::Gothic };
@@ -21,7 +22,8 @@ public:
 
     CRecognizerParams MakeParams()
     {
-        CRecognizerParams params{ CTextLanguage::FromNames("English"), input_.PickValueInArray(Styles) };
+        CRecognizerParams params{ CTextLanguage::FromNames(input_.PickValueInArray(LanguageLists)),
+                                  input_.PickValueInArray(Styles) };
         if (input_.ConsumeBool()) {
             params.flags = CParamsFlags::FromWord(input_.ConsumeIntegral<uint32_t>());
             params.processingFlags = CProcessingFlags::FromWord(input_.ConsumeIntegral<uint32_t>());
@@ -33,7 +35,7 @@ public:
     {
         CPageBlock block{ &image, input_.ConsumeBool() ? MakeRect() : page_, paramsId };
         block.kind = static_cast<BlockKind>(Number(1, 4));
-        block.flags.Set(BlockFlag::LowContrast, input_.ConsumeBool());
+        block.flags.Set(BlockFlag::LowContrast, input_.ConsumeBool()).Set(BlockFlag::Vertical, input_.ConsumeBool());
         const CRect area = block.area.GetRect();
         for (int count = Number(1, 4); count > 0; --count) {
             CBlockLine& line = block.lines.emplace_back();
@@ -106,7 +108,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     using namespace Kestrel;
     static const auto session = OpenSession();
     // Keeps the analyzer and the pattern stores alive from one page to the next.
-    [[maybe_unused]] static const int lasting = session->RegisterParams({ CTextLanguage::FromNames("English") });
+    [[maybe_unused]] static const bool areRegistered = [] {
+        for (const char* names : LanguageLists)
+            session->RegisterParams({ CTextLanguage::FromNames(names) });
+        return true;
+    }();
 
     CPageMaker maker(data, size);
     const int paramsId = session->RegisterParams(maker.MakeParams());

@@ -1,0 +1,159 @@
+// Small Chinese, Japanese and Korean pages, from the picture to the text.
+#include "Images/Raster/RasterImage.h"
+#include "Layout/PageLayout.h"
+#include "Rendering/RenderedText.h"
+#include "Support/Session/RenderedPage.h"
+
+#include <Kestrel/Utf8.h>
+
+#include <gmock/gmock.h>
+
+namespace Kestrel {
+namespace {
+
+using namespace testing;
+
+class CjkPages : public Test {
+protected:
+    static constexpr int Em = 46;
+
+    // The point is where the base line of European letters begins. Returns the box of the ink.
+    CRect Print(std::u32string_view text, CPoint origin, float pointSize = 11)
+    {
+        const CRenderedText rendered = RenderText(face, text, { .pointSize = pointSize }, TypicalScan(1));
+        const CPoint shift{ origin.x - CTypesetting().margin, origin.y - rendered.lines[0].baseLine };
+        for (const CRLERow& row : rendered.image.Rows()) {
+            for (const CRLERun run : row)
+                pixRasterop(page.get(), run.start + shift.x, row.y + shift.y, run.end - run.start, 1, PIX_SET, nullptr,
+                            0, 0);
+        }
+        return rendered.lines[0].box.Shifted(shift.x, shift.y);
+    }
+
+    // Returns the box of each character.
+    std::vector<CRect> PrintColumn(std::u32string_view text, int left)
+    {
+        std::vector<CRect> boxes;
+        for (int index = 0; index < std::ssize(text); ++index) {
+            const CPoint raised = text[index] == U'。'   ? CPoint{ 3 * Em / 5, -3 * Em / 5 }
+                                  : text[index] == U'っ' ? CPoint{ Em / 8, -Em / 8 }
+                                                         : CPoint();
+            boxes.push_back(Print(text.substr(index, 1), { left + raised.x, 80 + index * Em + raised.y }));
+        }
+        return boxes;
+    }
+
+    std::string Read(std::string_view languages, CParamsFlags flags = {})
+    {
+        CRecognizerParams params = ParamsFor(languages);
+        params.flags |= flags;
+        layout.emplace(page.get(), 300, ChoosePageScript(params));
+        const auto session = OpenSession();
+        const int paramsId = session->RegisterParams(params);
+        for (CPageBlock& block : layout->Blocks())
+            block.paramsId = paramsId;
+        session->RecognizePage(layout->Blocks());
+        layout->DropNoise();
+        std::u16string text;
+        for (const CPageBlock& block : layout->Blocks())
+            text += block.text.Text();
+        return Vsk::ToUtf8(text);
+    }
+
+    std::vector<CTextCharacter> Characters() const
+    {
+        std::vector<CTextCharacter> characters;
+        for (const CRecognizerTextLine& line : layout->Blocks().at(0).text.lines) {
+            for (const CRecognizerTextWord& word : line.words)
+                std::ranges::copy(word.Best().characters, std::back_inserter(characters));
+        }
+        return characters;
+    }
+
+    const CTypeface face{ "wqy-microhei.ttc" };
+    CPix page = Own(pixCreate(1300, 800, 1));
+    std::optional<CPageLayout> layout;
+};
+
+TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
+{
+    const std::pair<const char*, std::u16string> lines[] = {
+        { "zh", u"他们在北京的小学里读书，一共有八个班。" },
+        { "zh_Hant", u"他們在臺灣的學校裡讀書，一共有三個班。" },
+        { "ja", u"「カメラを持って、力いっぱい川へ走った。」" },
+        { "ja", u"入口でロボットのニュースを一つ見ました。" },
+        { "ko", u"우리는 오늘 학교에서 한국어를 배웠습니다." },
+        { "ja,en", u"次にpackage managerを使って12個の設定を変更します。" },
+        { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },
+    };
+    for (const auto& [languages, text] : lines) {
+        pixClearAll(page.get());
+        Print(std::u32string(text.begin(), text.end()), { 60, 100 });
+        EXPECT_EQ(Read(languages), Vsk::ToUtf8(text) + '\n');
+    }
+}
+
+TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
+{
+    PrintColumn(U"今日は朝から雨が降っていた。", 600);
+    const std::vector<CRect> second = PrintColumn(U"三人の子供は家で本を読んだ。", 520);
+    PrintColumn(U"夜になると空は晴れた。", 440);
+    ASSERT_EQ(Read("ja"), "今日は朝から雨が降っていた。\n三人の子供は家で本を読んだ。\n夜になると空は晴れた。\n");
+
+    const std::vector<CTextCharacter> characters = Characters();
+    for (size_t index = 0; index < second.size(); ++index) {
+        const CRect found = layout->ToInput(0, characters[second.size() + index].rect);
+        EXPECT_TRUE(second[index].Inflated(2, 2).Contains(found) && found.Inflated(2, 2).Contains(second[index]))
+            << index;
+    }
+}
+
+TEST_F(CjkPages, FuriganaAreLeftOut)
+{
+    Print(U"東京の学校で日本語を勉強しました。", { 60, 100 });
+    Print(U"とうきよう", { 60 - Em / 4, 100 - Em }, 5.5F);
+    Print(U"べんきよう", { 60 + 10 * Em - Em / 4, 100 - Em }, 5.5F);
+    EXPECT_EQ(Read("ja"), "東京の学校で日本語を勉強しました。\n");
+}
+
+TEST_F(CjkPages, SlantedPrintIsShearedUpright)
+{
+    Print(U"中国是世界上人口最多的国家之一", { 60, 100 });
+    pixHShearIP(page.get(), 100, 0.27F, L_BRING_IN_WHITE);
+    EXPECT_EQ(Read("zh"), "中国是世界上人口最多的国家之一\n");
+}
+
+TEST_F(CjkPages, BrokenGrayPrintIsBinarizedDarker)
+{
+    CRenderedText text = RenderText(face, U"我们的国家有很多美丽的城市和河流", { .pointSize = 11 });
+    const CRasterImage ink(text.image);
+    std::vector<uint8_t> shades;
+    for (int y = 0; y < ink.Height(); ++y)
+        for (int x = 0; x < ink.Width(); ++x)
+            shades.push_back(!ink.IsBlack(x, y) ? 235 : x % 9 < 3 ? 120 : 30);
+    text.image = CRLEImage::Blank(ink.Width(), ink.Height());
+    CRenderedPage gray(text);
+    gray.image.SetGray({ shades.data(), size_t(ink.Width()) });
+    CBlockLine& line = gray.block.lines.front();
+    line.baseLine = text.lines[0].box.bottom;
+    line.meanLine = text.lines[0].box.top;
+    EXPECT_EQ(gray.Read(ParamsFor("zh")), "我们的国家有很多美丽的城市和河流\n");
+}
+
+TEST_F(CjkPages, CharactersTellWhetherTheyStandUpright)
+{
+    const auto count = [&](CharacterOrientation orientation) {
+        return std::ranges::count(Characters(), orientation, &CTextCharacter::orientation);
+    };
+    Print(U"他们都说这种新方法能很快解决问题", { 60, 100 });
+    Read("zh", ParamsFlag::DetectOrientation);
+    EXPECT_GE(count(CharacterOrientation::Upright), 10);
+    EXPECT_EQ(count(CharacterOrientation::Turned), 0);
+
+    pixRotate180(page.get(), page.get());
+    Read("zh", ParamsFlag::DetectOrientation);
+    EXPECT_GT(count(CharacterOrientation::Turned), count(CharacterOrientation::Upright));
+}
+
+} // namespace
+} // namespace Kestrel

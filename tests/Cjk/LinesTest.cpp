@@ -1,0 +1,68 @@
+#include "Cjk/Lines/CjkPitch.h"
+#include "Cjk/Lines/IntervalSet.h"
+#include "Cjk/Unified/EuropeanView.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace Kestrel {
+namespace {
+
+using namespace testing;
+
+TEST(IntervalSet, AgreesWithAPlainSetOfColumns)
+{
+    std::mt19937 random;
+    CIntervalSet intervals;
+    std::vector<bool> columns(220);
+    for (int round = 0; round < 30; ++round) {
+        const int first = static_cast<int>(random() % 200);
+        const int last = first + static_cast<int>(random() % 8);
+        intervals.Insert(first, last);
+        std::fill(columns.begin() + first, columns.begin() + last + 1, true);
+        for (int x = 0; x < 210; ++x) {
+            ASSERT_EQ(intervals.Contains(x), columns[x]);
+            ASSERT_EQ(intervals.Intersects(x, x + 2), columns[x] || columns[x + 1] || columns[x + 2]);
+        }
+    }
+}
+
+TEST(CjkPitch, CellsStepOverTheGapsInsideCharacters)
+{
+    constexpr int Pitch = 44;
+    constexpr CCjkLineTraits Line{ .height = 40 };
+    std::vector<CGap> gaps{ { 0, 8 } };
+    std::vector<CCjkCellSpan> cells;
+    for (int index = 0; index < 12; ++index) {
+        const int left = 8 + index * Pitch;
+        const int start = static_cast<int>(gaps.size()) - 1;
+        if (index % 3 == 1)
+            gaps.push_back({ left + 12 + index, left + 16 + index });
+        gaps.push_back({ left + 39, left + Pitch });
+        cells.push_back({ start, static_cast<int>(gaps.size()) - 1 });
+    }
+    const CCjkSizeRange pitch = MeasurePitch(gaps, Line);
+    EXPECT_TRUE(pitch.weight >= ReliableCjkWeight && pitch.Contains(41));
+    EXPECT_EQ(FindFittingCells(gaps, pitch, Line), cells);
+    EXPECT_EQ(MeasurePitch(std::span(gaps).first(5), Line), GetDefaultPitch(Line.height));
+}
+
+TEST(EuropeanMetrics, LettersCorrectTheGuessAsFarAsTheyTell)
+{
+    const CEuropeanMetrics guess = GuessEuropeanMetrics(50, 40);
+    const CRect small(0, 29, 16, 47);
+    const CRect tall(0, 20, 16, 47);
+    const CRect hanging(0, 29, 16, 56);
+    const auto measure = [&](std::vector<CRect> boxes) {
+        const CEuropeanMetrics metrics = MeasureEuropeanMetrics(boxes, guess);
+        return std::pair(metrics.baseLine, metrics.xHeight);
+    };
+    EXPECT_THAT(measure({ tall, small, hanging, small }), Pair(47, 18));
+    EXPECT_THAT(measure({ tall, tall }), Pair(47, 19));
+    EXPECT_THAT(measure({ hanging }), Pair(guess.baseLine, 17));
+    EXPECT_THAT(measure({ CRect(0, 43, 4, 47) }), Pair(guess.baseLine, guess.xHeight));
+}
+
+} // namespace
+} // namespace Kestrel

@@ -1,0 +1,57 @@
+#include "Cjk/Unified/UnifiedPatterns.h"
+#include "Patterns/RecognizerPatternsManager.h"
+
+#include <gmock/gmock.h>
+
+namespace Kestrel {
+namespace {
+
+std::vector<uint8_t> Saved(const CPatterns& store)
+{
+    Vsk::CArchive archive;
+    store.Save(archive);
+    return { archive.Bytes().begin(), archive.Bytes().end() };
+}
+
+TEST(UnifiedPatterns, AFileComesBackAsItWasAndADamagedOneChangesNothing)
+{
+    CEuropeanAndCjkUnifiedPatterns store("Normal");
+    store.SetData(
+        { .cjkQuality = { { 0, 50 }, { 40, 1 } }, .splittingStatistics = { { { { 1, 2 } }, { { 3, 4 } } } } });
+    const std::vector<uint8_t> bytes = Saved(store);
+
+    CEuropeanAndCjkUnifiedPatterns copy("Normal");
+    const auto load = [&](const std::vector<uint8_t>& file) {
+        Vsk::CArchive archive(file, "Normal.ecjk");
+        copy.Load(archive, nullptr);
+    };
+    load(bytes);
+    EXPECT_EQ(Saved(copy), bytes);
+
+    // The tag, the two versions, and the end of the file.
+    for (const size_t place : { 0, 4, 8 }) {
+        std::vector<uint8_t> damaged = bytes;
+        ++damaged[place];
+        EXPECT_THROW(load(damaged), Vsk::CCheckException) << place;
+    }
+    EXPECT_THROW(load({ bytes.begin(), bytes.begin() + 150 }), Vsk::CCheckException);
+    EXPECT_EQ(Saved(copy), bytes);
+}
+
+TEST(UnifiedPatterns, PairsGoToTheComparatorOfTheirGroups)
+{
+    CRecognizerPatternsManager manager;
+    const auto& store = manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({});
+    const CRecognizerImage cell(10, 10);
+    const auto codeOf = [&](GridId first, GridId second) {
+        return store.Comparator().Compare(store, CRecVariant(first, 50), CRecVariant(second, 40), cell).code;
+    };
+    EXPECT_EQ(codeOf("kat_ro"_grid, "O"_grid), VariantsComparison::DefaultDifPattern);
+    EXPECT_EQ(codeOf("O"_grid, "Q"_grid), VariantsComparison::Skipped);
+    EXPECT_EQ(store.NormalCollection(), nullptr);
+    EXPECT_EQ(manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>(TextType::Korean).NormalCollection(),
+              &store.Collection());
+}
+
+} // namespace
+} // namespace Kestrel
