@@ -4,6 +4,7 @@
 #include "ChangedStore.h"
 #include "Cjk/Cells/CjkCollectionCharRecognizer.h"
 #include "Cjk/Stores/RotatedNeighbours.h"
+#include "Cjk/Unified/UnifiedPatterns.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/RecognizerPatternsManager.h"
 
@@ -15,6 +16,8 @@ struct CSmallStores {
     CRecognizerPatternsManager manager;
     CPatList filter{ CGridSet(u"清 情 请 晴 未 末 木 hir_a kat_ho j_full_stop") };
     std::shared_ptr<CCjkCollectionPatterns> collection = manager.Share<CCjkCollectionPatterns>("Normal", &filter);
+    std::shared_ptr<CEuropeanAndCjkUnifiedPatterns> unified =
+        manager.Share<CEuropeanAndCjkUnifiedPatterns>("Normal", &filter);
 };
 
 template <class Store>
@@ -52,7 +55,7 @@ void Fuzz(FuzzedDataProvider& input)
     const CRecognizerImage cell(MakeCross());
     CRecResult result;
 
-    switch (input.ConsumeIntegralInRange(0, 5)) {
+    switch (input.ConsumeIntegralInRange(0, 6)) {
     case 0:
         if (const auto store = LoadChanged(collection, input))
             CCjkCollectionCharRecognizer(cell, *store, result).Recognize();
@@ -82,6 +85,12 @@ void Fuzz(FuzzedDataProvider& input)
             for (const CRecVariant& first : result)
                 for (const CRecVariant& second : result)
                     store->ComparePair(first, second, cell, SpecialPairs::Consult);
+        }
+        break;
+    case 5:
+        if (const auto store = LoadChanged(*stores.unified, input)) {
+            result.emplace_back("hir_a"_grid);
+            store->RecognizeBothLevels(result, cell);
         }
         break;
     default:
