@@ -42,7 +42,7 @@ void Fuzz(FuzzedDataProvider& input)
     for (const GridId grid : "O 1 2 3 4 5 6 7 8 9"_grids)
         result.emplace_back(grid, 30);
 
-    switch (input.ConsumeIntegralInRange(0, 4)) {
+    switch (input.ConsumeIntegralInRange(0, 5)) {
     case 0:
         if (const auto store = LoadChanged<COmnifontPatterns>("Index", input)) {
             store->RecognizeFeatures(result, cell, ScriptPosition::Normal, true);
@@ -65,7 +65,16 @@ void Fuzz(FuzzedDataProvider& input)
             store->Recognize(result, cell, true);
         break;
     case 3:
-        LoadChanged<CStructPatternsSelection>("Normal", input);
+        if (const auto store = LoadChanged<CStructPatternsSelection>("Normal", input)) {
+            try {
+                store->SortLeaders(result, { cell }, std::nullopt);
+            } catch (const Vsk::CException&) {
+                // Weights that do not fit their script show only when it runs.
+            }
+        }
+        break;
+    case 4:
+        LoadChanged<CStructCode>("Normal", input);
         break;
     default:
         if (const auto store = LoadChanged<CItalicDiffPatterns>("Normal", input))

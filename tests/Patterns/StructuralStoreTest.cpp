@@ -1,5 +1,6 @@
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/Stores/PatternsManager.h"
+#include "Patterns/Structural/LinearDivisions.h"
 #include "Patterns/Structural/StructPatternsSelection.h"
 #include "Platform/Vsk/Archive.h"
 #include "Platform/Vsk/DataFolder.h"
@@ -190,6 +191,16 @@ TEST_F(StructuralStore, ADamagedFileIsRefusedAndChangesNothing)
                            { "a divisor of 0", -3, 0 },
                            { "a pair without code", -28, LowByte("q"_grid) },
                            { "a pair twice", -28, LowByte("h"_grid) } });
+}
+
+TEST(StructuralScripts, EveryLinearDivisionHasAPattern)
+{
+    CPatternsManager manager(Vsk::GetSharedFilesFolder("StandardPatterns", "patterns"));
+    const CStructPatternSet& patterns = manager.Share<CStructPatternsSelection>("Normal")->GetPatternSet();
+    for (const CLinearDivision& division : GetLinearDivisions()) {
+        const auto [first, second] = std::minmax(division.mergeOfParts, division.mergeOfWhole);
+        EXPECT_NE(patterns.Find(first, second), nullptr) << GetGridNameUtf8(division.mergeOfParts);
+    }
 }
 
 // A difference procedure that fails would cost the whole page.

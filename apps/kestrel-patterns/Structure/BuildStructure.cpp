@@ -21,7 +21,7 @@ constexpr size_t MaxContests = 6000;
 constexpr int MinMistakes = 12;
 constexpr int MinContestsOfEach = 40;
 // It gets a pattern that leaves at most this share of the mistakes.
-constexpr double MaxRemainingMistakes = 0.8;
+constexpr double MaxRemainingMistakes = 0.9;
 
 using CWeightsByPair = std::map<CCompactPatIdPair, CStructDiffWeights>;
 

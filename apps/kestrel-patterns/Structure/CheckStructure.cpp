@@ -9,8 +9,28 @@
 namespace Kestrel {
 namespace {
 
-// Zero and the letter O are one grapheme, which only the context tells apart.
-constexpr const char* LookAlikes[] = { "1 l l1 I |", "$ S", "G C", "C e", "h b", "n u1", "t l l1 |", ". ," };
+// The graphemes of one side all read as the same character, or may.
+struct CLookAlikes {
+    const char* title;
+    CGridSet one;
+    CGridSet other;
+
+    bool IsMistake(GridId shown, GridId read) const
+    {
+        return (one.Has(shown) && other.Has(read)) || (other.Has(shown) && one.Has(read));
+    }
+};
+
+// A zero has a grapheme of its own only when it is slashed or dotted.
+std::vector<CLookAlikes> ListLookAlikes()
+{
+    return { { "1 and l", "1"_grids, "l l1 |"_grids }, { "1 and I", "1"_grids, "I"_grids },
+             { "l and I", "l l1"_grids, "I"_grids },   { "t and l", "t"_grids, "l l1 |"_grids },
+             { "$ and S", "$"_grids, "S"_grids },      { "G and C", "G"_grids, "C"_grids },
+             { "0 and O", "01"_grids, "O"_grids },     { "c and e", "C"_grids, "e"_grids },
+             { "h and b", "h"_grids, "b"_grids },      { "n and u", "n"_grids, "u1"_grids },
+             { ". and ,", "."_grids, ","_grids } };
+}
 
 struct CErrors {
     int without = 0;
@@ -58,8 +78,8 @@ void CheckStructuralPatterns(const CSampleSet& set)
     CRecognizerStores plainStores = stores;
     plainStores.structural = &noPatterns;
 
-    const std::vector<CGridSet> groups(std::begin(LookAlikes), std::end(LookAlikes));
-    std::vector<CErrors> errors(groups.size());
+    const std::vector<CLookAlikes> pairs = ListLookAlikes();
+    std::vector<CErrors> errors(pairs.size());
     CErrors allLetters;
     std::map<GridId, CFirstLevelScore> firstLevel;
     for (size_t number = 0; number < source.GetLetterCount(); ++number) {
@@ -68,9 +88,9 @@ void CheckStructuralPatterns(const CSampleSet& set)
         const GridId with = Read(cell.image, stores, alphabet);
         allLetters.without += without != cell.grid;
         allLetters.with += with != cell.grid;
-        for (size_t i = 0; i < groups.size(); ++i) {
-            errors[i].without += groups[i].Has(cell.grid) && groups[i].Has(without) && without != cell.grid;
-            errors[i].with += groups[i].Has(cell.grid) && groups[i].Has(with) && with != cell.grid;
+        for (size_t i = 0; i < pairs.size(); ++i) {
+            errors[i].without += pairs[i].IsMistake(cell.grid, without);
+            errors[i].with += pairs[i].IsMistake(cell.grid, with);
         }
         if (stores.structural->FindPattern(with) != StructuralPatternKind::None) {
             CRecVariant variant(with);
@@ -82,8 +102,8 @@ void CheckStructuralPatterns(const CSampleSet& set)
 
     PrintFirstLevel(firstLevel);
     CErrors total;
-    for (size_t i = 0; i < groups.size(); ++i) {
-        errors[i].Print(LookAlikes[i]);
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        errors[i].Print(pairs[i].title);
         total = { total.without + errors[i].without, total.with + errors[i].with };
     }
     total.Print("these look-alikes");

@@ -81,8 +81,8 @@ const CStructPattern* CStructCode::FindPattern(const CPatId& id) const
 
 const CStructDiffPatternCode* CStructCode::FindDiffPatternCode(const CCompactPatIdPair& pair) const
 {
-    const auto found = std::ranges::equal_range(data_.differenceCodes, pair, {}, &CStructDiffPatternCode::pair);
-    return found.empty() ? nullptr : &found.front();
+    const auto found = std::ranges::lower_bound(data_.differenceCodes, pair, {}, &CStructDiffPatternCode::pair);
+    return found != data_.differenceCodes.end() && found->pair == pair ? &*found : nullptr;
 }
 
 void CStructCode::Load(Vsk::CArchive& archive, const CPatList*)

@@ -22,9 +22,9 @@ CPatIdPair GetPatIdPair(const CStructDiffPattern& pattern)
 const CStructDiffPattern* CStructPatternSet::Find(GridId first, GridId second) const
 {
     VSK_ASSERT(first < second);
-    const auto found =
-        std::ranges::equal_range(patterns_, CPatIdPair{ CPatId(first), CPatId(second) }, {}, GetPatIdPair);
-    return found.empty() ? nullptr : &found.front();
+    const CPatIdPair pair{ CPatId(first), CPatId(second) };
+    const auto found = std::ranges::lower_bound(patterns_, pair, {}, GetPatIdPair);
+    return found != patterns_.end() && GetPatIdPair(*found) == pair ? &*found : nullptr;
 }
 
 bool CStructPatternSet::CanAdd(const CCompactPatIdPair& pair) const
