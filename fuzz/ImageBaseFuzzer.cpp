@@ -1,5 +1,5 @@
 // In every format, a record is either refused or can be written again with the same content.
-#include "Images/Bases/ImageBaseFormats.h"
+#include <Kestrel/ImageBase.h>
 
 #include <cstdlib>
 
@@ -18,7 +18,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         // The classic format reads a record without a property, but writes none.
         if (format->HasFixedHeader() && sample.propertyIndexes.front() == 0)
             continue;
-        const CRLEImage image = format->DecodeImage(record);
+        const CSampleImage image = format->DecodeImage(record);
         const std::vector<std::uint8_t> copy = format->CreateRecord(sample, image);
         if (format->GetHeader(copy).sample != sample || format->DecodeImage(copy) != image)
             std::abort();

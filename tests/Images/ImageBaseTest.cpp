@@ -1,5 +1,6 @@
-#include "Images/Bases/ImageBase.h"
+#include <Kestrel/ImageBase.h>
 
+#include "Graphemes/Graphemes.h"
 #include "Images/Bases/Group4.h"
 #include "Images/Raster/RasterImage.h"
 #include "Support/Failures.h"
@@ -76,6 +77,9 @@ const CImageBaseFormatSupport& Format(int id)
     return **std::ranges::find(GetImageBaseFormats(), id, &CImageBaseFormatSupport::GetFormatId);
 }
 
+constexpr std::int16_t End = 0x7FFF;
+const CSampleImage Dot{ 2, 1, { 0, 1, End, -1 } };
+
 const CSampleInfo Sample{ .grapheme = 7,
                           .patternNumber = 300,
                           .propertyIndexes = { 5 },
@@ -85,7 +89,7 @@ const CSampleInfo Sample{ .grapheme = 7,
 
 TEST(ImageBaseFormats, LayTheirHeadersOutAsDocumented)
 {
-    const CRLEImage blank = CRLEImage::Blank(3, 2);
+    const CSampleImage blank{ 3, 2, { End, -1, End, -1 } };
     EXPECT_THAT(Format(1).CreateRecord(Sample, blank),
                 ElementsAre(7, 0, 3, 1, 5, 0, 0, 0, 0x2C, 1, 2, 0, 3, 0, 20, 0, 9, 0, 0xC0, 0, 0));
     EXPECT_THAT(Format(3).CreateRecord(Sample, blank), ElementsAre(7, 0x82, 0x2C, 5, 3, 2, 9, 20, 0x82, 3, 0xC0, 0, 0));
@@ -95,7 +99,7 @@ TEST(ImageBaseFormats, LayTheirHeadersOutAsDocumented)
 
 TEST(ImageBaseFormats, ReadBackWhatTheyWroteAndRefuseItCutShort)
 {
-    const CRLEImage image = RandomPicture(30, 20, 1);
+    const CSampleImage image{ 30, 3, { 0, 4, 9, 30, End, -1, End, -1, 3, 5, End, -1 } };
     CSampleInfo sample = Sample;
     sample.referenceOffset = -4;
     for (const CImageBaseFormatSupport* format : GetImageBaseFormats()) {
@@ -103,6 +107,7 @@ TEST(ImageBaseFormats, ReadBackWhatTheyWroteAndRefuseItCutShort)
         format->CheckRecord(record);
         EXPECT_EQ(format->GetHeader(record).sample, sample);
         EXPECT_EQ(format->DecodeImage(record), image);
+        EXPECT_EQ(format->GetImageHash(format->CreateRecord(sample, Dot)), 1u << 5);
         for (std::size_t size = 0; size + 2 < record.size(); ++size)
             EXPECT_THROW(format->CheckRecord(std::span(record).first(size)), Vsk::CException) << size;
     }
@@ -113,7 +118,7 @@ TEST(ImageBaseFormats, RefuseWhatTheirFieldsCannotHold)
     const auto fits = [](int format, auto change) {
         CSampleInfo sample = Sample;
         change(sample);
-        return !testing::Value([&] { Format(format).CreateRecord(sample, CRLEImage::Blank(1, 1)); },
+        return !testing::Value([&] { Format(format).CreateRecord(sample, Dot); },
                                testing::Throws<Vsk::CInternalError>());
     };
     const auto ideograph = [](CSampleInfo& sample) { sample.grapheme = FirstCharacterGrid + 0x4E09; };
@@ -123,6 +128,8 @@ TEST(ImageBaseFormats, RefuseWhatTheirFieldsCannotHold)
     EXPECT_FALSE(fits(4, [](CSampleInfo& sample) { sample.propertyIndexes = { 65536 }; }));
     EXPECT_TRUE(fits(4, [](CSampleInfo& sample) { sample.propertyIndexes.resize(255); }));
     EXPECT_FALSE(fits(4, [](CSampleInfo& sample) { sample.propertyIndexes.resize(256); }));
+    for (const CSampleImage& wrong : { CSampleImage{ 2, 2, Dot.rows }, CSampleImage{ 2, 1, { 1, 3, End, -1 } } })
+        EXPECT_THROW(Format(3).CreateRecord(Sample, wrong), Vsk::CInternalError);
 }
 
 struct CMemoryBase : IImageBase {
@@ -160,7 +167,7 @@ TEST(ImageBase, ACopyTakesItsPropertiesAlongAndLeavesPrivateFlagsBehind)
     source.properties = { { u"Source", u"TSource", u"a.tif", {} }, { u"PageNumber", u"int", u"3", { 3 } } };
     const auto add = [&](std::vector<std::uint32_t> properties, std::uint32_t flags) {
         const CSampleInfo sample{ .grapheme = 7, .propertyIndexes = std::move(properties), .flags = flags };
-        return CImageBaseRecord(source, source.AddRecord(source.format.CreateRecord(sample, Picture({ "#." }))));
+        return CImageBaseRecord(source, source.AddRecord(source.format.CreateRecord(sample, Dot)));
     };
     CMemoryBase target(1);
     EXPECT_THROW(add({ 1, 2 }, 0).CopyTo(target), Vsk::CInternalError);

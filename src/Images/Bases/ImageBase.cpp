@@ -1,4 +1,4 @@
-#include "Images/Bases/ImageBase.h"
+#include <Kestrel/ImageBase.h>
 
 namespace Kestrel {
 
@@ -29,7 +29,8 @@ std::vector<PropertyId> CImageBaseRecord::GetPropertyIds() const
 
 bool CImageBaseRecord::IsEqual(const CImageBaseRecord& other, Vsk::CFlags<IgnoredField> ignored) const
 {
-    return (ignored.Has(IgnoredField::AllButImage) || AreAlike(GetSample(), other.GetSample(), ignored))
+    return base_->GetFormatSupport().GetImageType() == other.base_->GetFormatSupport().GetImageType()
+           && (ignored.Has(IgnoredField::AllButImage) || AreAlike(GetSample(), other.GetSample(), ignored))
            && DecodeImage() == other.DecodeImage();
 }
 
@@ -39,7 +40,7 @@ RecordId CImageBaseRecord::CopyTo(IImageBase& target) const
     const CImageBaseFormatSupport& format = target.GetFormatSupport();
     const std::vector<PropertyId> properties = GetPropertyIds();
     VSK_ASSERT(properties.size() == 1 || format.SupportsMultipleProperties());
-    const CRLEImage image = DecodeImage();
+    const CSampleImage image = DecodeImage();
 
     CSampleInfo sample = GetSample();
     sample.propertyIndexes.clear();

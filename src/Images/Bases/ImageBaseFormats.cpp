@@ -1,6 +1,7 @@
-#include "Images/Bases/ImageBaseFormats.h"
+#include <Kestrel/ImageBase.h>
 
 #include "Graphemes/Cjk/DrawingManners.h"
+#include "Graphemes/Graphemes.h"
 #include "Images/Bases/Group4.h"
 
 namespace Kestrel {
@@ -165,6 +166,22 @@ constexpr CPackheadFormat Packhead;
 constexpr CMultiPropertiesFormat MultiProperties;
 constexpr const CImageBaseFormatSupport* Formats[] = { &Packhead, &MultiProperties, &Classic };
 
+CRLEImage Decode(const CRecordHeader& header, RecordBytes raster)
+{
+    VSK_ASSERT(std::min(header.width, header.height) >= 1 && std::max(header.width, header.height) <= MaxRLEImageSide);
+    return DecodeGroup4(raster, header.width, header.height);
+}
+
+CRLEImage ToRLEImage(const CSampleImage& sample)
+{
+    std::vector<CRLERun> cells;
+    for (std::size_t i = 0; i + 1 < sample.rows.size(); i += 2)
+        cells.emplace_back(sample.rows[i], sample.rows[i + 1]);
+    const CRLEImage image = CRLEImage::FromCells(sample.width, sample.height, cells);
+    VSK_ASSERT(image.IsValid());
+    return image;
+}
+
 bool IsValid(const CSampleInfo& sample)
 {
     return IsValidGrid(sample.grapheme) && sample.referenceSize >= 1;
@@ -177,26 +194,34 @@ int CSampleInfo::DrawingManner() const
     return MannerField() < DrawingManners::Count ? MannerField() : DrawingManners::Unknown;
 }
 
-CRLEImage CImageBaseFormatSupport::DecodeImage(RecordBytes record) const
+CSampleImage CImageBaseFormatSupport::DecodeImage(RecordBytes record) const
 {
     const CRecordHeader header = ReadHeader(record);
-    VSK_ASSERT(std::min(header.width, header.height) >= 1 && std::max(header.width, header.height) <= MaxRLEImageSide);
-    return DecodeGroup4(record, header.width, header.height);
+    const CRLEImage image = Decode(header, record);
+    CSampleImage sample{ header.width, header.height };
+    for (const CRLERun cell : std::span(image.Runs(), image.GetDataLength()))
+        sample.rows.insert(sample.rows.end(), { cell.start, cell.end });
+    return sample;
+}
+
+std::uint32_t CImageBaseFormatSupport::GetImageHash(RecordBytes record) const
+{
+    const CRecordHeader header = ReadHeader(record);
+    return Decode(header, record).CalculateHash();
 }
 
 void CImageBaseFormatSupport::CheckRecord(RecordBytes record) const
 {
-    VSK_ASSERT(IsValid(GetHeader(record).sample));
-    const CRLEImage image = DecodeImage(record);
-    VSK_ASSERT(image.IsValid());
+    const CRecordHeader header = ReadHeader(record);
+    VSK_ASSERT(IsValid(header.sample) && Decode(header, record).IsValid());
 }
 
-Bytes CImageBaseFormatSupport::CreateRecord(const CSampleInfo& sample, const CRLEImage& image) const
+Bytes CImageBaseFormatSupport::CreateRecord(const CSampleInfo& sample, const CSampleImage& image) const
 {
     VSK_ASSERT(IsValid(sample) && (SupportsMultipleProperties() || sample.propertyIndexes.size() == 1));
     Bytes record;
-    WriteHeader({ sample, image.Width(), image.Height() }, record);
-    const Bytes raster = EncodeGroup4(image);
+    WriteHeader({ sample, image.width, image.height }, record);
+    const Bytes raster = EncodeGroup4(ToRLEImage(image));
     record.insert(record.end(), raster.begin(), raster.end());
     record.resize(record.size() + EndMarkerBytes);
     return record;
