@@ -57,19 +57,30 @@ TEST(PercentileTable, ReadsTheRowsOfTheFirstVersionThroughTheirApportionTable)
     EXPECT_EQ(entries.FindGlobalIndex(DrawingManners::Song, 8), 4);
     EXPECT_EQ(entries.FindGlobalIndex(DrawingManners::Yuan, 8), std::nullopt);
 
-    Vsk::CArchive current;
-    CPercentileTable().Write(current);
-    Vsk::CArchive old;
-    old.Write<std::int32_t>(1);
-    old.WriteBytes(current.Bytes().subspan(4, current.Bytes().size() - 8));
-    old.Write<std::int32_t>(entries.EntryCount());
-    for (int i = 0; i < entries.EntryCount(); ++i)
-        old.WriteBytes(SteepRow);
-    entries.Serialize(old);
-
+    const auto loadOld = [&](const CPercentileTable& head, const CPercentileTable::Row& row) {
+        Vsk::CArchive current;
+        head.Write(current);
+        Vsk::CArchive old;
+        old.Write<std::int32_t>(1);
+        old.WriteBytes(current.Bytes().subspan(4, current.Bytes().size() - 8));
+        old.Write<std::int32_t>(entries.EntryCount());
+        for (int i = 0; i < entries.EntryCount(); ++i)
+            old.WriteBytes(row);
+        entries.Serialize(old);
+        return Load(old.Bytes());
+    };
     CPercentileTable expected;
     expected.SetRow(PatternOf(7, DrawingManners::Song), SteepRow);
-    EXPECT_EQ(Load(old.Bytes()), expected);
+    EXPECT_EQ(loadOld({}, SteepRow), expected);
+
+    // Beyond the last measured percent, so few distances cannot tell 97 from 100.
+    CPercentileTable coarse;
+    coarse.SetThresholds({ 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13 });
+    EXPECT_THAT(
+        [&] {
+            loadOld(coarse, { 50, 60, 70, 80, 90, 91, 92, 93, 94, 95, 97, 100 });
+        },
+        FailsWith(Vsk::ERR_BAD_ARCHIVE));
 }
 
 } // namespace

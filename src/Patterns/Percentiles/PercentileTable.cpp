@@ -6,7 +6,9 @@
 #include "Platform/Vsk/Arithmetic.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 namespace Kestrel {
@@ -65,6 +67,19 @@ bool IsValid(const std::vector<CCurvePoint>& line)
                line.begin(), line.end(), [](CCurvePoint point) { return point.x >= 0; })
            && std::is_sorted(
                line.begin(), line.end(), [](CCurvePoint a, CCurvePoint b) { return a.y > b.y; });
+}
+
+// Whether the thresholds lie far enough apart for the two directions of the row's curve to undo each other.
+bool IsConsistent(const CPercentileTable& table, const Row& row)
+{
+    for (int percent = 0, previous = 0; percent < MaxPercentile; ++percent) {
+        const int distance = table.PercentToDistance(percent, row);
+        const auto percentAt = [&](int offset) { return table.DistanceToPercent(distance + offset, row); };
+        if (distance < std::exchange(previous, distance) || distance == INT_MAX || percentAt(-1) > percent
+            || percentAt(1) < percent || (percentAt(0) != percent && std::ranges::binary_search(row, percent)))
+            return false;
+    }
+    return true;
 }
 
 Row ReadRow(Vsk::CArchive& archive)
@@ -132,8 +147,8 @@ int CPercentileTable::PercentToDistance(int percent, const Row& row) const
     VSK_ASSERT(percent >= 0);
     if (percent > LastMeasuredPercent) {
         const std::int64_t lastMeasured = PercentToDistance(LastMeasuredPercent, row);
-        return static_cast<int>(
-            Vsk::RoundDivide(lastMeasured * percent * percent, LastMeasuredPercent * LastMeasuredPercent));
+        return static_cast<int>(std::min<std::int64_t>(
+            Vsk::RoundDivide(lastMeasured * percent * percent, LastMeasuredPercent * LastMeasuredPercent), INT_MAX));
     }
     const auto below = static_cast<int>(std::ranges::lower_bound(row, percent) - row.begin());
     int reached = below + 1;
@@ -143,7 +158,7 @@ int CPercentileTable::PercentToDistance(int percent, const Row& row) const
     const std::int64_t low = PercentAt(row, below);
     const std::int64_t high = PercentAt(row, reached);
     if (low == high)
-        return (thresholds_[below] + thresholds_[reached]) / 2;
+        return std::midpoint(thresholds_[below], thresholds_[reached]);
     return static_cast<int>(
         Vsk::RoundDivide((percent - low) * thresholds_[reached] + (high - percent) * thresholds_[below], high - low));
 }
@@ -234,7 +249,7 @@ void CPercentileTable::ReadApportionedRows(Vsk::CArchive& archive)
             for (int manner = 0; manner < DrawingManners::Count; ++manner) {
                 const std::optional<int> index = table.FindGlobalIndex(manner, grapheme);
                 if (index >= first && index < end) {
-                    archive.Require(IsValid(entries[*index]));
+                    archive.Require(IsValid(entries[*index]) && IsConsistent(*this, entries[*index]));
                     StoreRow(KeyOf(manner, grapheme), entries[*index]);
                 }
             }
