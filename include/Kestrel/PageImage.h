@@ -51,6 +51,8 @@ public:
     virtual int GetResolution() const = 0;
     // Dots per inch of the scan, across and down, before the host made its pixels square.
     virtual CPoint GetScanResolution() const { return { GetResolution(), GetResolution() }; }
+    // The degrees by which upright strokes lean to the right. Only large initials are tall enough for it to matter.
+    virtual double GetSlant() const { return 0; }
 
     // Streams the rectangle around the region from top to bottom. What lies outside the region, or outside the page,
     // is white, which in the gray and colour modes has a value that no real pixel may have: darkness 1, or 254 in all
@@ -74,12 +76,14 @@ public:
     void SetGray(CPixelRows pixels);
     void SetColor(CPixelRows pixels);
     void SetScanResolution(CPoint resolution) { scanResolution_ = resolution; }
+    void SetSlant(double degrees) { slant_ = degrees; }
 
     CImageCapabilities GetCapabilities() const override;
     int GetWidth() const override { return width_; }
     int GetHeight() const override { return height_; }
     int GetResolution() const override { return resolution_; }
     CPoint GetScanResolution() const override { return scanResolution_; }
+    double GetSlant() const override { return slant_; }
     void ReadImage(const CRegion& region, ImageMode mode, IRecognizerImageCallback& callback) const override;
 
 private:
@@ -96,6 +100,7 @@ private:
     int height_;
     int resolution_;
     CPoint scanResolution_;
+    double slant_ = 0;
     std::vector<Span> runs_;
     std::vector<size_t> rowStarts_;
     std::vector<uint8_t> darkness_;

@@ -9,6 +9,9 @@
 #include "Patterns/Raster/RasterPatterns.h"
 #include "Recognizers/CellRequest.h"
 
+#include <cmath>
+#include <numbers>
+
 namespace Kestrel {
 
 namespace {
@@ -84,10 +87,22 @@ CRecResult RecognizeWith(const CRecognizerStores& stores, const CRecognizerImage
     return result;
 }
 
-CRecResult RecognizeCandidate(const CDropCapital& capital)
+CMetricImage SetUpright(const CPageBlock& block, const CDropCapital& capital)
 {
-    const CRecognizerImage cell(CreateStandaloneMetricImage(capital.image, capital.rect),
-                                GraphemeImageMode::DropCapital);
+    constexpr double HarmlessShift = 3;
+    const CMetricImage image =
+        CreateStandaloneMetricImage(capital.image, capital.rect, block.flags.Has(BlockFlag::Vertical));
+    const double tangent = std::tan(block.image->GetSlant() * std::numbers::pi / 180);
+    Vsk::Check(std::abs(tangent) < 1, ERR_KS_BAD_PAGE, "it is slanted by 45 degrees or more");
+    if (std::abs(image.Height() * tangent) <= HarmlessShift)
+        return image;
+    const Vsk::rational slope = Vsk::ApproximateRational(tangent, 1e-6);
+    return ShearMetricImage(image, -slope.Numerator(), slope.Denominator());
+}
+
+CRecResult RecognizeCandidate(const CPageBlock& block, const CDropCapital& capital)
+{
+    const CRecognizerImage cell(SetUpright(block, capital), GraphemeImageMode::DropCapital);
 
     const CRecognizerStores normal = CRecognizerStores::ForTextType({});
     const CRecognizerStores bold = CRecognizerStores::ForTextType(TextType::Bold);
@@ -112,6 +127,16 @@ bool IsConfidentCapital(const CCompactRecResult& result)
     return result.front().quality >= (isLetter ? MinLetterQuality : MinOtherQuality);
 }
 
+// Where the languages run both ways, the capital's half of the page tells; nothing does when it lies across the middle.
+std::optional<bool> StartsLinesAtRight(const CRect& capital, int pageWidth)
+{
+    const CTextLanguage& text = CurrentParams().params.textLanguage;
+    if (std::ranges::count(text.languages, !text.isRightToLeft, &CRecognitionLanguage::isRightToLeft) == 0)
+        return text.isRightToLeft;
+    const int middle = pageWidth / 2;
+    return capital.right < middle || capital.left > middle ? std::optional(capital.left > middle) : std::nullopt;
+}
+
 // The capital with the margin beside it, down to the bottom of the last line that it stands beside.
 void AddCapitalArea(const CPageBlock& block, const CBlockDropCap& dropCap, CRegion& region)
 {
@@ -122,11 +147,11 @@ void AddCapitalArea(const CPageBlock& block, const CBlockDropCap& dropCap, CRegi
             break;
         bottom = std::max(bottom, line.bottom);
     }
-    const bool isAtRight = capital.left + capital.right > block.area.GetRect().left + block.area.GetRect().right;
-    for (const CRect& rect : dropCap.area.GetRectangles()) {
+    const int pageWidth = block.image->GetWidth();
+    const std::optional<bool> isAtRight = StartsLinesAtRight(capital, pageWidth);
+    for (const CRect& rect : dropCap.area.GetRectangles())
         region.AddRect(
-            { isAtRight ? rect.left : 0, rect.top, isAtRight ? block.image->GetWidth() : rect.right, bottom });
-    }
+            { isAtRight == false ? 0 : rect.left, rect.top, isAtRight == true ? pageWidth : rect.right, bottom + 1 });
 }
 
 } // namespace
@@ -144,7 +169,7 @@ void CDropCapFinder::FindDropCaps(const CPageBlock& block)
         if (!capital)
             continue;
         capital->lineIndex = firstLine + dropCap.line;
-        RecognizeCandidate(*capital).CopyTo(capital->result);
+        RecognizeCandidate(block, *capital).CopyTo(capital->result);
         // A large black panel must stay out of the lines even if its letter cannot be read.
         const bool isPanel = dropCap.isInverted && dropCap.area.GetRect().Height() >= 4 * (line.bottom - line.top);
         if (IsConfidentCapital(capital->result) || isPanel) {

@@ -12,7 +12,7 @@ namespace {
 // A block of four lines whose picture holds nothing but the initial.
 class DropCapitals : public testing::Test {
 protected:
-    void Search(const CRLEImage& initial, const CRect& area)
+    void Search(const CRLEImage& initial, const CRect& area, double slant = 0)
     {
         constexpr size_t BytesPerRow = 100;
         std::vector<uint8_t> bits(BytesPerRow * 300);
@@ -23,7 +23,8 @@ protected:
                 }
             }
         }
-        const CPageImage image(800, 300, 300, { bits.data(), BytesPerRow });
+        CPageImage image(800, 300, 300, { bits.data(), BytesPerRow });
+        image.SetSlant(slant);
         block = { .image = &image, .area = CRect(0, 0, 800, 300), .dropCaps = { { area, 0 } } };
         for (int top = 0; top < 240; top += 60) {
             block.lines.push_back({ top, top + 25, top + 45, top + 60 });
@@ -54,7 +55,36 @@ TEST_F(DropCapitals, InitialIsReadAndLeftOutOfTheBlock)
     EXPECT_EQ(finder[0].result.front().grid, "R"_grid);
     EXPECT_EQ(finder.GetImageForLine(0, { .left = 10, .scaleShift = 1 }).rect.left, 2 * ink.left - 10);
     EXPECT_EQ(finder.GetBlockRegion(block).GetRect(),
-              CRect(0, ink.top - 3, ink.right + 3, std::max(180, ink.bottom + 3)));
+              CRect(0, ink.top - 3, ink.right + 3, std::max(180, ink.bottom + 3) + 1));
+}
+
+TEST_F(DropCapitals, InitialOnASlantedPageIsReadUpright)
+{
+    CRLEImage initial = Initial(U"R");
+    initial.Shear(1, 2);
+    const auto isRead = [&](double slant) {
+        Search(initial, initial.GetBlackBounds(), slant);
+        return finder.HasDropCapOnLine(0) && finder[0].result.front().grid == "R"_grid;
+    };
+    EXPECT_TRUE(isRead(26.6));
+    EXPECT_FALSE(isRead(-26.6));
+}
+
+TEST_F(DropCapitals, MarginThatIsLeftOutLiesWhereTheLinesBegin)
+{
+    const CRLEImage initial = Initial(U"R").Pad(100, 0, 0, 0);
+    const CRect ink = initial.GetBlackBounds();
+    const auto columnsLeftOut = [&](bool hasLeftToRightLanguage) {
+        CTextLanguage& text = params.params.textLanguage;
+        text.languages.resize(2);
+        text.isRightToLeft = text.languages[0].isRightToLeft = true;
+        text.languages[1].isRightToLeft = !hasLeftToRightLanguage;
+        Search(initial, ink);
+        const CRect rect = finder.GetBlockRegion(block).GetRect();
+        return std::pair(rect.left, rect.right);
+    };
+    EXPECT_EQ(columnsLeftOut(false), std::pair(ink.left, 800));
+    EXPECT_EQ(columnsLeftOut(true), std::pair(0, ink.right));
 }
 
 TEST_F(DropCapitals, WhatIsNoSingleLetterStaysInTheBlock)
