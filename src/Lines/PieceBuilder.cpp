@@ -40,6 +40,11 @@ GridId GetLeaderGrapheme(const CLeaderRecord& leader, const CLineParams& line)
     VSK_FAIL();
 }
 
+bool HasLayerText(const CLine& line, int left, int right)
+{
+    return line.Layer() && line.Layer()->HasTextBetween(line, left, right);
+}
+
 // Whether the columns hold only specks that lie far from the text of the page's line.
 bool IsDetachedDirt(const CLine& line, int left, int right)
 {
@@ -118,7 +123,8 @@ private:
         piece.left = piece.startBound.Right();
         piece.right = piece.endBound.Left();
         piece.widestRun = piece.Width();
-        if (piece.Width() > 0 && !IsDetachedDirt(line_, piece.left, piece.right))
+        if (piece.Width() > 0
+            && (HasLayerText(line_, piece.left, piece.right) || !IsDetachedDirt(line_, piece.left, piece.right)))
             pieces_.push_back(std::move(piece));
     }
 
@@ -158,11 +164,7 @@ CLinePiece DescribeLeader(const CLeaderRecord& leader, const CLineParams& line)
     const GridId grapheme = GetLeaderGrapheme(leader, line);
     if (grapheme != NoGrid && !CurrentParams().alphabet.Has(grapheme))
         return {};
-    // A dash of two or three ems, whole or in as many parts, stands for a name that is left out.
-    const int ems = Vsk::RoundDivide(leader.rect.Width(), 2 * line.xHeight);
-    if (grapheme == "-"_grid && leader.count <= ems && (ems == 2 || ems == 3)
-        && CurrentParams().alphabet.Has("--"_grid))
-        return { .repeatCount = ems, .isTrivial = true, .grapheme = "--"_grid };
+
     return { .repeatCount = leader.count, .isTrivial = true, .grapheme = grapheme };
 }
 
@@ -188,7 +190,7 @@ bool CouldBeText(const CRLEBound& start, const CRLEBound& end, const CLineParams
 
 bool IsNoiseRun(const CLine& line, const CLinePiece& first, const CLinePiece& last, NoiseTest test)
 {
-    if (line.Layer() && line.Layer()->HasTextBetween(line, first.left, last.right))
+    if (HasLayerText(line, first.left, last.right))
         return false;
     if (IsDetachedDirt(line, first.left, last.right))
         return true;

@@ -8,6 +8,14 @@ namespace Kestrel {
 
 namespace {
 
+void MarkCutsInZones(std::span<CCandidateCut> cuts, std::span<const CCutZone> zones)
+{
+    for (const CCutZone& zone : zones)
+        for (auto cut = std::ranges::lower_bound(cuts, zone.start, {}, &CCandidateCut::x);
+             cut != cuts.end() && cut->x <= zone.end; ++cut)
+            cut->isInTextGap = true;
+}
+
 // Where two glyphs of the text layer meet in ink.
 std::vector<std::pair<int, int>> FindZonesWithoutGap(const CLine& line)
 {
@@ -71,6 +79,7 @@ void CRasterLine::FindCutsAndLeaders()
 {
     cutFinder_.emplace(Image(), XHeight(), params_.baseLine, params_.scale, CurrentParams().languages.arabic);
     cutFinder_->FindCuts();
+    MarkCutsInZones(cutFinder_->Cuts(), LayerMatch().zones);
     if (Layer() && RelayOnXText.Get())
         cutFinder_->AddTextLayerCuts(FindZonesWithoutGap(*this));
     // A cut that took another's place may have come too near to the one before.

@@ -1,5 +1,6 @@
 #include "Lines/TopLevelLineImage.h"
 
+#include "Images/Gray/GrayFilters.h"
 #include "Images/Rle/StrokeThickness.h"
 #include "Lines/Binarization/ExtendedContrast.h"
 #include "Lines/Filter/DetachedSpecks.h"
@@ -78,11 +79,14 @@ BinarizationMode CTopLevelLineImage::ModeOfSource() const
     return info_.textType.Has(TextType::Gray) ? BinarizationMode::Simple : BinarizationMode::Full;
 }
 
-void CTopLevelLineImage::Binarize(const CGrayImage& image, BinarizationMode mode)
+void CTopLevelLineImage::Binarize(CGrayImage image, BinarizationMode mode)
 {
     resolution_ = image.Resolution();
+    if (std::ranges::count(info_.objects, TextureKind::Specks, &CLineObject::kind) > 0)
+        OpenGrayRank4(image);
     std::optional<CLineLevels> levels = layer_ ? layer_->Binarize(image, info_) : std::nullopt;
-    levels_ = levels ? std::move(*levels) : BinarizeLine(image, info_, mode, isUpscaled_ && scanResolution_.x != 0);
+    levels_ = levels ? std::move(*levels)
+                     : BinarizeLine(std::move(image), info_, mode, isUpscaled_ && scanResolution_.x != 0);
     FilterLevel(MainLevel);
 }
 

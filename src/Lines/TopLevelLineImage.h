@@ -65,7 +65,7 @@ private:
     template <class Image>
     Image UpscaleIfCoarse(Image image);
     BinarizationMode ModeOfSource() const;
-    void Binarize(const CGrayImage& image, BinarizationMode mode);
+    void Binarize(CGrayImage image, BinarizationMode mode);
     void FilterLevel(int level);
 
     CLineImageInfo info_;

@@ -74,12 +74,6 @@ TEST_F(Program, ReadsPrintThatFadesAcrossThePageAndKeepsItsDots)
                 FieldsAre(0, "the total of the bill comes to 7.42 and the tax to 0.42\n", ""));
 }
 
-TEST_F(Program, ADashOfTwoEmsIsNoHyphen)
-{
-    Print("page.pbm", U"Hannah married —— Campbell that year");
-    EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, testing::ContainsRegex("married ?—— ?Campbell"), ""));
-}
-
 TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
 {
     Print("a.pbm", U"the first page of the book");

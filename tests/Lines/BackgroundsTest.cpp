@@ -177,6 +177,16 @@ TEST_F(Backgrounds, GrayLinesAreBinarizedWhateverTheLight)
     }
 }
 
+TEST_F(Backgrounds, LighterThresholdsAreTheUsualOnesMovedUpAStep)
+{
+    const CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 4);
+    const CThresholdRows usual = FindLineThresholds(scan, info, BinarizationMode::Full, false).thresholds;
+    const CThresholdRows lighter = FindLighterLineThresholds(scan, info, BinarizationMode::Full).thresholds;
+    EXPECT_NE(usual.normal, usual.light);
+    EXPECT_EQ(lighter.normal, usual.light);
+    EXPECT_EQ(lighter.dark, usual.normal);
+}
+
 TEST_F(Backgrounds, SettingsFixTheThresholdsOrSharpenSmallPrint)
 {
     const CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 4);

@@ -24,9 +24,8 @@ void MarkLeader(CContextFragment& word)
         return;
     const bool isBar = "- --"_grids.Has(letter.grapheme);
     const bool isDash = isBar && letter.cell->Box().Width() < 3 * word.LetterHeight();
-    const bool isLongDash = word.Start().Cut().Fragment().Piece().grapheme == "--"_grid;
     if (isBar)
-        letter.alternatives = isDash || isLongDash ? u'—' : u'-';
+        letter.alternatives = isDash ? u'—' : u'-';
     word.flags.Set(WordFlag::DashWord, !isDash);
 }
 

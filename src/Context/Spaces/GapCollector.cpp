@@ -225,11 +225,6 @@ private:
             return GapDecision::SpaceUnlessNarrow;
         if (gap.left.word->IsGluedToNext())
             return GapDecision::Open;
-        // Kerning narrows the space between a stop and a capital such as T, but two words never meet at a stop.
-        const bool startsWord = gap.right.IsInWord() ? IsLetter(gap.right) : right.IsDictionaryWord();
-        if (left.IsDictionaryWord() && left.WordLength() > 1 && startsWord
-            && AnyOffers(left.Trailing(), ". , : ; ! ?"_symbols))
-            return GapDecision::Closed;
         const bool isWide = gap.Width() > (IsItalic(*gap.left.word) ? letterHeight_ / 2 : 3 * letterHeight_ / 5);
         const auto isUnspaced = [](const CContextVariant& reading) {
             return ThaiAndCjkLanguages().Has(reading.model->GetLanguageId());

@@ -63,11 +63,15 @@ public:
 
         if (IsTooBlack(FindThresholds())) {
             Thin();
-            FindThresholds();
-            // The line came out too black, so each threshold gives way to the next lighter one.
-            CThresholdRows& rows = result_.thresholds;
-            rows.dark = std::exchange(rows.normal, rows.light);
+            FindLighterThresholds();
         }
+        WhitenTexture();
+        return std::move(result_);
+    }
+
+    CBinarization BinarizeLighter() &&
+    {
+        FindLighterThresholds();
         WhitenTexture();
         return std::move(result_);
     }
@@ -100,6 +104,13 @@ private:
             }
         }
         return doubtful;
+    }
+
+    void FindLighterThresholds()
+    {
+        FindThresholds();
+        if (CThresholdRows& rows = result_.thresholds; mode_ == BinarizationMode::Full)
+            rows.dark = std::exchange(rows.normal, rows.light);
     }
 
     bool IsTooBlack(const CDoubtfulColumns& doubtful) const
@@ -144,6 +155,11 @@ private:
 CBinarization FindLineThresholds(CGrayImage image, const CLineImageInfo& line, BinarizationMode mode, bool maySharpen)
 {
     return CBinarizer(std::move(image), line, mode).Binarize(maySharpen);
+}
+
+CBinarization FindLighterLineThresholds(CGrayImage image, const CLineImageInfo& line, BinarizationMode mode)
+{
+    return CBinarizer(std::move(image), line, mode).BinarizeLighter();
 }
 
 } // namespace Kestrel

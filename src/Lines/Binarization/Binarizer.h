@@ -15,5 +15,8 @@ struct CBinarization {
 
 // `maySharpen` only has an effect with the setting UseGraySharpeningFilter.
 CBinarization FindLineThresholds(CGrayImage image, const CLineImageInfo& line, BinarizationMode mode, bool maySharpen);
+// For a line that is known to come out too black: the image is not enhanced, and each threshold gives way to the next
+// lighter one.
+CBinarization FindLighterLineThresholds(CGrayImage image, const CLineImageInfo& line, BinarizationMode mode);
 
 } // namespace Kestrel

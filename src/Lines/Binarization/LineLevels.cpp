@@ -1,7 +1,6 @@
 #include "Lines/Binarization/LineLevels.h"
 
 #include "Graphemes/ActiveParams.h"
-#include "Images/Gray/GrayFilters.h"
 
 namespace Kestrel {
 
@@ -16,9 +15,6 @@ constexpr int IdeographHairlineOffset = -55;
 
 CLineLevels BinarizeLine(CGrayImage image, const CLineImageInfo& line, BinarizationMode mode, bool maySharpen)
 {
-    if (std::ranges::any_of(line.objects, [](const CLineObject& object) { return object.kind == TextureKind::Specks; }))
-        OpenGrayRank4(image);
-
     const CLanguageSwitches& languages = CurrentParams().languages;
     const bool isFull = mode == BinarizationMode::Full;
     const auto [gray, range, rows] = FindLineThresholds(std::move(image), line, mode, maySharpen);

@@ -22,7 +22,7 @@ struct CCandidateCut {
     // Cuts of one group are alternatives for the same joint.
     int group = 0;
     CandidateCutKind kind = CandidateCutKind::Valley;
-    // Nothing but the text layer speaks for it.
+    // It lies where two glyphs of the text layer meet.
     bool isInTextGap = false;
 };
 

@@ -209,18 +209,6 @@ private:
         return top <= baseLine_ - h_ / 4 && bottom < baseLine_ - h_ / 15 ? LeaderKind::Dashes : LeaderKind::Underscores;
     }
 
-    // A ragged end deviates from the outline of its dash, and would be left over as a hyphen. `step` leads outwards.
-    int MeasureRaggedEnd(int column, int step) const
-    {
-        for (int length = 0; length < h_ / 2; ++length, column += step) {
-            if (column < 0 || column >= columns_.width || columns_.ink[column] == 0)
-                return length;
-            if (columns_.InkSpan(column) > h_ / 3)
-                break;
-        }
-        return 0;
-    }
-
     CRecords GroupDashes(std::span<const CLeaderRecord> records) const
     {
         const auto areLinked = [&](const CLeaderRecord& a, const CLeaderRecord& b) {
@@ -234,9 +222,8 @@ private:
             if (first.kind == LeaderKind::Dots) {
                 result.push_back(first);
             } else if (isDash && IsDashLeader(run)) {
-                const int left = first.rect.left - MeasureRaggedEnd(first.rect.left - 1, -1);
-                const int right = run.back().rect.right + MeasureRaggedEnd(run.back().rect.right, 1);
-                result.push_back(MakeRecord(left, right, GetDashKind(first.rect), run.size()));
+                result.push_back(
+                    MakeRecord(first.rect.left, run.back().rect.right, GetDashKind(first.rect), run.size()));
             }
             records = records.subspan(run.size());
         }

@@ -135,7 +135,11 @@ void CMonospaceSplitter::ProposeFinderCuts()
     for (const int offset : { 0, -line_.CutMargin(), line_.CutMargin() })
         TryColumn(nextBoundary_ + offset);
     const CRLEBound& end = Fragment().EndBound();
-    if (end.Left() <= windows.softHigh)
+    const auto reachesEnd = [&](const CImageRecognizer& cell) {
+        const BoundOrder order = cell.EndCut().Cut().Bound().Compare(end);
+        return order == BoundOrder::Same || order == BoundOrder::Crossing;
+    };
+    if (end.Left() <= windows.softHigh && !Cells().Find(reachesEnd))
         ProposeCut(CutAtPieceEnd());
 }
 

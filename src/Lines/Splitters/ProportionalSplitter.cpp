@@ -58,7 +58,7 @@ void CProportionalSplitter::ProposeFinderCuts()
     const auto consider = [&](int index) {
         if (index < 0 || index >= count || !windows.AllowsInkCut(candidates[index].x))
             return false;
-        if (candidates[index].isThin || TriesThickCuts())
+        if (candidates[index].isThin || candidates[index].isInTextGap || TriesThickCuts())
             ProposeCut(CutAtColumn(candidates[index].x));
         return true;
     };

@@ -4,6 +4,7 @@
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Lines/DropCapitals.h"
 #include "Lines/Graph/CellQuality.h"
+#include "Lines/Kinds/FixedPitchLines.h"
 #include "Lines/Splitters/FirstPassSplitter.h"
 #include "Lines/Splitters/GothicImageSplitter.h"
 #include "Lines/Splitters/IndexSplitter.h"
@@ -71,16 +72,21 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
     const TextTypes type = GetTextType();
     if (Flags().Has(FragmentFlag::Teaching))
         return Vsk::Current<ILineTeacher>().CreateSplitter(std::move(cut), baseRow, *this);
-    if (dynamic_cast<const CIndexLine*>(&Line()))
+    const bool hasOwnShapes = type.HasAny({ TextType::Gothic, TextType::Italic });
+    if (!hasOwnShapes && dynamic_cast<const CIndexLine*>(&Line()))
         return std::make_unique<CIndexSplitter>(std::move(cut), baseRow, *this);
+    // The code lines of cheques are not cut along a grid, unless the host has marked their cells.
+    const bool followsGrid =
+        dynamic_cast<const CMonospaceMarkupLine*>(&Line())
+        || (dynamic_cast<const CMonospaceLine*>(&Line()) && !type.HasAny({ TextType::E13B, TextType::Cmc7 }));
     if (!Flags().Has(FragmentFlag::SecondPass)) {
-        if (dynamic_cast<const CMonospaceLine*>(&Line()) && !type.HasAny({ TextType::Gothic, TextType::Italic }))
+        if (followsGrid && !hasOwnShapes)
             return std::make_unique<CMonospaceSplitter>(std::move(cut), baseRow, *this);
         return std::make_unique<CFirstPassSplitter>(std::move(cut), baseRow, *this);
     }
     if (type.Has(TextType::Gothic))
         return std::make_unique<CGothicImageSplitter>(std::move(cut), baseRow, *this);
-    if (type.Has(TextType::Italic) || (type.Has(TextType::FixedPitch) && !type.Has(TextType::Cmc7)))
+    if (type.Has(TextType::Italic) || followsGrid)
         return std::make_unique<CItalicSplitter>(std::move(cut), baseRow, *this);
     return std::make_unique<CSecondPassSplitter>(std::move(cut), baseRow, *this);
 }
