@@ -2,6 +2,8 @@
 
 #include "Program.h"
 
+#include <Kestrel/Utf8.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -33,6 +35,53 @@ TEST_F(Program, ReadsEachOfTheFiveLanguages)
         Print("page.pbm", text);
         EXPECT_THAT(Shell(std::string("kestrel page.pbm -l ") + language), FieldsAre(0, expected, ""));
     }
+}
+
+TEST_F(Program, ReadsHebrewThaiAndArabicInTheOrderOfTyping)
+{
+    struct Case {
+        const char* languages;
+        const char* face;
+        std::string text;
+        const char* knownWords = "";
+    };
+    const Case cases[] = {
+        // Final forms, brackets that are printed mirrored, a number, and a Latin phrase before the full stop.
+        { "he,en", "FreeSerif.otf:hebrew", "בשנת 1897 נפתח (בעיר קטנה) כנס גדול על Free Software.", "נפתח גדול" },
+        // Marks on three floors, a tone over sara am, a mark beside an ascender, and both kinds of digits.
+        { "th", "Laksaman.otf:thai", "ผู้ใหญ่ดื่มน้ำที่ป่าไม้ ๒๕ วัน และทำงาน 48 ปี", "ผู้ใหญ่ ดื่ม น้ำ ที่ ป่าไม้ และ ทำงาน" },
+        // All four forms, lam-alef, dots and hamza on both sides, and both kinds of digits.
+        { "ar", "FreeSerif.otf:arabic", "جاء الأولاد إلى المدرسة عام 1948، ومعهم ٣٥ كتابا" },
+    };
+    for (const auto& [languages, face, text, knownWords] : cases) {
+        const std::u16string letters = Vsk::FromUtf8(text);
+        const CRenderedText rendered = RenderText(CTypeface(face), std::u32string(letters.begin(), letters.end()),
+                                                  { .pointSize = 16, .inkSpread = 0.5F, .margin = 60 }, TypicalScan(1));
+        DumpImage(rendered.image, folder / "page.pbm");
+        std::ofstream(folder / "words") << knownWords;
+        EXPECT_THAT(Shell(std::string("kestrel page.pbm --words words -l ") + languages),
+                    FieldsAre(0, text + '\n', ""));
+    }
+}
+
+TEST_F(Program, HebrewColumnsGoFromRightToLeft)
+{
+    const CPix page = Own(pixCreate(2100, 800, 1));
+    const auto print = [&](std::u32string line, std::u32string shorter, int right) {
+        const std::u32string rows = line + U'\n' + shorter + U'\n';
+        DumpImage(RenderText(CTypeface("LiberationSans-Regular.ttf:hebrew"), rows + rows + rows + rows,
+                             { .lineSpacing = 2.2F })
+                      .image,
+                  folder / "part.pbm");
+        const CPix part = Load("part.pbm");
+        Paint(page, part, right - WidthOf(part), 100);
+    };
+    print(U"ראשון הוא הטור אשר עומד מימין לכל", U"והוא נקרא תמיד לפני חברו", 2000);
+    print(U"אחרון הוא הטור אשר עומד משמאל לו", U"והוא נקרא תמיד אחרי חברו", 1100);
+    pixWrite((folder / "page.png").c_str(), page.get(), IFF_PNG);
+
+    EXPECT_THAT(Shell("kestrel page.png -l Hebrew | grep -o -e ראשון -e אחרון | uniq").output, "ראשון\nאחרון\n");
+    EXPECT_THAT(Shell("kestrel page.png -l Hebrew --format hocr | grep -c 'ocr_par.* dir=\"rtl\"'").output, "2\n");
 }
 
 TEST_F(Program, WordsOfWideSetLettersHoldTogether)

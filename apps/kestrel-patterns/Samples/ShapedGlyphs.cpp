@@ -12,7 +12,6 @@ constexpr char32_t ThaiCarrier = U'\u0E2D'; // o ang
 constexpr char32_t Nikhahit = U'\u0E4D';
 constexpr char32_t SaraAm = U'\u0E33';
 constexpr char32_t Lam = U'\u0644';
-constexpr char32_t Tatweel = U'\u0640';
 constexpr char32_t Joiner = U'\u200D';
 // In x-heights. A letter that advances by less stands over or under its neighbour.
 constexpr float LeastAdvance = 0.22F;
@@ -31,8 +30,8 @@ struct CForm {
     {
         const char32_t character = text[0];
         const int type = u_getIntPropertyValue(character, UCHAR_DECOMPOSITION_TYPE);
-        joinsRight = type == U_DT_MEDIAL || type == U_DT_FINAL || character == Tatweel;
-        joinsLeft = type == U_DT_MEDIAL || type == U_DT_INITIAL || character == Tatweel;
+        joinsRight = type == U_DT_MEDIAL || type == U_DT_FINAL;
+        joinsLeft = type == U_DT_MEDIAL || type == U_DT_INITIAL;
         UErrorCode status = U_ZERO_ERROR;
         const icu::UnicodeString plain = icu::Normalizer2::getNFKCInstance(status)->normalize(
             icu::UnicodeString(std::u16string(text.begin(), text.end()).c_str()), status);

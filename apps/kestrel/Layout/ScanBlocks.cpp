@@ -42,19 +42,23 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
     }
 }
 
-// Hebrew has heavy bars and thin stems. Where those break, the bars would line up in rows of their own.
+// Hebrew has heavy bars and thin stems. Where those break, the bars would line up in rows of their own. Empty
+// when the letters are whole.
 std::vector<CBlob> MendStems(const CScan& scan)
 {
-    const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
-    for (const CBlob& blob : scan.blobs)
-        Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
-    // The bars tell the size of the letters even when no letter is whole.
     std::vector<int> widths{ *scan.letterSize };
     for (const CBlob& blob : scan.blobs)
         if (2 * blob.Width() > *scan.letterSize)
             widths.push_back(blob.Width());
-    const int crack = std::max(*scan.letterSize, Median(widths) * 3 / 2) / 3;
-    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, crack)));
+    // Whole letters are higher than wide. Mending those would only join them to their vowel points.
+    const int width = Median(widths);
+    if (width < *scan.letterSize)
+        return {};
+
+    const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
+    for (const CBlob& blob : scan.blobs)
+        Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, width / 2)));
     LevelBlobs(blobs, scan.slope);
     return blobs;
 }

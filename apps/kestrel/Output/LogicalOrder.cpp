@@ -65,16 +65,6 @@ void Reorder(CRecognizerTextWordVariant& reading, bool isRightToLeft)
     reading.characters = std::move(typed);
 }
 
-// The stroke that draws out an Arabic word to fill its line is no part of the text.
-void DropTatweels(CRecognizerTextLine& line)
-{
-    const auto isTatweel = [](const CTextCharacter& character) { return character.character == u'\u0640'; };
-    for (CRecognizerTextWord& word : line.words)
-        for (CRecognizerTextWordVariant& reading : word.variants)
-            if (!std::ranges::all_of(reading.characters, isTatweel))
-                std::erase_if(reading.characters, isTatweel);
-}
-
 // The word without the characters of its best reading. The other readings have no neighbours to go by.
 CRecognizerTextWord StartWord(CRecognizerTextWord word, bool isRightToLeft)
 {
@@ -167,7 +157,6 @@ void PutInLogicalOrder(CBlockText& text)
     for (CRecognizerTextLine& line : text.lines) {
         if (isRightToLeft || std::ranges::any_of(line.Text(), IsRightToLeft))
             Reorder(line, isRightToLeft);
-        DropTatweels(line);
         ComposeVowels(line);
     }
 }

@@ -10,7 +10,7 @@ namespace Kestrel {
 bool RunsRightToLeft(const CBlockText& text);
 
 // Turns Hebrew and Arabic round, with their brackets but without the numbers and foreign words in them, and makes one
-// character of a Thai vowel that was read as two shapes. Tatweels are left out.
+// character of a Thai vowel that was read as two shapes.
 void PutInLogicalOrder(CBlockText& text);
 
 } // namespace Kestrel
