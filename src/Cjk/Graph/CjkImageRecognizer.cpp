@@ -16,6 +16,7 @@ constexpr int CrowdedPenalty = 2;
 constexpr int EuropeanOnlyPenalty = 3;
 constexpr int SidewaysPenalty = 5;
 constexpr int OverhungStopPenalty = 10;
+constexpr int PlainBarQuality = 46;
 
 // The qualities fall strictly afterwards.
 void Penalize(CCompactRecResult& result, int penalty)
@@ -40,6 +41,14 @@ bool NeedsNoRival(const CCompactRecResult& result)
     return IsCjkRegularGrapheme(best.grid) && !CjkEuropeanAmbiguousGraphemes().Has(best.grid)
            && (best.quality > CellQuality::Sure || (HasPercent(best) && best.percent < TypicalPercent))
            && !(best.Has(VariantFlag::Geometry) && best.geometryPenalty != 0);
+}
+
+// As long as a character, at half its height. Stretched to a square, the serif of 一 makes it unlike any pattern.
+bool IsPlainBar(const CMetricImage& bar)
+{
+    const int h = bar.lineHeight;
+    return 5 * bar.Width() >= 4 * h && 4 * bar.Width() <= 5 * h && 4 * bar.Height() <= h && 10 * bar.emptyColumns <= h
+           && 3 * bar.baseLineOffset > h && 4 * bar.baseLineOffset < 3 * h;
 }
 
 // A wide gap is likelier to end a character than a narrow one.
@@ -178,6 +187,10 @@ void CCJKImageRecognizer::CompleteResult()
     } else {
         result = ReadAsEuropean(RecognizerImage());
         Penalize(result, EuropeanOnlyPenalty);
+    }
+    if (!IsColumn() && !HasInkCut() && TopQuality() < PlainBarQuality && IsPlainBar(Image())) {
+        result = {};
+        result.AddVariant(CRecVariant("kat_hir_prolong"_grid, PlainBarQuality, VariantFlag::Geometry));
     }
     FilterVariants();
 }

@@ -111,8 +111,8 @@ void CCjkLineAdmixture::Recognize(CCjkPrerecognizedCell& cell) const
     CMetricImage image = CutOut(cell);
     Describe(image);
     cell.image = RotateRecognizerImage(image, traits_.isColumn ? Rotation::Clockwise : Rotation::None);
-    cell.reading =
-        RecognizeWithEuroCjk(*cell.image, {}, { .textType = line_.Params().textType, .isRegularCell = true });
+    cell.reading = RecognizeWithEuroCjk(*cell.image, {},
+                                        { .textType = line_.Params().textType, .isRegularCell = !traits_.isKorean });
 }
 
 void CCjkLineAdmixture::MeasureFromReadings()

@@ -1,6 +1,7 @@
 #include "Context/Corrections/CjkPunctuation.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
+#include "Graphemes/ActiveParams.h"
 #include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Images/Cell/CjkLineGeometry.h"
@@ -49,6 +50,11 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
     return std::nullopt;
 }
 
+std::optional<char16_t> FindNarrowForm(char16_t character)
+{
+    return character >= u'！' && character <= u'～' ? std::optional<char16_t>(character - u'！' + u'!') : std::nullopt;
+}
+
 // A thin bar at half height: a hyphen, a dash, the ideograph for one, or the mark that prolongs a vowel.
 std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, const CLetter* next,
                                      const Vsk::CUnicodeSet& alphabet)
@@ -72,7 +78,7 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
         return u'-';
     const bool isAmongCjk = previous == Script::Cjk || (next != nullptr && IsCjkNonPunctuationGrapheme(next->grapheme));
     // In Japanese the neighbours decide later.
-    if (isAmongCjk && width > 70)
+    if (isAmongCjk && width > 60)
         return alphabet.Has(u'ア') ? ProlongationMark : IdeographOne;
     if (previous == Script::Latin && isProlongation)
         return width < 75 ? u'-' : u'—';
@@ -135,6 +141,8 @@ void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
 {
     Script script = Script::Unknown;
     int lineNumber = 0;
+    const CLanguageSwitches& languages = CurrentParams().languages;
+    const bool isKorean = languages.korean && !languages.chinese && !languages.japanese;
     for (CContextFragment* word : words) {
         const Vsk::CUnicodeSet& alphabet = word->Analyzer().Alphabets().allCharacters;
         CContextVariant& best = word->Best();
@@ -147,7 +155,10 @@ void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
             std::optional<char16_t> form = FindDashForm(letter, script, next, alphabet);
             if (!form && script == Script::Cjk)
                 form = FindStrokeForm(letter, next);
-            if (!form && script == Script::Cjk)
+            // Korean is set with European marks.
+            if (!form && isKorean)
+                form = FindNarrowForm(letter.Character());
+            else if (!form && script == Script::Cjk)
                 form = FindFullWidthForm(letter);
             if (form && alphabet.Has(*form))
                 letter.alternatives = *form;
