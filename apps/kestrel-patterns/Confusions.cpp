@@ -26,6 +26,9 @@ constexpr int MinAnswers = 200;
 constexpr int MinConfusions = 2;
 constexpr int AnswersPerConfusion = 1000;
 
+// Every run builds the table, with all accented forms of its pairs. The other scripts would add a third to its start.
+constexpr Scripts ListedScripts{ Script::Latin, Script::Cyrillic, Script::Greek, Script::Armenian };
+
 // By what was read, then by what was shown.
 using CTally = std::map<GridId, std::map<GridId, int>>;
 
@@ -40,6 +43,9 @@ void AddSet(CSampleSet set, const std::string& folder, CTally& tally)
     // Cells that the patterns have not seen.
     set.seed = ~set.seed;
     const CSampleSource source(set);
+    if (std::ranges::any_of(source.Shapes(),
+                            [](const auto& shape) { return !shape.second.scripts.HasAny(ListedScripts); }))
+        return;
     const CPatList graphemes(source.ListGraphemes());
     const std::shared_ptr patterns = CPatternsManager(folder).Share<CRasterPatterns>(set.name, &graphemes);
     std::vector<CReading> readings(std::min(CellsPerSet, source.GetLetterCount()));
