@@ -3,6 +3,8 @@
 #include "Cjk/Cells/CjkCollectionCharRecognizer.h"
 #include "Cjk/Cells/CjkNeighboursCharRecognizer.h"
 #include "Cjk/Stores/RotatedNeighbours.h"
+#include "Cjk/Unified/EuropeanCjkCharRecognizer.h"
+#include "Graphemes/ActiveParams.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Vsk/DataFolder.h"
@@ -79,6 +81,30 @@ TEST(CjkCell, ReadsWithEveryChoiceOfLevels)
         }
         EXPECT_EQ(read, text);
     }
+}
+
+TEST(CjkCell, AnEarlierReadingIsRankedAnewByTheGeometryOfItsLine)
+{
+    CRecognizerPatternsManager manager;
+    const Vsk::CScopedCurrent<CRecognizerPatternsManager> current(manager);
+    CActiveParams params;
+    const Vsk::CScopedCurrent<CActiveParams> currentParams(params);
+    const auto& store = manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({});
+    CMetricImage image = Print(u'国');
+    CCompactRecResult earlier;
+    Read(image, store.Collection()).CopyTo(earlier);
+
+    const auto penaltyInLineOf = [&](int size) {
+        const CCjkSizeRange side{ size - 2, size, size + 2, 100 };
+        image.lineGeometry.data = std::make_shared<CCjkLineGeometryInfoData>(CCjkLineGeometryInfoData{ side, side });
+        CRecResult result;
+        CEuropeanCjkCharRecognizer(CRecognizerImage(image), store, CRecognizerStores::ForTextType({}),
+                                   { ToGrid(u'国') }, result, {})
+            .Rerecognize(earlier, CEuropeanCjkCharRecognizer::Reranking::ByGeometry);
+        return earlier[0].quality - result.front().secondaryQuality;
+    };
+    EXPECT_LT(penaltyInLineOf(IdeographSize), 5);
+    EXPECT_GT(penaltyInLineOf(2 * IdeographSize), 30);
 }
 
 TEST(CjkCell, TwoCharactersAsOneAreNoSureAnswer)

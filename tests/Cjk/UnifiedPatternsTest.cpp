@@ -28,6 +28,16 @@ TEST(UnifiedPatterns, AFileComesBackAsItWasAndADamagedOneChangesNothing)
     load(bytes);
     EXPECT_EQ(Saved(copy), bytes);
 
+    // The layout before this one has a longer header, with the flags further back.
+    constexpr int CurrentHeaderSize = 56;
+    Vsk::CArchive older;
+    older.Write<int32_t>(3);
+    WriteHeader(older, 15, { 3, 4, 0, 0, 3 });
+    older.WriteBytes(std::span(bytes).subspan(CurrentHeaderSize));
+    copy.SetData({});
+    load({ older.Bytes().begin(), older.Bytes().end() });
+    EXPECT_EQ(Saved(copy), bytes);
+
     // The tag, the two versions, and the end of the file.
     for (const size_t place : { 0, 4, 8 }) {
         std::vector<uint8_t> damaged = bytes;

@@ -135,6 +135,11 @@ TEST(GeneralStore, RatesVariantsWithBothClassifiersAfterARoundTrip)
         EXPECT_EQ(result[3].flags, VariantFlags(VariantFlag::Rotated));
     }
 
+    CRecResult raised{ CRecVariant("A"_grid, 0, VariantFlag::Superscript), CRecVariant("A"_grid) };
+    CUniversalRecognizer(MakeCell(1), store.Universal(), store.Placement()).EstimateResult(raised);
+    EXPECT_EQ(raised[0].flags, VariantFlags(VariantFlag::Superscript));
+    EXPECT_EQ(raised[1].flags, VariantFlags(VariantFlag::SimpleScript));
+
     const CPatList onlyB("B"_grids);
     EXPECT_EQ(Load<CSscPatterns>(bytes, &onlyB).GetAllGraphemes(), "B"_grids);
     EXPECT_EQ(Save(*Load<CSscPatterns>(bytes).CreateSubset(&onlyB)), Save(Load<CSscPatterns>(bytes, &onlyB)));

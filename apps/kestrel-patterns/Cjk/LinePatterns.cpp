@@ -144,9 +144,11 @@ void BuildLinePatterns(const CCjkSampleSource& source, const std::string& name, 
     collection->SetGeometry(LearnGeometry(source, name));
     files.Save(*collection);
 
+    // Steeper than the default, since these patterns give even a wrong reading a high quality.
+    const CConfidenceCurve cjkQuality{ { 0, 55 }, { 5, 52 }, { 10, 41 }, { 15, 28 }, { 25, 16 }, { 55, 0 } };
     CEuropeanAndCjkUnifiedPatterns unified(name);
-    unified.SetData(
-        { FitScale<COmnifontPatterns>(files), FitScale<CRasterPatterns>(files), FitScale<CContourPatterns>(files) });
+    unified.SetData({ FitScale<COmnifontPatterns>(files), FitScale<CRasterPatterns>(files),
+                      FitScale<CContourPatterns>(files), cjkQuality });
     unified.SetRotatedNeighbours(LearnRotatedNeighbours(source, *collection));
     files.Save(unified);
 }

@@ -132,19 +132,29 @@ EuropeanOrCjk CEuropeanCjkCharRecognizer::Recognize()
     return Finish();
 }
 
-EuropeanOrCjk CEuropeanCjkCharRecognizer::Rerecognize(const CCompactRecResult& earlier)
+EuropeanOrCjk CEuropeanCjkCharRecognizer::Rerecognize(const CCompactRecResult& earlier, Reranking reranking)
 {
     RecognizeEuropean();
     CRecResult cjk;
     cjk.CopyFrom(earlier);
+    if (reranking == Reranking::KeepOrder) {
+        RescoreCjkVariants(cjk);
+    } else {
+        CCjkCollectionCharRecognizer(cell_, store_.Collection(), cjk, options_.modes).ApplyGeometryPatternPenalty();
+        cjk.Sort();
+    }
+    MergeCjkVariants(std::move(cjk));
+    return Finish();
+}
+
+void CEuropeanCjkCharRecognizer::RescoreCjkVariants(CRecResult& cjk) const
+{
     for (CRecVariant& variant : cjk)
         if (variant.Has(VariantFlag::SecondaryQuality))
             std::swap(variant.quality, variant.secondaryQuality);
         else
             ScoreEuropeanVariant(variant);
     KeepFromRising(cjk);
-    MergeCjkVariants(std::move(cjk));
-    return Finish();
 }
 
 void CEuropeanCjkCharRecognizer::RecognizeEuropean()
@@ -201,7 +211,8 @@ void CEuropeanCjkCharRecognizer::MergeCjkVariants(CRecResult cjk)
     cjk.KeepGraphemes(alphabet_);
     for (CRecVariant& variant : cjk) {
         const CConfidenceCurve& curve = CjkGraphemes().Has(variant.grid) ? store_.Data().cjkQuality : OtherQuality;
-        const int confidence = std::min<int>(variant.quality, GetLargestClassifierValue(variant, variant.quality));
+        const int confidence = std::clamp<int>(variant.quality, GetSmallestClassifierValue(variant, variant.quality),
+                                               GetLargestClassifierValue(variant, variant.quality));
         variant.secondaryQuality = static_cast<std::int16_t>(curve(MaxConfidence - confidence));
         variant.flags.Set(VariantFlag::SecondaryQuality);
     }

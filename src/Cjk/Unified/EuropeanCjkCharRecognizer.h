@@ -25,14 +25,16 @@ public:
                                const CEuropeanCjkOptions& options);
 
     EuropeanOrCjk Recognize();
-    // With the outcome of an earlier run in place of the CJK recognizer's.
-    EuropeanOrCjk Rerecognize(const CCompactRecResult& earlier);
+    // With the outcome of an earlier run in place of the CJK recognizer's. That run may not have known the line yet.
+    enum class Reranking { KeepOrder, ByGeometry };
+    EuropeanOrCjk Rerecognize(const CCompactRecResult& earlier, Reranking reranking = Reranking::KeepOrder);
 
 private:
     bool IsColumn() const { return cell_.GetMetricImage().lineGeometry.isVerticalLine; }
     void RecognizeEuropean();
     void ScoreEuropeanVariant(CRecVariant& variant) const;
     bool NeedsKoreanPass(const CRecResult& cjk) const;
+    void RescoreCjkVariants(CRecResult& cjk) const;
     void MergeCjkVariants(CRecResult cjk);
     EuropeanOrCjk Finish();
     void RerecognizeEuropean();

@@ -26,7 +26,7 @@ struct CUnifiedData {
         { { 0, 55 }, { 60, 55 }, { 100, 50 }, { 150, 40 }, { 210, 30 }, { 290, 20 }, { 380, 10 }, { 460, 0 } }
     };
     // From what a CJK reading lacks of the best quality to its quality among European ones.
-    CConfidenceCurve cjkQuality{ { 0, 55 }, { 5, 52 }, { 10, 41 }, { 15, 28 }, { 25, 16 }, { 55, 0 } };
+    CConfidenceCurve cjkQuality{ { 0, 55 }, { 10, 50 }, { 20, 42 }, { 30, 33 }, { 40, 22 }, { 50, 10 }, { 55, 0 } };
     // Only kept for the file.
     std::array<std::map<std::uint32_t, std::uint32_t>, 2> splittingStatistics{};
     // Only old files have any here; they now belong to the second level.

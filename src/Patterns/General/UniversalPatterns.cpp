@@ -114,6 +114,13 @@ void CUniversalPatternsWithPercentile::Write(Vsk::CArchive& archive) const
     percentiles.Write(archive);
 }
 
+void CUniversalRecognizer::EstimateResult(std::span<CRecVariant> variants) const
+{
+    for (CRecVariant& variant : variants)
+        if (!variant.flags.HasAny(ScriptPositionFlags))
+            EstimateVariants({ &variant, 1 });
+}
+
 int CUniversalRecognizer::Measure(const uint8_t* record, int bound) const
 {
     if (features_.empty())

@@ -63,6 +63,9 @@ public:
     {
     }
 
+    // As EstimateVariants, but subscripts and superscripts are left alone as well.
+    void EstimateResult(std::span<CRecVariant> variants) const;
+
 private:
     const CRecognizerImage& cell_;
     const CUniversalPatternHolder& holder_;
