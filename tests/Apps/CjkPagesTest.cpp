@@ -82,6 +82,8 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "zh_Hant", u"他們在臺灣的學校裡讀書，一共有三個班。" },
         { "ja", u"「カメラを持って、力いっぱい川へ走った。」" },
         { "ja", u"入口でロボットのニュースを一つ見ました。" },
+        // The strokes of パ are no marks of their own.
+        { "ja", u"パンとパソコンをスーパーで買った。" },
         { "ko", u"우리는 오늘 학교에서 한국어를 배웠습니다." },
         { "ja,en", u"次にpackage managerを使って12個の設定を変更します。" },
         { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },

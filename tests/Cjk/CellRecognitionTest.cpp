@@ -4,7 +4,6 @@
 #include "Cjk/Cells/CjkNeighboursCharRecognizer.h"
 #include "Cjk/Stores/RotatedNeighbours.h"
 #include "Cjk/Unified/EuropeanCjkCharRecognizer.h"
-#include "Graphemes/ActiveParams.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Vsk/DataFolder.h"
@@ -87,8 +86,6 @@ TEST(CjkCell, AnEarlierReadingIsRankedAnewByTheGeometryOfItsLine)
 {
     CRecognizerPatternsManager manager;
     const Vsk::CScopedCurrent<CRecognizerPatternsManager> current(manager);
-    CActiveParams params;
-    const Vsk::CScopedCurrent<CActiveParams> currentParams(params);
     const auto& store = manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({});
     CMetricImage image = Print(u'国');
     CCompactRecResult earlier;

@@ -2,9 +2,7 @@
 
 #include "Cjk/Unified/EuropeanOrCjkDetector.h"
 #include "Cjk/Unified/EuropeanView.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/Cjk/SymbolFrequency.h"
 #include "Graphemes/ClassifierPlacement.h"
 #include "Graphemes/NamedGridSets.h"
 #include "Images/Rle/GapFinder.h"
@@ -49,32 +47,6 @@ void InsertMerging(CRecResult& variants, CRecVariant variant)
     variants.insert(
         std::ranges::find_if(variants, [&](const CRecVariant& other) { return other.quality < variant.quality; }),
         variant);
-}
-
-// Most characters are rare, and in worn print one of them often fits a little better than the common one that stands
-// there.
-void PreferCommonCharacter(CRecResult& variants)
-{
-    constexpr int UncountedClass = 62;
-    constexpr int PercentPerTenfold = 5;
-    // What the order of the second level is worth.
-    constexpr int PercentForLead = 7;
-    const auto isCounted = [](const CRecVariant& variant) {
-        return IsCjkRegularGrapheme(variant.grid) && variant.flags.HasAny(PercentCarryingFlags);
-    };
-    if (variants.empty() || !isCounted(variants.front()))
-        return;
-    const auto getCost = [&](const CRecVariant& variant) {
-        const int rank = static_cast<int>(&variant - variants.data());
-        return isCounted(variant) ? 10 * (variant.percent + (rank > 0 ? PercentForLead + rank : 0))
-                                        + PercentPerTenfold * GetFrequencyClass(variant.grid).value_or(UncountedClass)
-                                  : INT_MAX;
-    };
-    for (auto best = std::ranges::min_element(variants, {}, getCost); best != variants.begin(); --best) {
-        std::iter_swap(best, best - 1);
-        std::swap(best->quality, best[-1].quality);
-        std::swap(best->secondaryQuality, best[-1].secondaryQuality);
-    }
 }
 
 const CGridSet& TwoStrokeGraphemes()
@@ -228,9 +200,6 @@ EuropeanOrCjk CEuropeanCjkCharRecognizer::Finish()
     ApplyCjkGeometry();
     if (options_.isThorough)
         store_.RecognizeWithSecondLevel(result_, cell_, SpecialPairs::Consult);
-    // There are no counts for Japanese.
-    if (!CurrentParams().languages.japanese)
-        PreferCommonCharacter(result_);
     CheckSplitReading();
     RestoreQualities();
     return DetectEuropeanOrCjk(result_, store_, cell_);
@@ -302,6 +271,7 @@ void CEuropeanCjkCharRecognizer::CheckSplitReading()
 std::optional<int> CEuropeanCjkCharRecognizer::ReadPieces() const
 {
     constexpr int UnreadQuality = -30;
+    // Any stroke is a bracket of some quality, so the halves of パ would pass for two. A mark must be a typical one.
     constexpr int MaxMarkPercent = 95;
     const CMetricImage& whole = cell_.GetMetricImage();
     if (std::max(whole.Width(), whole.Height()) < whole.lineHeight / 3)
