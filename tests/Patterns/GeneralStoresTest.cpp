@@ -1,6 +1,7 @@
 #include "Patterns/Features/FeaturePatternSet.h"
 #include "Patterns/General/PatternsNeighbours.h"
 #include "Patterns/General/SscPatterns.h"
+#include "Patterns/Stores/StandardPatternsFile.h"
 #include "Platform/Vsk/Archive.h"
 #include "Rendering/Random.h"
 #include "Support/Failures.h"
@@ -143,6 +144,28 @@ TEST(GeneralStore, RatesVariantsWithBothClassifiersAfterARoundTrip)
     const CPatList onlyB("B"_grids);
     EXPECT_EQ(Load<CSscPatterns>(bytes, &onlyB).GetAllGraphemes(), "B"_grids);
     EXPECT_EQ(Save(*Load<CSscPatterns>(bytes).CreateSubset(&onlyB)), Save(Load<CSscPatterns>(bytes, &onlyB)));
+}
+
+TEST(GeneralStore, RasterTemplatesInTheOlderFormsComeInAnyOrderOfNumbersButNotTwice)
+{
+    const CGeneralRasterPatterns raster = MakeStore().Raster();
+    const std::span<const uint8_t> body = raster.Patterns().RecordsOf("A"_grid).subspan(CIndexedPatterns::IdSize);
+    const auto load = [&](int version, std::initializer_list<int> numbers) {
+        Vsk::CArchive file;
+        file.Write<int32_t>(version);
+        WriteHeader(file, StandardHeaderWords, { StandardPatternsMagic, 9, static_cast<int>(numbers.size()) });
+        raster.Shape().Write(file);
+        file.WriteArray<int32_t>(std::vector<int32_t>(version == 3 ? 7 : 0));
+        for (const int number : numbers) {
+            CPatId("A"_grid, number).Write(file);
+            file.WriteBytes(body);
+        }
+        raster.Percentiles().Write(file);
+        return Load<CGeneralRasterPatterns>(file.Bytes()).Patterns().CollectIds();
+    };
+    for (const int version : { 2, 3 })
+        EXPECT_THAT(load(version, { 1, 0 }), ElementsAre(CPatId("A"_grid, 0), CPatId("A"_grid, 1)));
+    EXPECT_THAT([&] { load(3, { 1, 1 }); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
 }
 
 TEST(GeneralStore, RefusesAFileThatIsCutShortOrOutOfOrder)
