@@ -63,7 +63,7 @@ TEST(Module, TellsTheAlphabetsOfALanguage)
     EXPECT_TRUE(alphabet.HasAllOf(u"aZß7,("));
     EXPECT_FALSE(alphabet.HasOneOf(u"ж\u2028"));
     EXPECT_THAT(ListLanguages(), testing::Contains(testing::FieldsAre("German", testing::StartsWith("de"), true)));
-    EXPECT_THAT(ListLanguages(), testing::Not(testing::Contains(testing::Field(&CLanguageInfo::name, "Japanese"))));
+    EXPECT_THAT(ListLanguages(), testing::Not(testing::Contains(testing::Field(&CLanguageInfo::name, "User"))));
 }
 
 TEST(Module, HidesTheAliasesAmongTheDrawingManners)
