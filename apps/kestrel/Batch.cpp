@@ -4,10 +4,10 @@
 #include "Heap.h"
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
-#include "Output/Dashes.h"
 #include "Output/Document.h"
 #include "Output/LogicalOrder.h"
 #include "Output/OutputFiles.h"
+#include "Output/Typography.h"
 #include "Pdf/LayerLayout.h"
 #include "Progress.h"
 #include "Skimming.h"
@@ -134,7 +134,7 @@ private:
         layout.DropNoise();
         progress_.Advise(layout);
         for (CPageBlock& block : layout.Blocks()) {
-            TellEnDashes(block.text);
+            RefineTypography(block.text);
             PutInLogicalOrder(block.text);
         }
         progress_.ClearStatus();

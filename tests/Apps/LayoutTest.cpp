@@ -1,4 +1,5 @@
 #include "Layout/PageLayout.h"
+#include "Layout/ScanBlocks.h"
 #include "Rendering/RenderedText.h"
 
 #include <gmock/gmock.h>
@@ -213,6 +214,18 @@ TEST_F(Layout, EnlargesSmallGrayPrintAndEstimatesItsResolution)
 TEST_F(Layout, PartsLinesThatTouch)
 {
     ExpectLines(page, Print(Paragraph, { 300, 300 }, { .pointSize = 11, .lineSpacing = 1.9F }));
+}
+
+TEST_F(Layout, JoinsALooseSerifToItsLetterButNoHyphen)
+{
+    const CRenderedLine line = Print(U"The old well now", { 100, 100 }).front();
+    const auto countPieces = [&] { return FindBlocks(CScan(page.get()), {}).at(0).at(0).ink.size(); };
+    const size_t whole = countPieces();
+    const auto addPiece = [&](int top) { Fill({ line.box.right + 2, top, line.box.right + 10, top + 4 }); };
+    addPiece(line.letters.back().box.top + 100);
+    EXPECT_EQ(countPieces(), whole);
+    addPiece(line.letters.back().box.top + 100 + line.xHeight / 2);
+    EXPECT_EQ(countPieces(), whole + 1);
 }
 
 TEST_F(Layout, FindsADropCapital)

@@ -14,6 +14,12 @@ using testing::FieldsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
+TEST_F(Program, KeepsSpacesAfterCommasAndClosesThoseInsideQuotationMarks)
+{
+    Print("page.pbm", U"“ Come on May 1, 1845, and bring 1,200 men. ”");
+    EXPECT_EQ(Shell("kestrel page.pbm").output, "\"Come on May 1, 1845, and bring 1,200 men.\"\n");
+}
+
 TEST_F(Program, TellsTheDashesApart)
 {
     Print("page.pbm", U"a well-known road – and then—nothing more");

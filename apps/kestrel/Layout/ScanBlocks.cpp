@@ -3,6 +3,7 @@
 #include "Layout/Columns.h"
 #include "Layout/Despeckle.h"
 #include "Layout/FaintDots.h"
+#include "Layout/Hairlines.h"
 #include "Layout/Ideographs/IdeographLines.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
@@ -22,9 +23,13 @@ void CleanLines(std::vector<CScanLine>& lines, const CPix& gray)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines);
-    for (CScanLine& line : lines)
-        if (gray && line.lettering == Lettering::Cased)
+    for (CScanLine& line : lines) {
+        if (line.lettering != Lettering::Cased)
+            continue;
+        MendHairlines(line);
+        if (gray)
             RestoreFaintDots(line, gray);
+    }
 }
 
 // Blocks end where a column leaves more room than between its lines, or changes to another size of print.

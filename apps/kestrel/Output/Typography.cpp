@@ -1,0 +1,127 @@
+#include "Output/Typography.h"
+
+#include "Layout/Median.h"
+
+#include <cctype>
+
+namespace Kestrel {
+namespace {
+
+using CWords = std::list<CRecognizerTextWord>;
+using CCharacters = std::vector<CTextCharacter>;
+
+// In heights of the small letters. An en is about 1.1 of them, an em 2.2.
+constexpr double ShortestEmDash = 1.45;
+constexpr double NarrowestSpace = 0.5;
+constexpr double LowestCapital = 1.2;
+constexpr double FarApart = 2;
+
+CCharacters& CharactersOf(CRecognizerTextWord& word)
+{
+    return word.variants.front().characters;
+}
+
+bool IsQuote(const CTextCharacter& mark)
+{
+    return mark.character == u'"' || mark.character == u'\'';
+}
+
+bool IsAlphanumeric(const CTextCharacter& character)
+{
+    return character.character < 0x80 && std::isalnum(character.character);
+}
+
+// The library has one long dash. Print has two, which differ only in their width.
+void TellEnDashes(CWords& words, int xHeight)
+{
+    for (CRecognizerTextWord& word : words) {
+        for (CTextCharacter& dash : CharactersOf(word)) {
+            const int width = dash.rect.Width();
+            if (dash.character == u'—' && width < ShortestEmDash * xHeight && width > dash.rect.Height())
+                dash.character = u'–';
+        }
+    }
+}
+
+// Alone, an old-style 1 passes for the numeral I, and the O of "O King" for a zero. The one is as low as the small
+// letters, and the other rounder than any digit.
+void TellLoneFigures(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        const auto next = std::next(word);
+        if (next == words.end() || !next->Best().flags.Has(TextWordFlag::InDictionary)
+            || std::ranges::count_if(characters, IsAlphanumeric) != 1)
+            continue;
+        CTextCharacter& sign = *std::ranges::find_if(characters, IsAlphanumeric);
+        const bool isTall = sign.rect.Height() >= LowestCapital * xHeight;
+        if (sign.character == u'I' && !isTall && next->Best().Rect().Height() >= LowestCapital * sign.rect.Height())
+            sign.character = u'1';
+        else if (sign.character == u'0' && isTall && 5 * sign.rect.Width() >= 4 * sign.rect.Height())
+            sign.character = u'O';
+    }
+}
+
+// The white before a word; much where there is no word on one side.
+int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
+{
+    const int farApart = int(FarApart * xHeight);
+    if (word == words.begin() || word == words.end())
+        return farApart;
+    return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
+}
+
+void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
+{
+    word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
+}
+
+// Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
+// with the word that is clearly nearer.
+void AttachLoneQuotes(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const bool isJoined = word->Best().flags.Has(TextWordFlag::Continued)
+                              || (word != words.begin() && std::prev(word)->Best().flags.Has(TextWordFlag::Continued));
+        if (isJoined || !std::ranges::all_of(CharactersOf(*word), IsQuote))
+            continue;
+        const int before = GetGapBefore(words, word, xHeight);
+        const int after = GetGapBefore(words, std::next(word), xHeight);
+        if (3 * after < 2 * before)
+            SetSpaceAfter(*word, false);
+        else if (3 * before < 2 * after)
+            SetSpaceAfter(*std::prev(word), false);
+    }
+}
+
+// The library draws numbers together across a comma, as in "May 1, 1845", and a quotation mark to the word before it.
+void RestoreSpaces(CWords& words, int xHeight)
+{
+    for (auto word = std::next(words.begin()); word != words.end(); ++word) {
+        const CCharacters& left = CharactersOf(*std::prev(word));
+        const CCharacters& right = CharactersOf(*word);
+        if (left.size() < 2 || right.size() < 2 || GetGapBefore(words, word, xHeight) < NarrowestSpace * xHeight)
+            continue;
+        const bool isThousands = std::ranges::find_if_not(right, IsAlphanumeric) - right.begin() == 3;
+        if ((left.back().character == u',' && !isThousands) || right.front().character == u'"')
+            SetSpaceAfter(*std::prev(word), true);
+    }
+}
+
+} // namespace
+
+void RefineTypography(CBlockText& text)
+{
+    for (CRecognizerTextLine& line : text.lines) {
+        if (line.words.empty())
+            continue;
+        // A mark that stands alone has no height of its own.
+        const int xHeight = Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
+        TellEnDashes(line.words, xHeight);
+        TellLoneFigures(line.words, xHeight);
+        AttachLoneQuotes(line.words, xHeight);
+        RestoreSpaces(line.words, xHeight);
+    }
+}
+
+} // namespace Kestrel
