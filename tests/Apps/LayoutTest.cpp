@@ -211,6 +211,19 @@ TEST_F(Layout, EnlargesSmallGrayPrintAndEstimatesItsResolution)
     EXPECT_NEAR(CPageLayout(gray.get(), 9600).Resolution(), 150, 30);
 }
 
+TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
+{
+    const CRenderedLine line = Print(U"The harbour lay quiet when the boats came", { 100, 100 }).front();
+    for (const float deviation : { 8.F, 16.F }) {
+        const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 220, 70));
+        const std::vector<CScanBlock> blocks =
+            FindBlocks(CScan(Own(pixAddGaussianNoise(gray.get(), deviation)).get()), {});
+        ASSERT_THAT(blocks, ElementsAre(SizeIs(1)));
+        // A piece for each letter and for the dot of the i.
+        EXPECT_NEAR(blocks[0][0].ink.size(), line.letters.size() + 1, 3) << deviation;
+    }
+}
+
 TEST_F(Layout, PartsLinesThatTouch)
 {
     ExpectLines(page, Print(Paragraph, { 300, 300 }, { .pointSize = 11, .lineSpacing = 1.9F }));
@@ -221,11 +234,15 @@ TEST_F(Layout, JoinsALooseSerifToItsLetterButNoHyphen)
     const CRenderedLine line = Print(U"The old well now", { 100, 100 }).front();
     const auto countPieces = [&] { return FindBlocks(CScan(page.get()), {}).at(0).at(0).ink.size(); };
     const size_t whole = countPieces();
-    const auto addPiece = [&](int top) { Fill({ line.box.right + 2, top, line.box.right + 10, top + 4 }); };
-    addPiece(line.letters.back().box.top + 100);
-    EXPECT_EQ(countPieces(), whole);
-    addPiece(line.letters.back().box.top + 100 + line.xHeight / 2);
-    EXPECT_EQ(countPieces(), whole + 1);
+    const auto countWithPieceAt = [&](int depth) {
+        const CPix before = Own(pixCopy(nullptr, page.get()));
+        Fill(CRect(2, depth, 10, depth + 4).Shifted(line.box.right, line.letters.back().box.top + 100));
+        const size_t count = countPieces();
+        page = before;
+        return count;
+    };
+    EXPECT_EQ(countWithPieceAt(0), whole);
+    EXPECT_EQ(countWithPieceAt(line.xHeight / 2), whole + 1);
 }
 
 TEST_F(Layout, FindsADropCapital)

@@ -1,5 +1,6 @@
 #include "Layout/Despeckle.h"
 
+#include "Layout/Hairlines.h"
 #include "Layout/Median.h"
 
 #include <cmath>
@@ -16,6 +17,9 @@ constexpr double MinAccent = 0.25;
 constexpr double NarrowCrack = 0.12;
 constexpr double WideCrack = 0.5;
 constexpr double MaxDotSize = 0.45;
+// A gray page was binarized at a shade that favours its faint strokes, so they need less help.
+constexpr double GrayThickening = 0.05;
+constexpr double BilevelThickening = 0.11;
 
 bool IsSmall(const CBlob& blob, const CScanLine& line)
 {
@@ -109,9 +113,9 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
 }
 
 // Upwards and to the right, so that the letters stay on their base line.
-void Thicken(CScanLine& line)
+void Thicken(CScanLine& line, double thickening)
 {
-    const int growth = int(std::lround(line.xHeight / 20));
+    const int growth = int(std::lround(thickening * line.xHeight));
     for (CBlob& blob : line.ink) {
         const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + growth, HeightOf(blob.pixels) + growth, 1));
         for (int y = 0; y <= growth; ++y)
@@ -127,7 +131,7 @@ void Thicken(CScanLine& line)
 
 } // namespace
 
-void Despeckle(std::span<CScanLine> lines)
+void Despeckle(std::span<CScanLine> lines, bool wasGray)
 {
     constexpr double MinFaintnessToThicken = 0.75;
     const double dot = MeasureDot(lines);
@@ -141,8 +145,10 @@ void Despeckle(std::span<CScanLine> lines)
         std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),
                                     [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk, crackWidth); });
         line.ink = std::move(kept);
+        if (line.lettering == Lettering::Cased)
+            MendHairlines(line);
         if (faintness > MinFaintnessToThicken)
-            Thicken(line);
+            Thicken(line, wasGray ? GrayThickening : BilevelThickening);
     }
 }
 

@@ -7,6 +7,6 @@ namespace Kestrel {
 
 // Removes what is clearly smaller than the dots of these lines, unless it lies where a part of a letter would.
 // Where the small pieces are not dirt but the crumbs of faint print, thickens all ink to close the cracks.
-void Despeckle(std::span<CScanLine> lines);
+void Despeckle(std::span<CScanLine> lines, bool wasGray);
 
 } // namespace Kestrel

@@ -3,7 +3,6 @@
 #include "Layout/Columns.h"
 #include "Layout/Despeckle.h"
 #include "Layout/FaintDots.h"
-#include "Layout/Hairlines.h"
 #include "Layout/Ideographs/IdeographLines.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
@@ -22,14 +21,10 @@ constexpr size_t MaxLinesInBlock = 60;
 void CleanLines(std::vector<CScanLine>& lines, const CPix& gray)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
-    Despeckle(lines);
-    for (CScanLine& line : lines) {
-        if (line.lettering != Lettering::Cased)
-            continue;
-        MendHairlines(line);
-        if (gray)
+    Despeckle(lines, gray != nullptr);
+    for (CScanLine& line : lines)
+        if (gray && line.lettering == Lettering::Cased)
             RestoreFaintDots(line, gray);
-    }
 }
 
 // Blocks end where a column leaves more room than between its lines, or changes to another size of print.

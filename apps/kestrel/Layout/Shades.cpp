@@ -179,6 +179,24 @@ CPix Stretch(const CPix& gray, const CPix& paper, const CPix& ink)
     return even;
 }
 
+// How dark the grain of the paper and the noise of the scanner get in a picture that is evened out. White is the upper
+// quartile of the paper, so the median of the page lies two thirds of a standard deviation below it.
+int MeasureNoise(const CPix& even)
+{
+    constexpr int ReachInMedians = 7;
+    constexpr int Sampling = 7;
+    const CHistogram shades = SampleShades(even, 0, 0, WidthOf(even), HeightOf(even), Sampling);
+    return ReachInMedians * (White - Percentile(shades, 0.5));
+}
+
+void Bleach(const CPix& even, int darkness)
+{
+    const auto lightest = uint8_t(White - darkness);
+    for (int y = 0; y < HeightOf(even); ++y)
+        for (uint8_t& shade : RowOf(even, y))
+            shade = shade >= lightest ? White : shade;
+}
+
 } // namespace
 
 bool HasShades(const CPix& gray)
@@ -195,9 +213,21 @@ bool HasShades(const CPix& gray)
 
 CPix EvenOut(const CPix& picture)
 {
+    // With more noise than this, the picture is better blurred a little.
+    constexpr int MaxSharpNoise = 80;
+    constexpr int MaxBleaching = 110;
+    const auto stretch = [](const CPix& gray) {
+        const CPix paper = MapPaper(gray);
+        return Stretch(gray, paper, MapInk(gray, paper));
+    };
     const CPix gray = IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture;
-    const CPix paper = MapPaper(gray);
-    return Stretch(gray, paper, MapInk(gray, paper));
+    CPix even = stretch(gray);
+    if (MeasureNoise(even) > MaxSharpNoise) {
+        even.reset();
+        even = stretch(Own(pixBlockconvGray(gray.get(), nullptr, 1, 1)));
+    }
+    Bleach(even, std::min(MeasureNoise(even), MaxBleaching));
+    return even;
 }
 
 int FindStrokeThreshold(const CPix& even)
