@@ -1,7 +1,7 @@
 #include "Graphemes/Graphemes.h"
 
 #include "Graphemes/Accents/ThaiStacks.h"
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 #include "Platform/Vsk/Strings.h"
 
 #include <Kestrel/Errors.h>

@@ -1,7 +1,7 @@
 #include "Hypotheses/MainTextRecognizer.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/Learning.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Patterns/Cache/Cache.h"

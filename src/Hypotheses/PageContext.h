@@ -1,7 +1,7 @@
 // What the text recognizers need from the page around them. The page driver implements both interfaces.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Platform/Vsk/Rational.h"
 
 #include <memory>

@@ -1,6 +1,6 @@
 #include "Lines/DropCapitals.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Images/Reading/ImageReader.h"
 #include "Lines/Binarization/GlobalThreshold.h"

@@ -2,7 +2,7 @@
 // begins gets it as its first cell.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Images/Cell/MetricImage.h"
 #include "Images/Gray/GrayImage.h"
 #include "Lines/LineParams.h"

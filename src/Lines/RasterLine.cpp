@@ -1,6 +1,6 @@
 #include "Lines/RasterLine.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Measures/BoldDetector.h"
 #include "Lines/PieceBuilder.h"
 

@@ -1,6 +1,6 @@
 #include "Page/LineBuilder.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Scaling.h"
 #include "Lines/Filter/LineImageFilter.h"
 #include "Lines/Filter/PrepareLineImage.h"

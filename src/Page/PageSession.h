@@ -1,7 +1,7 @@
 // What the page driver needs of the session that runs it.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 #include <Kestrel/PageBlock.h>
 

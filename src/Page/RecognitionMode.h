@@ -1,7 +1,7 @@
 // How the flags of a parameter set cut the work of the text recognizer short.
 #pragma once
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/RecognizerFlags.h"
 
 namespace Kestrel {

@@ -2,8 +2,8 @@
 
 #include "Context/Fragments/ContextFragment.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Patterns/Cache/Cache.h"

@@ -1,7 +1,7 @@
 // The confidence that a host gets for a character: one number from 0 to 100, whichever classifiers read the cell.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 #include <Kestrel/TextType.h>
 
 #include <optional>

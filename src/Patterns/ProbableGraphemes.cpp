@@ -1,7 +1,7 @@
 #include "Patterns/ProbableGraphemes.h"
 
-#include "Graphemes/RecVariant.h"
-#include "Graphemes/SubstitutionTable.h"
+#include "Graphemes/Results/RecVariant.h"
+#include "Graphemes/Shapes/SubstitutionTable.h"
 
 namespace Kestrel {
 

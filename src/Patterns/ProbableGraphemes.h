@@ -2,7 +2,7 @@
 // grapheme fall into groups of one bit each, so that a variant keeps its choice of them in a few bits.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 // Which family of recognizers a pattern or a comparator belongs to, and lists of graphemes that they pass around.
 #pragma once
 
-#include "Graphemes/GraphemeEncoding.h"
+#include "Graphemes/Containers/GraphemeEncoding.h"
 
 #include <optional>
 

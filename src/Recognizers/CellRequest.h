@@ -1,7 +1,7 @@
 // What the recognizers of one character cell are told, and what they report besides its variants.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Patterns/Structural/StructuralExpert.h"
 #include "Platform/Vsk/Rational.h"
 

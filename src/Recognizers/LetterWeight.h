@@ -2,7 +2,7 @@
 // that grapheme usually give.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <Kestrel/TextType.h>
 

@@ -2,8 +2,8 @@
 // The stores vote for graphemes; those with the most and best votes are kept and then rated by every store.
 #pragma once
 
-#include "Graphemes/ClassifierPlacement.h"
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Patterns/General/CandidateList.h"
 
 #include <span>

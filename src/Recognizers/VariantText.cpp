@@ -1,7 +1,7 @@
 #include "Recognizers/VariantText.h"
 
 #include "Graphemes/Cjk/DrawingManners.h"
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Patterns/ProbableGraphemes.h"
 
 #include <Kestrel/Utf8.h>

@@ -2,7 +2,7 @@
 // "a/o3(80, o70:120)". The text is UTF-8 and for people; nothing parses it.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <string>
 

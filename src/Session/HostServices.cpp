@@ -4,7 +4,7 @@
 #include "Context/Trigramms/TrigrammManager.h"
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Cjk/DrawingManners.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Languages/LanguageCodes.h"

@@ -1,6 +1,6 @@
 #include "Session/RecognizerParamsPool.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Platform/Morphology/CacheDictionary.h"
 #include "Platform/Vsk/Setup.h"
 

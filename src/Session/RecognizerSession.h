@@ -2,7 +2,7 @@
 // below, and carries out the operations. The host reaches it only through CRecognizerSessionGuard.
 #pragma once
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/LineFactory.h"
 #include "Page/PageSession.h"

@@ -1,7 +1,7 @@
 #include "TextLayer/CellMatch.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"

@@ -1,7 +1,7 @@
 #include "TextLayer/PageLayer.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/TopLevelLineImage.h"
 #include "TextLayer/CoordsConverter.h"
 #include "TextLayer/TextStrip.h"

@@ -1,7 +1,7 @@
 #include "Training/CandidateRules.h"
 
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/CompoundGraphemes.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Shapes/CompoundGraphemes.h"
 #include "Lines/Graph/LineFragment.h"
 
 #include <algorithm>

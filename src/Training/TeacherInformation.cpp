@@ -1,8 +1,8 @@
 #include "Training/TeacherInformation.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Patterns/Cache/Cache.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"

@@ -1,6 +1,6 @@
 #include "Training/TrainingManager.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Training/TeacherInformation.h"
 #include "Training/WindowSettings.h" // registers them
 

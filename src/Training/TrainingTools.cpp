@@ -1,7 +1,7 @@
 #include "Training/TrainingTools.h"
 
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Graphemes/Translations/GridToNameConverter.h"
 #include "Platform/Languages/UnicodeScripts.h"

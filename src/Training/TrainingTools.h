@@ -1,7 +1,7 @@
 // From what a person says of a letter to the label of its pattern, and back.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include "Patterns/Cache/CacheLabel.h"
 
 #include <Kestrel/Training.h>

@@ -1,7 +1,7 @@
 #include "Cjk/Geometry/GeometryPatterns.h"
 #include "Graphemes/Cjk/Radicals.h"
 #include "Graphemes/Cjk/SymbolFrequency.h"
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Platform/Vsk/Archive.h"
 #include "Support/Failures.h"

@@ -1,4 +1,4 @@
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 
 #include <Kestrel/Errors.h>
 #include <gmock/gmock.h>

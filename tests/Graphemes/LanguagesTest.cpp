@@ -1,7 +1,7 @@
-#include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/KoreanMergeTable.h"
 #include "Graphemes/Cjk/KoreanSyllables.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 
-#include "Graphemes/SpecialPairSet.h"
+#include "Graphemes/Shapes/SpecialPairSet.h"
 #include "Platform/Vsk/Archive.h"
 
 #include <Kestrel/TextType.h>

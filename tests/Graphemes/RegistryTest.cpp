@@ -1,10 +1,10 @@
-#include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/CompoundGraphemes.h"
-#include "Graphemes/GraphemeClasses.h"
-#include "Graphemes/GraphemeEncoding.h"
-#include "Graphemes/GridPair.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Containers/GraphemeEncoding.h"
+#include "Graphemes/Containers/GridPair.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/CompoundGraphemes.h"
+#include "Graphemes/Shapes/GraphemeClasses.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Platform/Vsk/Files.h"
 
 #include <filesystem>

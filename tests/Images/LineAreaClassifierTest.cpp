@@ -1,6 +1,6 @@
 #include "Images/Areas/LineAreaClassifier.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Support/Images/Picture.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 // Lines of real type on difficult paper. What comes out is compared with the print itself, pixel by pixel.
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Gray/GrayFilters.h"
 #include "Images/Raster/RasterImage.h"
 #include "Images/Rle/RLEMorphology.h"

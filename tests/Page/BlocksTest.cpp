@@ -3,7 +3,7 @@
 #include "Page/Text/WordsToCoordsInserter.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Support/Failures.h"
 #include "Support/Images/PageImages.h"
 

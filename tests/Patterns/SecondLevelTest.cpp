@@ -1,4 +1,4 @@
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/General/SscPatterns.h"
 #include "Platform/Vsk/Archive.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "General/GeneralSamples.h"
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include "Recipe.h"
 
 #include <deque>

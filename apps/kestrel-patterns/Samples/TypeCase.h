@@ -1,7 +1,7 @@
 // All the glyphs that a sample set draws from, sorted by the grapheme that each shows.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include "Recipe.h"
 #include <Kestrel/Flags.h>
 

@@ -2,7 +2,7 @@
 // recognizer would ask the pattern about both.
 #pragma once
 
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 #include "Recognizers/CellRequest.h"
 #include "Samples/SampleSource.h"
 

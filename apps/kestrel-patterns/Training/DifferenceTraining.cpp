@@ -1,6 +1,6 @@
 #include "Training/DifferenceTraining.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Parallel.h"
 #include "Training/LinearRule.h"
 

@@ -1,7 +1,7 @@
 #include "Cjk/Geometry/GeometryGroups.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 #include <Kestrel/Errors.h>
 

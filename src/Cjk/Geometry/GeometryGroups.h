@@ -1,7 +1,7 @@
 // The classes of graphemes that have the same size and place in a CJK line, and so share one geometry pattern.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include <span>
 

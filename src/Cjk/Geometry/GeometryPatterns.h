@@ -4,7 +4,7 @@
 
 #include "Cjk/Geometry/GeometryFeatures.h"
 #include "Cjk/Geometry/GeometryGroups.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 #include "Patterns/Stores/Patterns.h"
 
 #include <map>

@@ -2,8 +2,8 @@
 
 #include "Cjk/Graph/CjkSplitter.h"
 #include "Cjk/Unified/EuropeanView.h"
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"

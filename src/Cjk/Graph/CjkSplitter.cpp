@@ -4,9 +4,9 @@
 #include "Cjk/Graph/CjkImageRecognizer.h"
 #include "Cjk/Graph/CjkPrefixDetector.h"
 #include "Cjk/Lines/CjkLine.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/KoreanMergeTable.h"
 #include "Graphemes/Cjk/KoreanSyllables.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Graph/CellQuality.h"
 
 namespace Kestrel {

@@ -2,7 +2,7 @@
 
 #include "Cjk/Graph/CjkSplitter.h"
 #include "Cjk/Hypotheses/CjkHypotheses.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "Cjk/Lines/CjkLineAdmixture.h"
 
 #include "Cjk/Lines/CjkGeometryDetector.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Cell/ImageRotations.h"
 #include "Lines/Graph/GraphBounds.h"
 #include "Lines/Line.h"

@@ -2,8 +2,8 @@
 
 #include "Cjk/Unified/CjkRotationDetector.h"
 #include "Cjk/Unified/EuropeanCjkCharRecognizer.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
 
 namespace Kestrel {
 

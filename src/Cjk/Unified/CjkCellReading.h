@@ -1,7 +1,7 @@
 // Reads one cell of a line in which CJK and European characters may both stand.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Lines/CjkLineComposition.h"
 
 #include <Kestrel/RecognizerParams.h>

@@ -2,7 +2,7 @@
 
 #include "Cjk/Unified/UnifiedPatterns.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/ImageRotations.h"
 
 #include <climits>

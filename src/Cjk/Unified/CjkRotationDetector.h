@@ -1,7 +1,7 @@
 // Tells whether a CJK character stands upright, by reading it turned as the characters that it may then be.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 
 #include <Kestrel/RecognizerParams.h>
 

@@ -1,7 +1,7 @@
 #include "Cjk/Unified/EuropeanOrCjkDetector.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/CjkLineGeometry.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/SecondLevel/PatternsWithSecondLevel.h"

@@ -1,7 +1,7 @@
 // Tells from the ranked variants of a cell in which script it is written.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Lines/CjkLineComposition.h"
 
 namespace Kestrel {

@@ -1,8 +1,8 @@
 #include "Cjk/Unified/UnifiedPatterns.h"
 
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/RecognizerPatternsManager.h"
 

@@ -2,7 +2,7 @@
 
 #include "Context/Models/Model.h"
 #include "Context/Variants/LayerReadings.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel {
 

@@ -7,7 +7,7 @@
 #include "Context/Geometry/GeometryAnalyzer.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/LetterCaseSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 #include <limits>
 

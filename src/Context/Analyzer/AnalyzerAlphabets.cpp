@@ -2,8 +2,8 @@
 
 #include "Graphemes/Accents/AccentMarks.h"
 #include "Graphemes/Accents/GridAccentTable.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Lines/Graph/GraphemeMergeTable.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Context/Variants/PhaseSets.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Graphemes/Translations/TranslationTable.h"
 
 #include <map>

@@ -1,8 +1,8 @@
 // The host's description of the languages of a text, with its strings of characters turned into sets.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
-#include "Graphemes/WritingSystem.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
+#include "Graphemes/Languages/WritingSystem.h"
 #include <Kestrel/UnicodeSet.h>
 
 #include <Kestrel/TextLanguage.h>

@@ -4,7 +4,7 @@
 
 #include "Context/Analyzer/AnalyzerAlphabets.h"
 #include "Context/Analyzer/BaseLanguage.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Platform/Vsk/Rational.h"

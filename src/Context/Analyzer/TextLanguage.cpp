@@ -1,7 +1,7 @@
 #include <Kestrel/TextLanguage.h>
 
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Platform/Languages/Charsets.h"
 #include "Platform/Languages/LanguageCodes.h"
 

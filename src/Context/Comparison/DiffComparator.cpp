@@ -2,7 +2,7 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Platform/Vsk/Sort.h"
 

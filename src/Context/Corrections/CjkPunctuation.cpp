@@ -1,9 +1,9 @@
 #include "Context/Corrections/CjkPunctuation.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Images/Cell/CjkLineGeometry.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Lines/Line.h"

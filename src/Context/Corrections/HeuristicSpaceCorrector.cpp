@@ -2,7 +2,7 @@
 
 #include "Context/Corrections/WordBinding.h"
 #include "Context/Models/CharacterSets.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 #include <cmath>
 #include <numeric>

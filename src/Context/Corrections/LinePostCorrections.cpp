@@ -6,8 +6,8 @@
 #include "Context/Corrections/PunctuationCorrection.h"
 #include "Context/Models/Model.h"
 #include "Context/Spaces/SpacesPostCorrector.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {

@@ -1,7 +1,7 @@
 #include "Context/Corrections/NumericSpacingRule.h"
 
 #include "Context/Models/CharacterSets.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 #include <cmath>

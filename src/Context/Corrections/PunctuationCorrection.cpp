@@ -5,7 +5,7 @@
 #include "Context/Models/Model.h"
 #include "Context/Variants/LetterCaseSets.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Platform/Morphology/Engine.h"
 
 namespace Kestrel {

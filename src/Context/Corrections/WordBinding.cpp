@@ -3,8 +3,8 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Line.h"
 
 namespace Kestrel {

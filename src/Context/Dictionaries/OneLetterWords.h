@@ -1,7 +1,7 @@
 // Word lists hold every letter of the alphabet, but few letters are words.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 namespace Kestrel {
 

@@ -7,8 +7,8 @@
 #include "Context/Geometry/GeometryAnalyzer.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/ReadingLog.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {

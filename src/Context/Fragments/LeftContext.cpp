@@ -5,7 +5,7 @@
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/LeftContextTranslationsTable.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Line.h"
 
 namespace Kestrel {

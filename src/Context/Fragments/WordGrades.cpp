@@ -4,7 +4,7 @@
 #include "Context/Analyzer/BaseLanguage.h"
 #include "Context/Fragments/WordStatistics.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel {
 

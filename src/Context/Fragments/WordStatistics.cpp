@@ -3,9 +3,9 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Analyzer/PatternEvidence.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
 
 #include <limits>

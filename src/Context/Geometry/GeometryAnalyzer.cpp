@@ -1,8 +1,8 @@
 #include "Context/Geometry/GeometryAnalyzer.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 #include <limits>
 

@@ -1,7 +1,7 @@
 // Collects the heights of small letters that the words read so far imply, and finds the height that dominates.
 #pragma once
 
-#include "Graphemes/WritingSystem.h"
+#include "Graphemes/Languages/WritingSystem.h"
 #include <Kestrel/TextType.h>
 
 #include <optional>

@@ -1,7 +1,7 @@
 // Sets of characters that several word models and rules of the context stage speak of.
 #pragma once
 
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel::CharacterSets {
 

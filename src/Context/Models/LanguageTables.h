@@ -1,7 +1,7 @@
 // Looks up tables whose rows each serve a list of languages.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 #include <iterator>
 

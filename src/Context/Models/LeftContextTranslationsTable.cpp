@@ -2,7 +2,7 @@
 
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
 namespace Kestrel {

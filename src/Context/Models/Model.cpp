@@ -6,7 +6,7 @@
 #include "Context/Fragments/ContextFragment.h"
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/WordGraph/WordGLDModel.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel {
 

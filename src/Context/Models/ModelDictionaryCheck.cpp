@@ -5,7 +5,7 @@
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel {
 

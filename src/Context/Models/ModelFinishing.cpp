@@ -3,7 +3,7 @@
 #include "Context/Fragments/ContextFragment.h"
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel {
 

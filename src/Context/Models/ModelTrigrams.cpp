@@ -5,7 +5,7 @@
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/Model.h"
 #include "Context/Trigramms/TrigrammProcessor.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 #include <limits>
 

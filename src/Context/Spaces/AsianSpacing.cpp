@@ -1,9 +1,9 @@
 #include "Context/Spaces/AsianSpacing.h"
 
 #include "Context/Models/Model.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Lines/Line.h"
 #include "Platform/Vsk/Setup.h"

@@ -1,8 +1,8 @@
 #include "Context/Spaces/FixedPitchSpaceChecker.h"
 
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Pitch/GridPeriodFinder.h"
 
 #include <climits>

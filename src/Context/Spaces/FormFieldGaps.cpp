@@ -1,7 +1,7 @@
 #include "Context/Spaces/FormFieldGaps.h"
 
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Images/Statistics/Histogram.h"
 
 namespace Kestrel {

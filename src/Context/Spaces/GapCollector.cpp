@@ -2,8 +2,8 @@
 
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Lines/Graph/Overhangs.h"
 

@@ -9,8 +9,8 @@
 #include "Context/Spaces/FormFieldGaps.h"
 #include "Context/Spaces/GapCollector.h"
 #include "Context/Spaces/SpacingRules.h"
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Lines/Graph/LineFragment.h"
 
 #include <climits>

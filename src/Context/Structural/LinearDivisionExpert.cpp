@@ -1,6 +1,6 @@
 #include "Context/Structural/LinearDivisionExpert.h"
 
-#include "Graphemes/GraphemeClasses.h"
+#include "Graphemes/Shapes/GraphemeClasses.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Patterns/Structural/LinearDivisions.h"
 #include "Platform/Vsk/Setup.h"

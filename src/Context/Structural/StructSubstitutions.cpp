@@ -1,8 +1,8 @@
 #include "Context/Structural/StructSubstitutions.h"
 
 #include "Context/Analyzer/PatternEvidence.h"
-#include "Graphemes/NamedGridSets.h"
-#include "Graphemes/SubstitutionTable.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
+#include "Graphemes/Shapes/SubstitutionTable.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Patterns/ProbableGraphemes.h"

@@ -1,6 +1,6 @@
 #include "Context/Trigramms/Representatives.h"
 
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 // cases, share one code, their representative.
 #pragma once
 
-#include "Graphemes/GridMap.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Containers/GridMap.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 #include <Kestrel/Errors.h>
 

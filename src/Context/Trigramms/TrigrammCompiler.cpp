@@ -1,7 +1,7 @@
 #include "Context/Trigramms/TrigrammCompiler.h"
 
 #include "Context/Trigramms/MappedBase32.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "Context/Trigramms/TrigrammHeader.h"
 
 #include "Context/Trigramms/Representatives.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
 #include <bit>

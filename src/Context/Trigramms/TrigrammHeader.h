@@ -1,7 +1,7 @@
 // The root record of a compiled trigram file; docs/formats.md has the layout.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Platform/Vsk/Archive.h"
 
 #include <array>

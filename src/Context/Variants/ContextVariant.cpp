@@ -5,9 +5,9 @@
 #include "Context/Models/LeftContextTranslationsTable.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/CharacterTools.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 namespace Kestrel {

@@ -2,8 +2,8 @@
 // still stand for, and the scores by which readings are ranked.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
+#include "Graphemes/Results/RecVariant.h"
 #include "Lines/Graph/ImageRecognizer.h"
 #include <Kestrel/Flags.h>
 #include <Kestrel/UnicodeSet.h>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Context/Variants/ContextVariant.h"
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include "Platform/Machines/Machine.h"
 
 #include <array>

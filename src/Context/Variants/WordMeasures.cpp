@@ -1,7 +1,7 @@
 #include "Context/Variants/WordMeasures.h"
 
 #include "Context/Models/Model.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Recognizers/LetterWeight.h"
 
 namespace Kestrel {

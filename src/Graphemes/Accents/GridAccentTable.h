@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Graphemes/Accents/AccentKind.h"
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 
 namespace Kestrel {
 

@@ -1,6 +1,6 @@
 #include "Graphemes/Cjk/CjkSets.h"
 
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Platform/Languages/UnicodeScripts.h"
 #include "Platform/Vsk/Setup.h"
 

@@ -1,9 +1,9 @@
 // The fixed grapheme and character sets of Chinese, Japanese and Korean text. Each is built on first use.
 #pragma once
 
-#include "Graphemes/GridSet.h"
-#include "Graphemes/LanguageIdSet.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Containers/GridSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
+#include "Graphemes/Results/RecVariant.h"
 
 namespace Kestrel {
 

@@ -1,7 +1,7 @@
 #include "Graphemes/Cjk/KoreanMergeTable.h"
 
 #include "Graphemes/Cjk/KoreanSyllables.h"
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 // U+3163. "Vertical" says that the pieces of a syllable are stacked, not side by side.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 namespace Kestrel {
 

@@ -1,6 +1,6 @@
 #include "Graphemes/Cjk/Radicals.h"
 
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 
 #include <Kestrel/Utf8.h>
 

@@ -1,7 +1,7 @@
 #include "Graphemes/Cjk/SymbolFrequency.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 #include "Platform/Vsk/Setup.h"
 
 #include <Kestrel/Errors.h>

@@ -1,6 +1,6 @@
 #include "Graphemes/Translations/GridToNameConverter.h"
 
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
 #include <Kestrel/Errors.h>

@@ -1,7 +1,7 @@
 // One reading of a grapheme: a short text, and the conditions under which the grapheme may stand for it.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Graphemes/Translations/LetterGeometry.h"
 #include <Kestrel/Flags.h>
 

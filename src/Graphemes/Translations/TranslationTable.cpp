@@ -1,6 +1,6 @@
 #include "Graphemes/Translations/TranslationTable.h"
 
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Translations/TranslationPool.h"
 
 #include <Kestrel/Errors.h>

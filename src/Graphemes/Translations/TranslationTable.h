@@ -2,7 +2,7 @@
 // copies that are narrowed to its languages.
 #pragma once
 
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 #include "Graphemes/Translations/Translation.h"
 
 #include <span>

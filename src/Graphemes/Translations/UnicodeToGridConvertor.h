@@ -1,7 +1,7 @@
 // From a character back to the graphemes that are properly read as it.
 #pragma once
 
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 
 #include <span>
 

@@ -4,7 +4,7 @@
 #include "Context/Comparison/RasterFragmentComparator.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Hypotheses/Comparison/Criteria.h"
 #include "Hypotheses/Kinds/BinarHypothesis.h"
 

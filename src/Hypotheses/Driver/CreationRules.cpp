@@ -1,6 +1,6 @@
 #include "Hypotheses/Driver/CreationRules.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/Kinds/BinarHypothesis.h"
 #include "Hypotheses/Kinds/DiffHeightHypothesis.h"
 #include "Hypotheses/Kinds/ExtendedContrastHypothesis.h"

@@ -1,6 +1,6 @@
 #include "Hypotheses/Driver/FragmentRecognition.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/Comparison/HypothesisComparator.h"
 #include "Hypotheses/Driver/Acceptance.h"
 #include "Hypotheses/Driver/HypothesisLog.h"

@@ -1,6 +1,6 @@
 // The kinds of hypothesis that go before the normal reading, because the image itself or the page so far speaks for
 // them.
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/Driver/CreationRules.h"
 #include "Hypotheses/Kinds/ExtendedContrastHypothesis.h"
 #include "Hypotheses/Kinds/MorphoFilterHypothesis.h"

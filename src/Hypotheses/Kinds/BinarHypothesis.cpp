@@ -1,6 +1,6 @@
 #include "Hypotheses/Kinds/BinarHypothesis.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Hypotheses/Kinds/RebinarizedPiece.h"
 #include "Images/Scaling.h"
 #include "Lines/Kinds/MultiFragmentLine.h"

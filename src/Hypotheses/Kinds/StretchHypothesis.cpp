@@ -1,6 +1,6 @@
 #include "Hypotheses/Kinds/StretchHypothesis.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "Hypotheses/Kinds/UnderlineHypothesis.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Underlines/RuleRecorder.h"
 
 namespace Kestrel {

@@ -1,6 +1,6 @@
 // The part of CNormalHypothesis that sums its words up into the estimate by which hypotheses are made and compared.
 #include "Context/Models/Model.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Lines/Measures/BoldDetector.h"
 

@@ -2,7 +2,7 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/Normal/SpaceThresholdSearch.h"
 #include "Hypotheses/Normal/WordSplitter.h"
 #include "Lines/Spaces/SpaceThresholdFinder.h"

@@ -1,6 +1,6 @@
 #include "Images/Areas/LineAreaClassifier.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Statistics/DynamicHistogram.h"
 #include "Platform/Vsk/Arithmetic.h"
 

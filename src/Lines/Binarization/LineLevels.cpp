@@ -1,6 +1,6 @@
 #include "Lines/Binarization/LineLevels.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 
 namespace Kestrel {
 

@@ -1,9 +1,9 @@
 #include "Lines/Cuts/CutHeuristics.h"
 
 #include "Graphemes/Accents/GridAccentTable.h"
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/GraphemeClasses.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Shapes/GraphemeClasses.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Platform/Vsk/Sort.h"
 
 namespace Kestrel {

@@ -1,6 +1,6 @@
 #include "Lines/Filter/FuriganaDetector.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Rle/RLEMorphology.h"
 #include "Platform/Vsk/Arithmetic.h"
 

@@ -1,6 +1,6 @@
 #include "Lines/Filter/PrepareLineImage.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Filter/FuriganaDetector.h"
 #include "Lines/Texture/Flooding.h"
 

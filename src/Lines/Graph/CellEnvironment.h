@@ -2,7 +2,7 @@
 // fragments makes one current with Vsk::CScopedCurrent.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include "Platform/Vsk/Current.h"
 
 namespace Kestrel {

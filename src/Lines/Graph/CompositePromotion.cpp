@@ -1,6 +1,6 @@
 #include "Graphemes/Accents/GridAccentTable.h"
-#include "Graphemes/GraphemeClasses.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/GraphemeClasses.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/GraphPasses.h"

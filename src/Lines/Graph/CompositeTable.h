@@ -1,7 +1,7 @@
 // Which letters are another letter with something added: "h" is "n" with a stem, "é" is "e" with an accent.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include <Kestrel/Flags.h>
 
 #include <span>

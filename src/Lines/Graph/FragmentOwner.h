@@ -1,7 +1,7 @@
 // What the reading of the earlier pieces hands to the next line fragment, and how that fragment is to be read.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Lines/Graph/CellQuality.h"
 #include <Kestrel/TextType.h>
 

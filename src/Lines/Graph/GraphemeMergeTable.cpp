@@ -1,6 +1,6 @@
 #include "Lines/Graph/GraphemeMergeTable.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Platform/Vsk/Sort.h"
 #include "Recognizers/Substitutions/StandardSubstitutions.h"
 

@@ -1,7 +1,7 @@
 // Which letters fall apart into which pieces: "r" and "n" may be an "m", two apostrophes a double quote.
 #pragma once
 
-#include "Graphemes/GraphemeClasses.h"
+#include "Graphemes/Shapes/GraphemeClasses.h"
 #include <Kestrel/Flags.h>
 
 #include <span>

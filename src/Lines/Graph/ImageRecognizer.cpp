@@ -1,7 +1,7 @@
 #include "Lines/Graph/ImageRecognizer.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/ImageRotations.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Lines/Graph/CellEnvironment.h"

@@ -2,7 +2,7 @@
 // cells, finishes their results and measures them; the classes derived from it do the recognition.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Images/Rle/RLEBound.h"
 #include "Images/Rle/StrokeThickness.h"

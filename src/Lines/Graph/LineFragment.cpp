@@ -1,7 +1,7 @@
 #include "Lines/Graph/LineFragment.h"
 
-#include "Graphemes/ActiveParams.h"
-#include "Graphemes/WritingSystem.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Languages/WritingSystem.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"

@@ -1,6 +1,6 @@
 #include "Lines/Graph/Overhangs.h"
 
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 #include "Platform/Vsk/Arithmetic.h"
 
 #include <algorithm>

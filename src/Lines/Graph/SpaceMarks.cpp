@@ -1,6 +1,6 @@
 // The part of CLineFragment that decides which cuts of the best path may be word spaces.
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Lines/Graph/Overhangs.h"
 

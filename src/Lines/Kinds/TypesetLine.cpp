@@ -1,6 +1,6 @@
 #include "Lines/Kinds/TypesetLine.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Spaces/SpaceThresholdFinder.h"
 #include "Lines/Spaces/SpacingAnalyzer.h"
 

@@ -1,6 +1,6 @@
 #include "Lines/Spaces/SpaceThresholdFinder.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Line.h"
 
 #include <cmath>

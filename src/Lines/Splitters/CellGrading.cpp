@@ -1,6 +1,6 @@
 // The part of CRasterImageRecognizer that says how far the variants of a cell can be trusted.
+#include "Graphemes/Languages/WritingSystem.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
-#include "Graphemes/WritingSystem.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"

@@ -1,5 +1,5 @@
 // The part of CRasterImageRecognizer that hands cells to the user patterns.
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Patterns/Cache/Cache.h"

@@ -1,6 +1,6 @@
 #include "Lines/Splitters/MergedLetterTests.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 

@@ -1,6 +1,6 @@
 #include "Lines/Splitters/RasterImageRecognizer.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"

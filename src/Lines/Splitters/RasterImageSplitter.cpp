@@ -1,6 +1,6 @@
 #include "Lines/Splitters/RasterImageSplitter.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Splitters/RasterImageRecognizer.h"
 
 namespace Kestrel {

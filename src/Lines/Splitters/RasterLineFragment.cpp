@@ -1,7 +1,7 @@
 #include "Lines/Splitters/RasterLineFragment.h"
 
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/DropCapitals.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Kinds/FixedPitchLines.h"

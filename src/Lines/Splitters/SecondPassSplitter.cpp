@@ -1,6 +1,6 @@
 #include "Lines/Splitters/SecondPassSplitter.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/MergedLetterTests.h"
 #include "Lines/Splitters/ShapeClasses.h"

@@ -2,7 +2,7 @@
 // beyond doubt when they read them ("Cached") than when the general classifiers do ("Read").
 #pragma once
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel::Shapes {
 

@@ -1,6 +1,6 @@
 #include "Page/Blocks/BlockLayoutOptimizer.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Platform/Vsk/Arithmetic.h"
 #include "Platform/Vsk/Strings.h"
 

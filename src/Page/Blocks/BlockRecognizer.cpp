@@ -1,6 +1,6 @@
 #include "Page/Blocks/BlockRecognizer.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Lines/SeparatorCover.h"
 
 namespace Kestrel {

@@ -1,6 +1,6 @@
 #include "Page/Languages/PageLanguageRecognizer.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 
 namespace Kestrel {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Cjk/DrawingManners.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Scaling.h"
 #include "Lines/DropCapitals.h"
 #include "Page/Text/CharacterAppearance.h"

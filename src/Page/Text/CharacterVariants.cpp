@@ -1,8 +1,8 @@
 #include "Page/Text/CharacterVariants.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Patterns/NormalizedWeight.h"

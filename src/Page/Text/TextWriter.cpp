@@ -4,7 +4,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/WordReliability.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Images/Scaling.h"
 #include "Page/Text/CharacterRecords.h"

@@ -1,7 +1,7 @@
 // Matching and learning. Maintenance and the file have units of their own.
 #include "Patterns/Cache/Cache.h"
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Patterns/Cache/CacheCompareCode.h"
 #include "Platform/Vsk/Setup.h"

@@ -3,7 +3,7 @@
 // by itself. A person may also teach it, and what was taught is kept in the user patterns file.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Patterns/Cache/CacheContents.h"
 

@@ -1,7 +1,7 @@
 // What of a cache goes into the user patterns file, and how the labels of a file find their graphemes again.
 #include "Patterns/Cache/Cache.h"
 
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Patterns/Cache/UserPatternsFormat.h"
 #include "Platform/Vsk/Files.h"
 

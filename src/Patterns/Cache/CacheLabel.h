@@ -1,7 +1,7 @@
 // What a pattern of the user-pattern cache is read as. A pattern may carry several labels; the first is dominant.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <string>
 #include <vector>

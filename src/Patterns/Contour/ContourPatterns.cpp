@@ -1,6 +1,6 @@
 #include "Patterns/Contour/ContourPatterns.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Contours/CellContours.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Stores/PatternsManager.h"

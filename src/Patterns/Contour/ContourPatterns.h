@@ -1,7 +1,7 @@
 // The second opinion for doubtful cells: patterns over the directions and densities of a character's contour.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/Features/FeaturePatternSet.h"
 #include "Patterns/Stores/NormalizedWeightsTable.h"

@@ -1,6 +1,6 @@
 #include "Patterns/Features/FeaturePatternSet.h"
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 #include "Patterns/Stores/Vectorized.h"
 #include "Platform/Vsk/Archive.h"
 #include "Platform/Vsk/Arithmetic.h"

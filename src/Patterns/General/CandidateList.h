@@ -1,7 +1,7 @@
 // The few patterns that lie nearest to a cell, one for each grapheme, as a search collects them.
 #pragma once
 
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 
 #include <span>
 #include <vector>

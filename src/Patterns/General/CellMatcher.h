@@ -3,8 +3,8 @@
 #pragma once
 
 #include "Graphemes/Cjk/DrawingManners.h"
-#include "Graphemes/ClassifierPlacement.h"
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Patterns/General/CandidateList.h"
 #include "Patterns/General/IndexedPatterns.h"
 #include "Patterns/Percentiles/PercentileTable.h"

@@ -2,7 +2,7 @@
 // collection stays in the mapped file, and copies share it.
 #pragma once
 
-#include "Graphemes/GraphemeEncoding.h"
+#include "Graphemes/Containers/GraphemeEncoding.h"
 #include "Patterns/Stores/PatList.h"
 
 namespace Kestrel {

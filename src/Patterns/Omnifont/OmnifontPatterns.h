@@ -2,7 +2,7 @@
 // line, and the rules that settle the order of close readings. Its operations take a cell that is not empty.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Patterns/Features/FeaturePatternSet.h"
 #include "Patterns/Omnifont/OmnifontDifPatterns.h"
 #include "Patterns/Stores/CellGeometry.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Graphemes/Cjk/DrawingManners.h"
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include <Kestrel/Flags.h>
 

@@ -2,7 +2,7 @@
 // nearer) and that into a recognition quality. Beyond the 97th percentile the scale goes on, up to 255.
 #pragma once
 
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 
 #include <array>

@@ -2,7 +2,7 @@
 // sums, so a black run of any length is scored with two bytes.
 #pragma once
 
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 #include "Images/Cell/StretchedImage.h"
 
 namespace Kestrel {

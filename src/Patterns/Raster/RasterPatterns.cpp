@@ -1,6 +1,6 @@
 #include "Patterns/Raster/RasterPatterns.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel {
 namespace {

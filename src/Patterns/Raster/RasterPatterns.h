@@ -2,7 +2,7 @@
 // stretched to their size. Its operations take a cell that is not empty.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/Raster/RasterCompareCode.h"
 #include "Patterns/Raster/RasterDiffPatterns.h"

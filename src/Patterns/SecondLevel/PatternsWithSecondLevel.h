@@ -2,7 +2,7 @@
 // second-level patterns settle the order of the best ones pair by pair.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Patterns/SecondLevel/SecondLevelPatterns.h"
 
 namespace Kestrel {

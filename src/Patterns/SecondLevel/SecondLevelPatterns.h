@@ -2,7 +2,7 @@
 // have read them, or by which is the commoner.
 #pragma once
 
-#include "Graphemes/SpecialPairSet.h"
+#include "Graphemes/Shapes/SpecialPairSet.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Patterns/RecognitionSystem.h"
 #include "Patterns/SecondLevel/CommonDifPatterns.h"

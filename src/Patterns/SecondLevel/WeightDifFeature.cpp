@@ -1,6 +1,6 @@
 #include "Patterns/SecondLevel/WeightDifFeature.h"
 
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
 #include "Platform/Vsk/Arithmetic.h"
 

@@ -1,7 +1,7 @@
 // What one classifier has said about two variants of a cell, as one signed number: a term of a difference pattern.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <optional>
 

@@ -1,6 +1,6 @@
 #include "Patterns/Stores/CellGeometry.h"
 
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/GraphemeImage.h"
 #include "Platform/Vsk/Archive.h"
 

@@ -2,8 +2,8 @@
 // are compared after normalization, so only this tells a comma from an apostrophe.
 #pragma once
 
-#include "Graphemes/GridMap.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Containers/GridMap.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <array>
 #include <climits>

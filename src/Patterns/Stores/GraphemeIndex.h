@@ -1,7 +1,7 @@
 // Finds the records of one grapheme in a table that is sorted by grapheme.
 #pragma once
 
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 
 namespace Kestrel {
 

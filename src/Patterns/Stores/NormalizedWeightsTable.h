@@ -2,7 +2,7 @@
 // means the same for every grapheme and every classifier.
 #pragma once
 
-#include "Graphemes/GridMap.h"
+#include "Graphemes/Containers/GridMap.h"
 #include "Patterns/Stores/PatList.h"
 
 #include <array>

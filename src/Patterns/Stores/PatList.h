@@ -1,8 +1,8 @@
 // A choice among the patterns of a store: whole graphemes, with single patterns added and removed.
 #pragma once
 
-#include "Graphemes/GridSet.h"
-#include "Graphemes/PatId.h"
+#include "Graphemes/Containers/GridSet.h"
+#include "Graphemes/Results/PatId.h"
 
 #include <set>
 

@@ -2,7 +2,7 @@
 // and serves every kind of print; its weights are trained for one kind, and turn the measures into a score.
 #pragma once
 
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 
 #include <optional>
 #include <span>

@@ -1,7 +1,7 @@
 #include "Patterns/Structural/StructDiffSorter.h"
 
 #include "Graphemes/Accents/GridAccentTable.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Script/Objects/DiffFeaturesVector.h"
 

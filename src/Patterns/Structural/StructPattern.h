@@ -1,7 +1,7 @@
 // A first-level structural pattern: a script that approves or rejects a cell as one grapheme.
 #pragma once
 
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 
 namespace Kestrel {
 

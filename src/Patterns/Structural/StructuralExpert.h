@@ -2,7 +2,7 @@
 // patterns do not cover they have no opinion on, and the recognizers then leave their result as it is.
 #pragma once
 
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 #include "Images/Geometry/FixedNumber.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 
-#include "Graphemes/ClassifierPlacement.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Patterns/Cache/Cache.h"
 #include "Patterns/Contour/ContourPatterns.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"

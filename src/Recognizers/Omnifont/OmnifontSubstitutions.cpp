@@ -1,5 +1,5 @@
 // The stages of the omnifont recognizer that widen a result with what its graphemes are known to be mistaken for.
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Patterns/Cache/Cache.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 #include "Recognizers/Omnifont/Qualities.h"

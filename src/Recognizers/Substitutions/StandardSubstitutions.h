@@ -1,7 +1,7 @@
 // The standing knowledge of which graphemes are read for which. Each table is built on first use.
 #pragma once
 
-#include "Graphemes/SubstitutionTable.h"
+#include "Graphemes/Shapes/SubstitutionTable.h"
 
 namespace Kestrel {
 

@@ -1,7 +1,7 @@
 // The first argument of every structural procedure: the cell that it judges, and what the other classifiers say of it.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 #include "Images/Cell/CellEditing.h"
 
 #include <string>

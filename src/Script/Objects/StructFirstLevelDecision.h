@@ -2,8 +2,8 @@
 // may be.
 #pragma once
 
-#include "Graphemes/GridSet.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Containers/GridSet.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <string>
 #include <vector>

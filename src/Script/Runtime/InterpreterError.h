@@ -1,7 +1,7 @@
 // A failure inside a script, with the place where it happened. Its message is that of the failure.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 #include "Script/Runtime/Assembly.h"
 
 #include <exception>

@@ -3,7 +3,7 @@
 #include "Context/Agreement/LineAgreementTree.h"
 #include "Context/Corrections/LinePostCorrections.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Support/Images/Picture.h"
 

@@ -11,7 +11,7 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Fragments/ContextFragment.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 
 #include <memory>
 #include <string>

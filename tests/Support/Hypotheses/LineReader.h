@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Hypotheses/TextRecognizer.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Rendering/RenderedText.h"

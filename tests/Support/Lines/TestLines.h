@@ -1,7 +1,7 @@
 // Lines made of pictures, and a picture made of a line to look at when one is read wrongly.
 #pragma once
 
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Gray/GrayImage.h"
 #include "Lines/LineFactory.h"
 

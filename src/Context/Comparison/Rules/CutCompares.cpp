@@ -3,9 +3,9 @@
 
 #include "Context/Analyzer/PatternEvidence.h"
 #include "Context/Comparison/RasterFragmentComparator.h"
-#include "Graphemes/ActiveParams.h"
 #include "Graphemes/Cjk/CjkSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel::Rules {
 

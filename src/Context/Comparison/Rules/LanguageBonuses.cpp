@@ -5,7 +5,7 @@
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/LetterCaseSets.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel::Rules {
 

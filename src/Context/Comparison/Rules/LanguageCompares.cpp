@@ -7,8 +7,8 @@
 #include "Context/Models/Model.h"
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Platform/Vsk/Setup.h"
 
 namespace Kestrel::Rules {

@@ -4,8 +4,8 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/CharacterPairSet.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel::Rules {
 

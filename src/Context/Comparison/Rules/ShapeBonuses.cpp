@@ -7,7 +7,7 @@
 #include "Context/Models/Model.h"
 #include "Context/Variants/LayerReadings.h"
 #include "Context/Variants/LetterCaseSets.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel::Rules {
 

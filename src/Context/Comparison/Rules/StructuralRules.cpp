@@ -3,7 +3,7 @@
 
 #include "Context/Structural/LinearDivisionExpert.h"
 #include "Context/Structural/StructSubstitutions.h"
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Platform/Vsk/Setup.h"
 
 namespace Kestrel::Rules {

@@ -6,7 +6,7 @@
 #include "Context/Models/Model.h"
 #include "Context/Variants/LetterCaseSets.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Lines/Line.h"
 
 namespace Kestrel::Rules {

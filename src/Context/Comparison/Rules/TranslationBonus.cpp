@@ -6,8 +6,8 @@
 #include "Context/Models/LeftContextTranslationsTable.h"
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
-#include "Graphemes/CharacterTools.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel::Rules {
 

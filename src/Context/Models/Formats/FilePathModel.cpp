@@ -1,7 +1,7 @@
 #include "Context/Models/Formats/FilePathModel.h"
 
 #include "Context/Models/LetterMatching.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Platform/Vsk/Strings.h"
 
 namespace Kestrel {

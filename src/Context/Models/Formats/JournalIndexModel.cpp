@@ -2,7 +2,7 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/LetterMatching.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel {
 

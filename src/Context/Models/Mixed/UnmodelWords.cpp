@@ -3,7 +3,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/WordGraph/WordGLDModels.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel {
 

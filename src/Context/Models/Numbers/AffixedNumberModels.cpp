@@ -3,7 +3,7 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/LanguageTables.h"
 #include "Context/Models/LetterMatching.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Platform/Vsk/Strings.h"
 
 namespace Kestrel {

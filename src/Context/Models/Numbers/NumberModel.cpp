@@ -5,7 +5,7 @@
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/WordGraph/WordGLDModels.h"
 #include "Context/Variants/CharacterPairSet.h"
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel {
 

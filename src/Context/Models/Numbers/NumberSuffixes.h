@@ -1,7 +1,7 @@
 // The endings and units that each language writes directly after a number.
 #pragma once
 
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 #include <Kestrel/Flags.h>
 

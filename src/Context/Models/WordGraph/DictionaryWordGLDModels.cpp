@@ -1,7 +1,7 @@
 #include "Context/Models/WordGraph/DictionaryWordGLDModels.h"
 
 #include "Context/Models/WordGraph/WordGLDModels.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 namespace Kestrel {
 

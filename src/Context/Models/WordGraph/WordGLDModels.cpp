@@ -1,7 +1,7 @@
 #include "Context/Models/WordGraph/WordGLDModels.h"
 
 #include "Context/Models/Model.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Images/Cell/CjkLineGeometry.h"
 
 namespace Kestrel {

@@ -2,7 +2,7 @@
 
 #include "Context/Analyzer/BaseLanguage.h"
 #include "Context/Models/LetterMatching.h"
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 namespace Kestrel {

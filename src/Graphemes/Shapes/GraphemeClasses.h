@@ -1,7 +1,7 @@
 // Classes of look-alikes, for code that must not tell certain graphemes apart.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 namespace Kestrel {
 

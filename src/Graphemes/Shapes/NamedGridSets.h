@@ -2,7 +2,7 @@
 // built on first use. "With accents" means that an accented letter belongs wherever its base letter does.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 namespace Kestrel {
 

@@ -2,8 +2,8 @@
 // variant's percent and drawing manner in step with them.
 #pragma once
 
-#include "Graphemes/PatId.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/PatId.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <optional>
 

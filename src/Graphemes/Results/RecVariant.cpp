@@ -1,7 +1,7 @@
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include "Graphemes/Cjk/DrawingManners.h"
-#include "Graphemes/ClassifierPlacement.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 
 #include <Kestrel/Errors.h>
 

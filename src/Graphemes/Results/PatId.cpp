@@ -1,4 +1,4 @@
-#include "Graphemes/PatId.h"
+#include "Graphemes/Results/PatId.h"
 
 #include "Platform/Vsk/Archive.h"
 

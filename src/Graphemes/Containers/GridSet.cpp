@@ -1,4 +1,4 @@
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Platform/Vsk/Archive.h"

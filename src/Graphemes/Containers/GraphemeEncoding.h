@@ -1,7 +1,7 @@
 // Dense 16-bit codes for the members of a grapheme set, so that per-grapheme arrays stay small.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include <memory>
 #include <span>

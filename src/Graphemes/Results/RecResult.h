@@ -2,8 +2,8 @@
 // graph of a line keeps for each fragment.
 #pragma once
 
-#include "Graphemes/GridSet.h"
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Containers/GridSet.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <array>
 #include <span>

@@ -1,4 +1,4 @@
-#include "Graphemes/RecResult.h"
+#include "Graphemes/Results/RecResult.h"
 
 #include "Platform/Vsk/Sort.h"
 

@@ -1,4 +1,4 @@
-#include "Graphemes/CharacterTools.h"
+#include "Graphemes/Languages/CharacterTools.h"
 
 #include <Kestrel/Errors.h>
 

@@ -1,4 +1,4 @@
-#include "Graphemes/GraphemeClasses.h"
+#include "Graphemes/Shapes/GraphemeClasses.h"
 
 #include <Kestrel/Errors.h>
 

@@ -1,4 +1,4 @@
-#include "Graphemes/NamedGridSets.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 #include "Graphemes/Accents/GridAccentTable.h"
 

@@ -1,7 +1,7 @@
 // Fixed decisions between chosen pairs of graphemes, consulted before any pattern compares them.
 #pragma once
 
-#include "Graphemes/RecVariant.h"
+#include "Graphemes/Results/RecVariant.h"
 
 #include <compare>
 #include <map>

@@ -1,4 +1,4 @@
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 
 #include "Platform/Vsk/Strings.h"
 

@@ -2,8 +2,8 @@
 // The session keeps one current; a test does so with Vsk::CScopedCurrent<CActiveParams>.
 #pragma once
 
-#include "Graphemes/GridSet.h"
-#include "Graphemes/LanguageIdSet.h"
+#include "Graphemes/Containers/GridSet.h"
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Platform/Vsk/Current.h"
 
 #include <Kestrel/RecognizerParams.h>

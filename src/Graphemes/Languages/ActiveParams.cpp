@@ -1,4 +1,4 @@
-#include "Graphemes/ActiveParams.h"
+#include "Graphemes/Languages/ActiveParams.h"
 
 #include "Platform/Vsk/Setup.h"
 

@@ -1,4 +1,4 @@
-#include "Graphemes/CompoundGraphemes.h"
+#include "Graphemes/Shapes/CompoundGraphemes.h"
 
 #include "Platform/Vsk/Sort.h"
 

@@ -1,4 +1,4 @@
-#include "Graphemes/SubstitutionTable.h"
+#include "Graphemes/Shapes/SubstitutionTable.h"
 
 #include <Kestrel/Errors.h>
 

@@ -1,7 +1,7 @@
 // A sparse table keyed by grapheme id (or by character). Keys that were never written read as the default value.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-#include "Graphemes/WritingSystem.h"
+#include "Graphemes/Languages/WritingSystem.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "Graphemes/GraphemeEncoding.h"
+#include "Graphemes/Containers/GraphemeEncoding.h"
 
 #include <Kestrel/Errors.h>
 

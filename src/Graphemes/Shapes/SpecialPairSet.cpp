@@ -1,4 +1,4 @@
-#include "Graphemes/SpecialPairSet.h"
+#include "Graphemes/Shapes/SpecialPairSet.h"
 
 #include "Graphemes/Cjk/DrawingManners.h"
 #include "Platform/Vsk/Archive.h"

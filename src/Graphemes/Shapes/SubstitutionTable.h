@@ -1,7 +1,7 @@
 // Directed pairs of graphemes: what was read as `from` may in truth be `to`. A table never changes once it is made.
 #pragma once
 
-#include "Graphemes/GridSet.h"
+#include "Graphemes/Containers/GridSet.h"
 
 #include <span>
 

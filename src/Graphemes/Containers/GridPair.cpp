@@ -1,4 +1,4 @@
-#include "Graphemes/GridPair.h"
+#include "Graphemes/Containers/GridPair.h"
 
 #include "Platform/Vsk/Archive.h"
 
