@@ -31,7 +31,10 @@ TEST(StandardSubstitutions, ReachAccentedLettersThroughTheirFamilies)
         { "e/", "e,", false }, { "e/", "c", false }, { "l", "I/", true },  { "I/", "1", true },
     };
     for (const auto& [from, to, isSubstitute] : cases)
-        EXPECT_EQ(StandardSubstitutions().Has(GetGridByName(from), GetGridByName(to)), isSubstitute)
+        EXPECT_EQ(
+            std::ranges::count(GetStandardSubstitutions(GetGridByName(from)), GetGridByName(to), &CSubstitution::to)
+                > 0,
+            isSubstitute)
             << from << ' ' << to;
     EXPECT_TRUE(NewVariantSubstitutions().Has("и"_grid, "п"_grid));
     EXPECT_TRUE(LookAlikeSubstitutions().Has("1"_grid, "l"_grid));

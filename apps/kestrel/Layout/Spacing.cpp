@@ -3,6 +3,7 @@
 #include "Layout/Glyphs.h"
 #include "Layout/Median.h"
 
+#include <array>
 #include <cmath>
 
 namespace Kestrel {
@@ -52,6 +53,7 @@ struct CCellInk {
 std::vector<CCellInk> FillCells(const CSetting& setting, double pitch)
 {
     std::vector<CCellInk> cells;
+    cells.reserve(setting.glyphs.size());
     for (size_t index = 0; index < setting.glyphs.size(); ++index) {
         const CRect& box = setting.glyphs[index].box;
         if (cells.empty() || box.right - cells.back().left > 0.9 * pitch)
@@ -77,17 +79,42 @@ double Bell(double deviation, double spread)
     return std::abs(z) < 5 ? 0.4 / spread * std::exp(-z * z / 2) : 0;
 }
 
+// The logarithm of a density, looked up in fine steps: a page asks for it some hundred thousand times.
+class CLogDensity {
+public:
+    template <class Density>
+    CLogDensity(double first, double last, Density density) : first_(first), stepsInOne_((Size - 1) / (last - first))
+    {
+        for (int index = 0; index < Size; ++index)
+            values_[index] = std::log(density(first + index / stepsInOne_));
+    }
+
+    double operator()(double x) const
+    {
+        return values_[std::clamp(int((x - first_) * stepsInOne_ + 0.5), 0, Size - 1)];
+    }
+
+private:
+    static constexpr int Size = 512;
+    double first_;
+    double stepsInOne_;
+    std::array<double, Size> values_;
+};
+
 // A fixed pitch explains the step between two letters; a proportional face explains the white between them.
-double RateStep(double step, double gap, double xHeightsInPitch)
+double RateStep(double step, double gap, double logXHeightsInPitch)
 {
     constexpr double FarApart = 2.6; // pitches
-    if (step > FarApart)
-        return 0;
-    const double miss = step - std::max(1.0, std::round(step));
-    const double fixed = (step < 1.5 ? 0.8 : 0.15) * (0.75 * Bell(miss, 0.05) + 0.25 * Bell(miss, 0.13)) + 0.01;
-    const double proportional =
-        0.6 * Bell(gap - 0.13, 0.09) + 0.2 * Bell(gap - 0.22, 0.14) + 0.15 * Bell(gap - 0.6, 0.25) + 0.05;
-    return std::log(fixed / (proportional * xHeightsInPitch));
+    static const CLogDensity fixed(
+        0, FarApart,
+        [](double pitches) {
+            const double miss = pitches - std::max(1.0, std::round(pitches));
+            return (pitches < 1.5 ? 0.8 : 0.15) * (0.75 * Bell(miss, 0.05) + 0.25 * Bell(miss, 0.13)) + 0.01;
+        });
+    static const CLogDensity proportional(-0.5, 2, [](double white) {
+        return 0.6 * Bell(white - 0.13, 0.09) + 0.2 * Bell(white - 0.22, 0.14) + 0.15 * Bell(white - 0.6, 0.25) + 0.05;
+    });
+    return step > FarApart ? 0 : fixed(step) - proportional(gap) - logXHeightsInPitch;
 }
 
 // Calls `visit(cells, evidence)` for each stretch of a line that is likely to have the pitch and is not yet settled.
@@ -98,13 +125,14 @@ void ForEachRun(const CSetting& setting, double pitch, Visit visit)
     if (pitch < MinPitch * xHeight || pitch > MaxPitch * xHeight)
         return;
     const std::vector<CCellInk> cells = FillCells(setting, pitch);
+    const double logPitch = std::log(pitch / xHeight);
     size_t first = 0, last = 0;
     double sum = 0, best = 0;
     for (size_t index = 1; index <= cells.size(); ++index) {
         const bool goesOn = index < cells.size() && !setting.gaps[cells[index - 1].last];
         if (goesOn) {
             const CCellInk &left = cells[index - 1], &right = cells[index];
-            sum += RateStep(StepBetween(left, right, pitch), (right.left - left.right) / xHeight, pitch / xHeight);
+            sum += RateStep(StepBetween(left, right, pitch), (right.left - left.right) / xHeight, logPitch);
             sum -= right.last - left.last > 1 ? CostOfBrokenLetter * std::pow(pitch / xHeight, 2) : 0;
             sum -= right.right - right.left > 1.05 * pitch ? CostOfTouchingLetters : 0;
         }

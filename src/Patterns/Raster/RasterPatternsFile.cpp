@@ -63,19 +63,25 @@ CRasterPatternTable ReadTable(Vsk::CArchive& archive, RasterFileVersion version,
 {
     constexpr int IdSize = 8;
     const int bodySize = shape.GetRecordSize() - IdSize;
-    Vsk::CArchive records;
+    std::vector<std::pair<CPatId, std::span<const uint8_t>>> admitted;
     GridId previous = UnknownGrid;
     for (int i = 0; i < count; ++i) {
         const CPatId id = ReadId(archive, version);
         archive.Require(id.grid >= previous);
         previous = id.grid;
         const std::span<const uint8_t> body = archive.ReadBytes(bodySize);
-        if (Admits(filter, id)) {
-            id.Write(records);
-            records.WriteBytes(body);
-        }
+        if (Admits(filter, id))
+            admitted.emplace_back(id, body);
     }
-    return { shape, { records.Bytes().begin(), records.Bytes().end() } };
+    std::vector<uint8_t> records;
+    records.reserve(admitted.size() * shape.GetRecordSize());
+    for (const auto& [id, body] : admitted) {
+        Vsk::CArchive head;
+        id.Write(head);
+        records.insert(records.end(), head.Bytes().begin(), head.Bytes().end());
+        records.insert(records.end(), body.begin(), body.end());
+    }
+    return { shape, std::move(records) };
 }
 
 } // namespace

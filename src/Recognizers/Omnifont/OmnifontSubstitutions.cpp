@@ -66,7 +66,7 @@ COmnifontCharRecognizer::CCandidates COmnifontCharRecognizer::CollectSubstitutio
 
     CCandidates candidates;
     const std::uint32_t unmet = GetUnmetConditions();
-    for (const CSubstitution& entry : StandardSubstitutions().GetEntries(leader)) {
+    for (const CSubstitution& entry : GetStandardSubstitutions(leader)) {
         if ((entry.conditions & unmet) != 0)
             continue;
         if (entry.to == "blt"_grid)

@@ -3,6 +3,7 @@
 #include "Graphemes/Accents/GridAccentTable.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace Kestrel {
 
@@ -156,11 +157,16 @@ bool AreAccentedOnSameSide(GridId one, GridId other)
            || (IsAccentBelow(GetAccent(one)) && IsAccentBelow(GetAccent(other)));
 }
 
+bool IsStick(GridId grid)
+{
+    return std::ranges::count(StickGraphemes(), grid) > 0;
+}
+
 // The accents of all sticks are filed under one of them, so what holds for that one holds for all.
 void AddWithSticks(CSubstitutionList& list, GridId from, GridId to, int weight = 0, std::uint32_t conditions = 0)
 {
-    const bool isFromStick = std::ranges::count(StickGraphemes(), from) > 0;
-    if (!isFromStick && std::ranges::count(StickGraphemes(), to) == 0) {
+    const bool isFromStick = IsStick(from);
+    if (!isFromStick && !IsStick(to)) {
         list.Add(from, to, weight, conditions);
         return;
     }
@@ -169,16 +175,18 @@ void AddWithSticks(CSubstitutionList& list, GridId from, GridId to, int weight =
 }
 
 // Letters that are confused bare are confused with accents too.
-void AddAccentedFormsOfPairs(CSubstitutionList& list)
+void AddAccentedFormsOfPairs(CSubstitutionList& list, GridId from, const CSubstitutionTable& pairs)
 {
     const CGridAccentTable& accents = GetGridAccentTable();
-    const std::vector<CSubstitution> bare = list.GetEntries();
-    for (const CSubstitution& entry : bare) {
-        if (GetAccent(entry.from) != AccentKind::None || GetAccent(entry.to) != AccentKind::None)
+    if (GetAccent(from) == AccentKind::None)
+        return;
+    for (const GridId bare : accents.GetRelatives(from)) {
+        if (GetAccent(bare) != AccentKind::None)
             continue;
-        const CGridArray targets = accents.GetRelatives(entry.to);
-        for (const GridId from : accents.GetRelatives(entry.from)) {
-            for (const GridId to : targets)
+        for (const CSubstitution& pair : pairs.GetEntries(bare)) {
+            if (GetAccent(pair.to) != AccentKind::None)
+                continue;
+            for (const GridId to : accents.GetRelatives(pair.to))
                 if (AreAccentedOnSameSide(from, to))
                     list.Add(from, to);
         }
@@ -186,19 +194,16 @@ void AddAccentedFormsOfPairs(CSubstitutionList& list)
 }
 
 // A mark may be missed, imagined, or taken for another on the same side.
-void AddAccentFamilies(CSubstitutionList& list)
+void AddAccentFamily(CSubstitutionList& list, GridId from)
 {
-    const CGridAccentTable& accents = GetGridAccentTable();
-    for (const GridId from : accents.Graphemes()) {
-        for (const GridId to : accents.GetRelatives(from))
-            if (AreAccentedOnSameSide(from, to))
-                list.Add(from, to);
-            else if (GetAccent(from) == AccentKind::None || GetAccent(to) == AccentKind::None)
-                AddWithSticks(list, from, to);
-    }
+    for (const GridId to : GetGridAccentTable().GetRelatives(from))
+        if (AreAccentedOnSameSide(from, to))
+            list.Add(from, to);
+        else if (GetAccent(from) == AccentKind::None || GetAccent(to) == AccentKind::None)
+            AddWithSticks(list, from, to);
 }
 
-CSubstitutionList ListStandardSubstitutions()
+CSubstitutionList ListStandardPairs()
 {
     CSubstitutionList list;
     AddGroupRows(list, SimilarShapeRows);
@@ -207,8 +212,6 @@ CSubstitutionList ListStandardSubstitutions()
     AddPairs(list, StandardPairs);
     AddConfusionRows(list, MeasuredConfusionRows);
     AddConfusionRows(list, HebrewConfusionRows);
-    AddAccentedFormsOfPairs(list);
-    AddAccentFamilies(list);
     return list;
 }
 
@@ -233,10 +236,23 @@ CSubstitutionList ListGroups(std::initializer_list<std::string_view> groups, int
 
 } // namespace
 
-const CSubstitutionTable& StandardSubstitutions()
+// With the accented forms of all alphabets there are tens of thousands, of which a page asks for a few.
+std::span<const CSubstitution> GetStandardSubstitutions(GridId from)
 {
-    static const CSubstitutionTable table(ListStandardSubstitutions());
-    return table;
+    static const CSubstitutionTable pairs(ListStandardPairs());
+    thread_local std::unordered_map<GridId, std::vector<CSubstitution>> known;
+    const auto [entries, isNew] = known.try_emplace(from);
+    if (isNew) {
+        CSubstitutionList list;
+        for (const CSubstitution& pair : pairs.GetEntries(from))
+            list.Add(from, pair.to, pair.weight, pair.conditions);
+        AddAccentedFormsOfPairs(list, from, pairs);
+        for (const GridId carrier : IsStick(from) ? StickGraphemes() : CGridArray{ from })
+            AddAccentFamily(list, carrier);
+        const CSubstitutionTable table(list);
+        entries->second.assign(table.GetEntries(from).begin(), table.GetEntries(from).end());
+    }
+    return entries->second;
 }
 
 const CGridSet& GraphemesWithKnownConfusions()

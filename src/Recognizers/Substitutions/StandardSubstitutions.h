@@ -27,7 +27,7 @@ struct SubstitutionCondition {
 };
 
 // What a confident answer of the raster patterns or the cache must still be compared with.
-const CSubstitutionTable& StandardSubstitutions();
+std::span<const CSubstitution> GetStandardSubstitutions(GridId from);
 // The graphemes for which that comparison is known to be enough. Any other answer is compared with everything.
 const CGridSet& GraphemesWithKnownConfusions();
 // What is offered beside a confident answer without any comparison.
