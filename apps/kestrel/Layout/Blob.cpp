@@ -100,26 +100,6 @@ CBlob MakeBlob(const CPix& pixels, CPoint corner)
     return { Own(clipped), box, box, CountInk(pixels) };
 }
 
-std::vector<CBlob> FindBlobs(const CPix& bilevel)
-{
-    PIXA* components = nullptr;
-    BOXA* boxes = pixConnComp(bilevel.get(), &components, 8);
-    boxaDestroy(&boxes);
-    if (components == nullptr)
-        throw std::bad_alloc();
-    const std::shared_ptr<PIXA> owner(components, [](PIXA* owned) { pixaDestroy(&owned); });
-    std::vector<CBlob> blobs(pixaGetCount(components));
-    for (int index = 0; index < std::ssize(blobs); ++index) {
-        CBlob& blob = blobs[index];
-        l_int32 left = 0, top = 0, width = 0, height = 0;
-        pixaGetBoxGeometry(components, index, &left, &top, &width, &height);
-        blob.pixels = Own(pixaGetPix(components, index, L_CLONE));
-        blob.box = blob.scanBox = CRect(left, top, left + width, top + height);
-        blob.ink = CountInk(blob.pixels);
-    }
-    return blobs;
-}
-
 CBlob CutBlob(const CBlob& blob, int top, int bottom)
 {
     CBlob part = blob;

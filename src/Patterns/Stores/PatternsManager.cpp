@@ -21,8 +21,11 @@ std::shared_ptr<CPatterns> CPatternsManager::Share(const CPatternsTypeRegistrati
             return store;
 
     std::shared_ptr<CPatterns> store = type.create(std::string(*name));
-    const auto file = std::make_shared<const Vsk::CMappedFile>(GetPath(*store));
-    Vsk::CArchive archive(file->Bytes(), file->Path(), DisablesFileMapping() ? nullptr : file);
+    // Only the large store of ideographs is worth leaving in its file.
+    constexpr size_t MaxCopiedSize = 8 << 20;
+    const auto file =
+        std::make_shared<const Vsk::CMappedFile>(GetPath(*store), DisablesFileMapping() ? SIZE_MAX : MaxCopiedSize);
+    Vsk::CArchive archive(file->Bytes(), file->Path(), file);
     store->Initialize(*this, filter);
     store->Load(archive, filter);
     return stores_.emplace_back(std::move(store));

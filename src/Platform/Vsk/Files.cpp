@@ -48,6 +48,20 @@ int CreateBeside(const std::string& target, std::string& path)
     }
 }
 
+bool ReadAll(int descriptor, std::span<uint8_t> bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t count = read(descriptor, bytes.data(), bytes.size());
+        if (count == 0)
+            errno = EIO;
+        if (count > 0)
+            bytes = bytes.subspan(count);
+        else if (errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
 bool WriteAll(int descriptor, std::span<const uint8_t> bytes)
 {
     while (!bytes.empty()) {
@@ -62,7 +76,7 @@ bool WriteAll(int descriptor, std::span<const uint8_t> bytes)
 
 } // namespace
 
-CMappedFile::CMappedFile(std::string path) : path_(std::move(path))
+CMappedFile::CMappedFile(std::string path, size_t maxCopiedSize) : path_(std::move(path))
 {
     const CDescriptor file(open(path_.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status {};
@@ -73,14 +87,23 @@ CMappedFile::CMappedFile(std::string path) : path_(std::move(path))
         return;
 
     const auto size = static_cast<size_t>(status.st_size);
+    if (size <= maxCopiedSize) {
+        uint8_t* const copy = new uint8_t[size];
+        data_ = { copy, Releaser{ size, true } };
+        CheckCall(ReadAll(file.Get(), { copy, size }), path_);
+        return;
+    }
     const void* const data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.Get(), 0);
     CheckCall(data != MAP_FAILED, path_);
-    data_ = { static_cast<const uint8_t*>(data), Unmapper{ size } };
+    data_ = { static_cast<const uint8_t*>(data), Releaser{ size, false } };
 }
 
-void CMappedFile::Unmapper::operator()(const uint8_t* data) const
+void CMappedFile::Releaser::operator()(const uint8_t* data) const
 {
-    munmap(const_cast<uint8_t*>(data), size);
+    if (isCopy)
+        delete[] data;
+    else
+        munmap(const_cast<uint8_t*>(data), size);
 }
 
 void SaveFile(const std::string& path, std::span<const uint8_t> bytes)
