@@ -155,6 +155,8 @@ TEST_F(CjkPages, CharactersTellWhetherTheyStandUpright)
     pixRotate180(page.get(), page.get());
     Read("zh", ParamsFlag::DetectOrientation);
     EXPECT_GT(count(CharacterOrientation::Turned), count(CharacterOrientation::Upright));
+    for (const CTextCharacter& character : Characters())
+        EXPECT_EQ(character.flags.Has(CharacterFlag::Turned), character.orientation == CharacterOrientation::Turned);
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "Cjk/Unified/UnifiedPatterns.h"
+#include "Cjk/Stores/ZeroLevel.h"
 #include "Patterns/RecognizerPatternsManager.h"
 
 #include <gmock/gmock.h>
@@ -46,6 +47,53 @@ TEST(UnifiedPatterns, AFileComesBackAsItWasAndADamagedOneChangesNothing)
     }
     EXPECT_THROW(load({ bytes.begin(), bytes.begin() + 150 }), Vsk::CCheckException);
     EXPECT_EQ(Saved(copy), bytes);
+}
+
+TEST(UnifiedPatterns, TheOldestFilesHaveOnlyTheEuropeanScales)
+{
+    CUnifiedData data;
+    data.contour.quality = { { 0, 50 }, { 40, 1 } };
+    CEuropeanAndCjkUnifiedPatterns expected("Normal");
+    expected.SetData(data);
+
+    constexpr int WithDifferences = 2;
+    for (const auto& [tag, headerWords, content] : { std::tuple(1, 19, 2), { 2, 15, 3 } }) {
+        Vsk::CArchive file;
+        file.Write<int32_t>(tag);
+        WriteHeader(file, headerWords, { tag, content });
+        CPatternsNeighbours("").Write(file);
+        WriteHeader(file, 4, { 7, 0, 9, 0 }); // two default patterns without entries
+        if (content == WithDifferences)
+            data.difPatterns.Write(file, CCommonDifPattern::Form::Packed);
+        for (const CEuropeanScale* scale : { &data.omnifont, &data.raster, &data.contour })
+            scale->quality.Write(file);
+        for (const CEuropeanScale* scale : { &data.omnifont, &data.raster, &data.contour })
+            scale->percentiles.Write(file);
+
+        CEuropeanAndCjkUnifiedPatterns store("Normal");
+        Vsk::CArchive archive(file.Bytes(), "Normal.ecjk");
+        store.Load(archive, nullptr);
+        EXPECT_EQ(Saved(store), Saved(expected)) << tag;
+    }
+}
+
+TEST(ZeroLevel, TheOlderFileHasTheThresholdAndLeavesTheOtherParametersAlone)
+{
+    constexpr size_t LaterParametersSize = 9 * sizeof(int32_t);
+    CZeroLevel store("Normal");
+    store.SetPatterns({}, CPatternsNeighbours(""), 20);
+    std::vector<uint8_t> file = Saved(store);
+    file.resize(file.size() - LaterParametersSize);
+    const auto load = [&](uint8_t version) {
+        file[0] = version;
+        CZeroLevel loaded("Normal");
+        Vsk::CArchive archive(file, "Normal.zlv");
+        loaded.Load(archive, nullptr);
+        return Saved(loaded);
+    };
+    EXPECT_EQ(load(1), Saved(store));
+    EXPECT_THROW(load(2), Vsk::CCheckException);
+    EXPECT_THROW(load(3), Vsk::CCheckException);
 }
 
 TEST(UnifiedPatterns, PairsGoToTheComparatorOfTheirGroups)

@@ -146,6 +146,36 @@ TEST(GeneralStore, RatesVariantsWithBothClassifiersAfterARoundTrip)
     EXPECT_EQ(Save(*Load<CSscPatterns>(bytes).CreateSubset(&onlyB)), Save(Load<CSscPatterns>(bytes, &onlyB)));
 }
 
+TEST(GeneralStore, FilesOfTheOlderFormatsGiveTheSameStore)
+{
+    constexpr int RasterFirst = 2;
+    constexpr int WithDifferences = 3;
+    const CSscPatterns store = MakeStore();
+    const auto load = [&](int format, int bodyFormat) {
+        Vsk::CArchive file;
+        file.Write<int32_t>(1);
+        WriteHeader(file, 8, { 1, format });
+        if (format == RasterFirst)
+            store.Raster().Save(file);
+        file.Write<int32_t>(1);
+        WriteHeader(file, 12, { 1, bodyFormat, CCommonDifPatterns::Version, CCommonDefaultDifPattern::Version });
+        file.Write<int32_t>(1);
+        store.Comparator().Write(file);
+        store.Universal().Write(file);
+        if (bodyFormat == WithDifferences)
+            CCommonDifPatterns().Write(file, CCommonDifPattern::Form::Expanded);
+        if (format == RasterFirst)
+            WriteHeader(file, 10, { 1 }); // one entry of a map that is skipped
+        else
+            store.Raster().Save(file);
+        return Save(Load<CSscPatterns>(file.Bytes()));
+    };
+    for (const auto& [format, bodyFormat] : { std::pair(1, 3), { 1, 4 }, { 2, 3 }, { 3, 4 } })
+        EXPECT_EQ(load(format, bodyFormat), Save(store)) << format << ' ' << bodyFormat;
+    EXPECT_THAT([&] { load(4, 4); }, FailsWith(Vsk::ERR_BAD_ARCHIVE_VERSION));
+    EXPECT_THAT([&] { load(1, 2); }, FailsWith(Vsk::ERR_BAD_ARCHIVE_VERSION));
+}
+
 TEST(GeneralStore, RasterTemplatesInTheOlderFormsComeInAnyOrderOfNumbersButNotTwice)
 {
     const CGeneralRasterPatterns raster = MakeStore().Raster();

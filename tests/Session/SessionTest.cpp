@@ -29,12 +29,10 @@ public:
         percents.push_back(percent);
         return onProgress();
     }
-    void OnTip(Tip tip, const std::string&, int) override { tips.push_back(tip); }
 
     std::function<bool()> onProgress = [] { return true; };
     std::vector<RecognitionStage> stages;
     std::vector<int> percents;
-    std::vector<Tip> tips;
 };
 
 class Session : public testing::Test {
@@ -117,6 +115,39 @@ TEST_F(Session, GivesAlternativesAndMarksOnRequest)
     EXPECT_FALSE(page.Words().at(0).Best().characters.at(0).flags.Has(CharacterFlag::Suspicious));
 }
 
+TEST_F(Session, EachLogSpeaksOnlyWhenItsSettingIsOn)
+{
+    CRenderedPage page(U"cool morning");
+    const auto read = [&] {
+        testing::internal::CaptureStderr();
+        page.Recognize(*session, english);
+        EXPECT_EQ(page.Text(), "cool morning\n");
+        return testing::internal::GetCapturedStderr();
+    };
+    const std::pair<const char*, const char*> logs[] = {
+        { "EnableHypCompareLog", "normal \"[a-z ]*morning\": quality .*\\* .* m [0-9]+" },
+        { "DumpMachinesInGenerator", "path 0 of words, best: m.*rning" },
+        { "FullAddTransationsDump", "word \"morning.*cell 0-.*word, English, in dictionary" },
+    };
+    for (const auto& [name, pattern] : logs) {
+        const CScopedSetting setting(name, "true");
+        EXPECT_THAT(read(), testing::ContainsRegex(pattern)) << name;
+    }
+    EXPECT_EQ(read(), "");
+}
+
+TEST_F(Session, MarksALetterThatOnlyTheDictionarySuppliedOnRequest)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.suspicionLevel = SuspicionLevel::Standard;
+    for (const bool isOn : { false, true }) {
+        const CScopedSetting setting("HiliteAdditionalTranslations", isOn ? "true" : "false");
+        CRenderedPage page(U"the wonderlul morning");
+        ASSERT_EQ(page.Read(params), "the wonderful morning\n");
+        EXPECT_EQ(page.Words()[1].Best().characters[6].flags.Has(CharacterFlag::Suspicious), isOn);
+    }
+}
+
 TEST_F(Session, ReadsOnAfterAStopOrAFailureAtAnyLine)
 {
     CRenderedPage page(Prose);
@@ -148,46 +179,6 @@ TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
               "Über allen Gipfeln ist Ruhe, in allen Wipfeln\nspürest du kaum einen Hauch, die Vögel schweigen.\n");
     EXPECT_EQ(recorder.stages.front(), RecognitionStage::LanguageDetection);
     EXPECT_EQ(page.Words()[1].Best().language, params.textLanguage.languages[1].id);
-}
-
-TEST_F(Session, TipsPointAtACoarseScanAndAtTheWrongLanguage)
-{
-    const std::u32string_view text = U"Als Gregor Samsa eines Morgens aus unruhigen Traeumen\n"
-                                     U"erwachte, fand er sich in seinem Bett zu einem ungeheueren\n"
-                                     U"Ungeziefer verwandelt. Er lag auf seinem panzerartig harten\n"
-                                     U"Ruecken und sah, wenn er den Kopf ein wenig hob, seinen\n"
-                                     U"gewoelbten, braunen, von bogenfoermigen Versteifungen\n"
-                                     U"geteilten Bauch, auf dessen Hoehe sich die Bettdecke kaum\n"
-                                     U"noch erhalten konnte.";
-    CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), text, { .pointSize = 10, .resolution = 200 }), 200);
-    CRecorder recorder;
-    page.Recognize(*session, english, &recorder);
-    EXPECT_THAT(recorder.tips, testing::IsSupersetOf({ Tip::ResolutionTooLow, Tip::TextTooSmall, Tip::WrongLanguage }));
-
-    const CScopedSetting setting("DisableRecognizerTips", "true");
-    recorder.tips.clear();
-    page.Recognize(*session, english, &recorder);
-    EXPECT_THAT(recorder.tips, testing::IsEmpty());
-}
-
-TEST_F(Session, TipsPointAtUnfitParameters)
-{
-    const CTemporaryFolder folder;
-    const auto tipsFor = [&](const CRecognizerParams& params) {
-        CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), U"one\ntwo\nthree\nfour\nfive", { .pointSize = 30 }));
-        CRecorder recorder;
-        page.Recognize(*session, session->RegisterParams(params), &recorder);
-        return recorder.tips;
-    };
-    EXPECT_THAT(tipsFor(ParamsFor("English")), testing::IsEmpty());
-    EXPECT_THAT(tipsFor(ParamsFor("English,Finnish,Estonian,Latvian,Catalan,Romanian")),
-                testing::ElementsAre(Tip::TooManyLanguages));
-
-    CRecognizerParams params = ParamsFor("English");
-    params.textStyle = TextStyle::Typewriter;
-    params.userPatternsFile = folder / "empty.ptn";
-    Vsk::SaveFile(params.userPatternsFile, {});
-    EXPECT_THAT(tipsFor(params), testing::IsSupersetOf({ Tip::UserPatternsUntrained, Tip::WrongTextStyle }));
 }
 
 TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)

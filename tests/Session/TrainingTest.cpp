@@ -96,6 +96,24 @@ TEST_F(Training, ATaughtLetterIsReadAtOnceAndInALaterSession)
     EXPECT_EQ(Read(OddPage), OddPageText);
 }
 
+TEST_F(Training, ATipTellsThatLettersWereTaughtAtAnotherResolution)
+{
+    struct : IRecognizerCallback {
+        std::vector<Tip> tips;
+        bool OnProgress(RecognitionStage, int, int, const CRect&) override { return true; }
+        void OnTip(Tip tip, const std::string&, int) override { tips.push_back(tip); }
+    } host;
+    Read(U"ж", { Teach(u"e") });
+    session->SaveUserPatterns();
+    CRecognizerParams params = ParamsFor("English");
+    params.userPatternsFile = file;
+    for (const int resolution : { 310, 400 }) {
+        CRenderedPage page(RenderText(CTypeface("PTF55F.ttf"), U"word", { .resolution = resolution }), resolution);
+        page.Recognize(*session, session->RegisterParams(params), &host);
+    }
+    EXPECT_THAT(host.tips, ElementsAre(Tip::UserPatternsOfOtherResolution));
+}
+
 TEST_F(Training, ProposesAWholeSignAndNotItsFirstHalf)
 {
     const auto look = [](ITeacherInformation& teacher, bool) {
