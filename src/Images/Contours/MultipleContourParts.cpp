@@ -178,7 +178,8 @@ int CMultipleContourParts::GetLength() const
 
 CFixedNumber CMultipleContourParts::GetExtent(int angle) const
 {
-    return CFixedNumber(GetVectorLength(GetExtremePixel(angle + 180).GetPoint(), GetExtremePixel(angle).GetPoint()));
+    const CImagePoint farthest = GetExtremePixel(angle).GetPoint();
+    return CFixedNumber(GetVectorLength(GetExtremePixel(NormalizeAngle(angle) + 180).GetPoint(), farthest));
 }
 
 CFixedNumber CMultipleContourParts::GetDistance(CImagePoint point) const
