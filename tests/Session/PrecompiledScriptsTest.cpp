@@ -51,6 +51,17 @@ std::string GetOutcome(const CModule& module, int index, const CMetricImage& cel
     return outcome + ' ' + FormatValue(static_cast<int>(pair.GetVerdict())) + ' ' + FormatValue(decision);
 }
 
+std::vector<CMetricImage> RenderLetters()
+{
+    const CRenderedText page =
+        RenderText(CTypeface("PTF55F.ttf"), U"1lI$S5GC0Ocehbnutmrdi().,", { .pointSize = 11 }, TypicalScan(1));
+    const CRenderedLine& line = page.lines.front();
+    std::vector<CMetricImage> cells;
+    for (const CRenderedLetter& letter : line.letters)
+        cells.emplace_back(page.image.Crop(letter.box), letter.box, line.baseLine - letter.box.top, line.xHeight);
+    return cells;
+}
+
 TEST(PrecompiledScripts, GiveTheSameFeaturesAndVerdictsAsTheInterpreter)
 {
     const std::vector<CSourceFile> files = ReadScripts(KESTREL_SOURCE_DIR "/data/scripts");
@@ -60,17 +71,47 @@ TEST(PrecompiledScripts, GiveTheSameFeaturesAndVerdictsAsTheInterpreter)
     native->SetNativeCode(FindAssemblyNativeCode(native->GetId()));
     ASSERT_EQ(native->GetNativeCode(), &GetPrecompiledScripts());
 
-    const CRenderedText page =
-        RenderText(CTypeface("PTF55F.ttf"), U"1lI$S5GC0Ocehbnutmrdi().,", { .pointSize = 11 }, TypicalScan(1));
-    const CRenderedLine& line = page.lines.front();
-    for (const CRenderedLetter& letter : line.letters) {
-        const CMetricImage cell(page.image.Crop(letter.box), letter.box, line.baseLine - letter.box.top, line.xHeight);
+    for (const CMetricImage& cell : RenderLetters()) {
         for (const char16_t* style : { u"Normal", u"Italic" })
             for (const CModule& module : interpreted->GetModules())
                 for (int index = 0; index < module.GetProcedureCount(); ++index)
                     ASSERT_EQ(GetOutcome(*native->GetModule(module.GetNumber()), index, cell, style),
                               GetOutcome(module, index, cell, style))
                         << module.GetLocationText(index, 0);
+    }
+}
+
+// The trained weights go by position, so every run that reaches the end must append as many.
+TEST(PatternScripts, AppendTheSameNumberOfFeaturesOnEveryPath)
+{
+    const std::pair<const char16_t*, size_t> counts[] = {
+        { u"QuickDistances", 3 },    { u"TopNotchesAndTail", 11 },
+        { u"BellyFootAndPeak", 7 },  { u"StemBend", 6 },
+        { u"TopEnds", 9 },           { u"OutlineDistances", 3 },
+        { u"SideDips", 11 },         { u"BackAndShoulder", 11 },
+        { u"PeakAndLowerHoles", 8 }, { u"BodyUnderMarks", 8 },
+        { u"MarkDips", 9 },          { u"MarkProfile", 12 },
+        { u"UndersideNotches", 9 },  { u"NotchesAllRound", 15 },
+        { u"AspectAndHoles", 8 },    { u"AspectAndLowerHole", 8 },
+        { u"TopOpening", 8 },        { u"JoinedEnds", 8 },
+        { u"HeadAndWaist", 7 },      { u"TopBayAndTail", 9 },
+        { u"TopSpan", 10 },          { u"PlainQualities", 7 },
+        { u"InnerBack", 7 },         { u"HoleSize", 7 },
+        { u"UpperRightBay", 9 },     { u"UpperHole", 9 },
+        { u"UprightOverhang", 6 },   { u"ClosedHead", 8 },
+        { u"LowerLeftCorner", 6 },   { u"FootNotch", 6 },
+    };
+    const auto scripts = CompileScripts(ReadScripts(KESTREL_SOURCE_DIR "/data/scripts"));
+    for (const CMetricImage& cell : RenderLetters()) {
+        for (const auto& [name, count] : counts) {
+            CCalligraphAnalyzerContext context(CRecognizerImage(cell), u"Normal");
+            CRecVariant variant;
+            CDiffFeaturesVector pair(variant, variant, context);
+            const CModule& module = *scripts->FindModule(name);
+            const bool hasReachedEnd = CallProcedure<Verdict(CalligraphContext, FeatureVector, ResultFeatureVector)>(
+                module, CModule::MainProcedure, context, pair, pair);
+            ASSERT_TRUE(!hasReachedEnd || pair.GetFeatures().size() == count) << module.GetLocationText(0, 0);
+        }
     }
 }
 
