@@ -224,6 +224,15 @@ TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
     }
 }
 
+TEST_F(Layout, IgnoresThePrintOfTheOtherSide)
+{
+    const std::vector<CRenderedLine> lines = Print(Paragraph, { 500, 100 });
+    const CPix back = Own(pixTranslate(nullptr, Own(pixFlipLR(nullptr, page.get())).get(), 0, 25, L_BRING_IN_WHITE));
+    const CPix gray = Own(pixConvert1To8(nullptr, back.get(), 230, 175));
+    pixSetMasked(gray.get(), page.get(), 40);
+    ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
+}
+
 TEST_F(Layout, PartsLinesThatTouch)
 {
     ExpectLines(page, Print(Paragraph, { 300, 300 }, { .pointSize = 11, .lineSpacing = 1.9F }));

@@ -12,6 +12,8 @@ namespace Kestrel {
 namespace {
 
 constexpr int White = 255;
+// In a picture that is evened out, nothing lighter is taken for the core of a stroke.
+constexpr int FaintestStroke = 190;
 // The ink is measured in cells, and the paper in tiles of several cells. Leptonica swaps the bytes within each group of
 // four, which never leaves a cell.
 constexpr int CellSide = 8;
@@ -189,6 +191,29 @@ int MeasureNoise(const CPix& even)
     return ReachInMedians * (White - Percentile(shades, 0.5));
 }
 
+// How dark it gets between the letters and the lines, where the print of the other side may show through.
+int MeasureShowThrough(const CPix& even)
+{
+    constexpr int PlainInk = 100;
+    constexpr int Reduction = 4;
+    constexpr double CoreRank = 0.03;
+    // It comes out darker where there is no print nearby.
+    constexpr double Margin = 2.1;
+    const CPix ink = Own(pixReduceRankBinaryCascade(Own(pixThresholdToBinary(even.get(), PlainInk)).get(), 1, 1, 0, 0));
+    const CPix between = Own(pixDilateBrick(nullptr, ink.get(), 15, 15));
+    pixSubtract(between.get(), between.get(), Own(pixDilateBrick(nullptr, ink.get(), 3, 3)).get());
+    CHistogram shades{};
+    for (int y = 0; y < HeightOf(between); ++y) {
+        const l_uint32* const row = pixGetData(between.get()) + size_t(y) * pixGetWpl(between.get());
+        for (int x = 0, width = WidthOf(between); x < width; ++x)
+            if (GET_DATA_BIT(row, x) != 0)
+                ++shades[At(even, x * Reduction, y * Reduction)];
+    }
+    const int darkness = shades == CHistogram{} ? 0 : White - Percentile(shades, CoreRank);
+    const int reach = int(Margin * darkness);
+    return reach > White - FaintestStroke ? reach : 0;
+}
+
 void Bleach(const CPix& even, int darkness)
 {
     const auto lightest = uint8_t(White - darkness);
@@ -215,7 +240,7 @@ CPix EvenOut(const CPix& picture)
 {
     // With more noise than this, the picture is better blurred a little.
     constexpr int MaxSharpNoise = 80;
-    constexpr int MaxBleaching = 110;
+    constexpr int MaxBleaching = 128;
     const auto stretch = [](const CPix& gray) {
         const CPix paper = MapPaper(gray);
         return Stretch(gray, paper, MapInk(gray, paper));
@@ -226,13 +251,12 @@ CPix EvenOut(const CPix& picture)
         even.reset();
         even = stretch(Own(pixBlockconvGray(gray.get(), nullptr, 1, 1)));
     }
-    Bleach(even, std::min(MeasureNoise(even), MaxBleaching));
+    Bleach(even, std::min(std::max(MeasureNoise(even), MeasureShowThrough(even)), MaxBleaching));
     return even;
 }
 
 int FindStrokeThreshold(const CPix& even)
 {
-    constexpr int FaintestStroke = 190;
     constexpr double FaintCoreRank = 0.85;
     constexpr double ShareTowardsWhite = 0.6;
     constexpr int RowStep = 5;
