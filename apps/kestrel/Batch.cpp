@@ -153,7 +153,8 @@ private:
             Attempt(name + ": page " + std::to_string(number), [&] {
                 CPdfPage page = pdf.RenderPage(number);
                 const bool isIncomplete = page.isIncomplete;
-                ReadPdfPage(name, { std::move(page), key }, codes, document);
+                ReadPdfPage(name, { std::move(page), key, ChoosePageScript(options_.params).lettering }, codes,
+                            document);
                 if (isIncomplete)
                     throw std::runtime_error("the page is damaged, and some of its text may be missing");
             });

@@ -1,4 +1,5 @@
 // The program on PDF files, which are written here by hand.
+#include "Pdf/LayerLayout.h"
 #include "Program.h"
 
 #include <fstream>
@@ -132,6 +133,28 @@ TEST_F(Pdf, AScanIsReadAsItsImageIsAndNotByItsHiddenText)
     const std::string text = Shell("kestrel page.pbm").output;
     EXPECT_THAT(Read(pdf), FieldsAre(0, text + "\fA caption above\n\n" + text, ""));
     EXPECT_THAT(Read(pdf, "--format hocr").output, HasSubstr("scan_res 240 240"));
+}
+
+TEST(PdfLayout, ALineOfIdeographsHasTheirHeightAndKeepsItsFullStop)
+{
+    constexpr int Em = 40;
+    CPdfPage page;
+    page.size = { 200, 100 };
+    page.resolution = 300;
+    page.gray.assign(200 * 100, 255);
+    page.layer.fonts.emplace_back();
+    CLayerRun& run = page.layer.runs.emplace_back(CLayerRun{ .fontSize = Em });
+    const auto show = [&](char16_t code, int left, const CRect& ink) {
+        run.characters.push_back({ code, code, { left, 60 }, CRect(left, 25, left + Em, 68) });
+        for (int y = ink.top; y < ink.bottom; ++y)
+            std::fill_n(&page.gray[y * 200 + left + ink.left], ink.Width(), 0);
+    };
+    show(u'一', 20, { 2, 43, 38, 46 });
+    show(u'。', 60, { 2, 52, 12, 62 });
+
+    CLayerLayout layout(std::move(page), "", Lettering::Ideographic);
+    EXPECT_EQ(layout.Layer().runs.at(0).characters.back().code, u'。');
+    EXPECT_NEAR(layout.Blocks().at(0).lines.at(0).XHeight(), Em, 5);
 }
 
 TEST_F(Pdf, WhatCannotBeReadGivesOneLineAndTheRestIsRead)

@@ -16,21 +16,26 @@ constexpr double RoomAbove = 0.12;
 constexpr double RoomBelow = 0.03;
 constexpr double RoomBeside = 0.25;
 constexpr double MaxPitch = 1.45;
+// In ems too. A line of these scripts is measured by whole characters, which reach below the base line of their font.
+constexpr double IdeographHeight = 0.9;
+constexpr double IdeographDescent = 0.08;
 
 int Round(double value)
 {
     return static_cast<int>(std::lround(value));
 }
 
-CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize)
+CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize, Lettering lettering)
 {
     const auto ems = [&](double count) { return Round(count * line.fontSize); };
     CRect rect = line.box.Inflated(ems(RoomBeside), 0);
     rect.top -= ems(RoomAbove);
     rect.bottom += ems(RoomBelow);
     rect &= CRect(0, 0, pageSize.x, pageSize.y);
-    return { rect.top,  line.baseLine - std::max(1, Round(line.xHeight)), line.baseLine, rect.bottom, rect.left,
-             rect.right };
+    const bool isIdeographic = lettering == Lettering::Ideographic;
+    const int baseLine = line.baseLine + (isIdeographic ? ems(IdeographDescent) : 0);
+    const int height = isIdeographic ? ems(IdeographHeight) : Round(line.xHeight);
+    return { rect.top, baseLine - std::max(1, height), baseLine, rect.bottom, rect.left, rect.right };
 }
 
 bool ContinuesBlock(const CLayerLine& above, const CLayerLine& line)
@@ -40,14 +45,15 @@ bool ContinuesBlock(const CLayerLine& above, const CLayerLine& line)
            && above.box.left < line.box.right;
 }
 
-std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const IPageImageSource& image)
+std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const IPageImageSource& image,
+                                   Lettering lettering)
 {
     std::vector<CPageBlock> blocks;
     for (size_t index = 0; index < lines.size(); ++index) {
         if (index == 0 || !ContinuesBlock(lines[index - 1], lines[index]))
             blocks.push_back({ .image = &image, .flags = BlockFlag::GrayInFastMode });
         CPageBlock& block = blocks.back();
-        block.lines.push_back(ToBlockLine(lines[index], { image.GetWidth(), image.GetHeight() }));
+        block.lines.push_back(ToBlockLine(lines[index], { image.GetWidth(), image.GetHeight() }, lettering));
         block.area = block.area.GetRect() | block.lines.back().Rect();
     }
     return blocks;
@@ -75,8 +81,11 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 
 } // namespace
 
-CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey) : page_(std::move(page))
+CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering) : page_(std::move(page))
 {
+    // The boxes of a layer do not tell where the marks of these scripts lie, so they read better as a scan.
+    if (HasStackedMarks(lettering))
+        return;
     KeepVisibleText(page_);
     CTextLayer& layer = page_.layer;
     const std::vector<CLayerLine> lines = FindLayerLines(layer);
@@ -84,7 +93,7 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey) : page_(std::
         return;
 
     image_ = ToPageImage(page_);
-    blocks_ = GroupLines(lines, *image_);
+    blocks_ = GroupLines(lines, *image_, lettering);
     layer.documentKey = std::move(documentKey);
     std::vector<CLayerRun> runs;
     for (const CLayerLine& line : lines) {

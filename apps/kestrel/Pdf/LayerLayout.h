@@ -10,7 +10,7 @@ namespace Kestrel {
 
 class CLayerLayout {
 public:
-    CLayerLayout(CPdfPage page, std::string documentKey);
+    CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering);
 
     // In reading order, complete but for their parameter sets. None on a page without visible text.
     std::vector<CPageBlock>& Blocks() { return blocks_; }
