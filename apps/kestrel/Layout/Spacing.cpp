@@ -203,12 +203,11 @@ void CloseUpCells(CSetting& setting, double pitch)
             const size_t glyph = cells[index - 1].last;
             const int gap = setting.GapAfter(glyph);
             const bool isAtEnd = index == 1 || index + 1 == cells.size();
-            const bool mayPartWords = gap > ProportionalSpace * setting.line->xHeight && setting.IsLetter(glyph + 1)
-                                      && (setting.IsLetter(glyph) || isAtEnd);
+            const bool isBetweenLetters = setting.IsLetter(glyph + 1) && (setting.IsLetter(glyph) || isAtEnd);
             // Proportional letters that fall into step by chance would lose their spaces.
-            const bool mayBeChance = !isSure || (startsInWord && index <= MaxChanceSteps)
-                                     || (endsInWord && index + MaxChanceSteps >= cells.size());
-            if (mayPartWords && mayBeChance)
+            const bool mayBeChance = (isBetweenLetters && !isSure) || (startsInWord && index <= MaxChanceSteps)
+                                     || (isBetweenLetters && endsInWord && index + MaxChanceSteps >= cells.size());
+            if (gap > ProportionalSpace * setting.line->xHeight && mayBeChance)
                 continue;
             const bool isSpace = StepBetween(cells[index - 1], cells[index], pitch) > 1.5;
             const int letterGap = LooksLikeF(setting.glyphs[glyph], *setting.line) ? 0 : setting.LetterGap();
