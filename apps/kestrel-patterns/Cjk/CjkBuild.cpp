@@ -5,6 +5,7 @@
 #include "Cjk/PairRules.h"
 #include "Cjk/SearchAids.h"
 #include "Cjk/Stores/CjkCollectionPatterns.h"
+#include "Cjk/ZeroLevels.h"
 #include "General/Percentiles.h"
 #include "General/SimpleStore.h"
 #include "Graphemes/Cjk/CjkSets.h"
@@ -37,7 +38,7 @@ struct CLevelDesign {
 
 constexpr CLevelDesign CjkLevel{ 320, TypicalUniversalDistance, TypicalQuality, { 300, 10, 100 } };
 // It has one pattern for all faces. Its distances are large, so that it seldom spares the CJK level its search.
-constexpr CLevelDesign FontLevel{ 128, 560, TypicalQuality - 2, { 100, 3, 40 } };
+constexpr CLevelDesign FontLevel{ 128, 560, TypicalQuality - 2, { 100, 2.5F, 40 } };
 // The font level has raster templates only of graphemes that are so frequent.
 constexpr float FontRasterFrequency = 2.5F;
 
@@ -47,13 +48,17 @@ struct CScriptDesign {
     bool hasSimpleLevel;
     CCjkFastRasterOptions fastRaster;
     float distanceMargin;
+    // Multiplies the votes of the zero levels. The scan of the syllables is the shortest.
+    float voteFactor;
 };
 
-constexpr CScriptDesign Ideographs{ "Normal", true, { .acceptLimit = 370, .refineLimit = 200, .markLimit = 600 }, 500 };
+constexpr CScriptDesign Ideographs{
+    "Normal", true, { .acceptLimit = 370, .refineLimit = 200, .markLimit = 600 }, 500, 1
+};
 // Syllables differ by short strokes whose place varies from face to face. Neither a template nor a linear rule sees
 // those well, so both have less say.
 constexpr CScriptDesign Syllables{
-    "Korean", false, { .acceptLimit = 260, .refineLimit = 200, .markLimit = 600 }, 2000
+    "Korean", false, { .acceptLimit = 260, .refineLimit = 200, .markLimit = 600 }, 2000, 1.4F
 };
 
 // A sure dash ends the search, so 一 would never be seen unless it were on the same level.
@@ -145,7 +150,9 @@ void CCollectionBuilder::Fill(CCjkPatterns& store, const CUniversalLearner& lear
 {
     store.SetUniversal(Calibrate(samples_, learner, graphemes, design.typicalQuality, store.Name()));
     rasters_.Fill(store.Raster(), rasterGraphemes);
-    store.SetSearchAids(LearnZeroLevels(samples_, statistics_, graphemes, design.zeroLevels),
+    CZeroLevelSize zeroLevels = design.zeroLevels;
+    zeroLevels.votesPerGrapheme *= script_.voteFactor;
+    store.SetSearchAids(LearnZeroLevels(samples_, statistics_, graphemes, zeroLevels),
                         LearnRasterNeighbours(samples_, statistics_, rasters_, rasterGraphemes), script_.fastRaster);
 }
 

@@ -19,8 +19,6 @@ namespace {
 // Before a text: as it stands in a column.
 constexpr char32_t TurnedMark = U'↻';
 constexpr std::string_view Encodings[] = { "GB2312", "Big5", "EUC-JP", "EUC-KR" };
-// Characters that have at least this share of running text count double.
-constexpr double CommonShare = 4e-5;
 constexpr int MaxAttempts = 100;
 
 struct CCharacterList {
@@ -53,6 +51,13 @@ CCharacterList Expand(const std::u32string& word)
             list.texts.emplace_back(1, text[0]);
     }
     return list;
+}
+
+// By the grapheme's share of running text.
+float GetFrequencyFactor(GridId grid)
+{
+    const int rarity = GetFrequencyClass(grid).value_or(INT32_MAX);
+    return rarity <= FrequencyToClass(2e-3) ? 6 : rarity <= FrequencyToClass(4e-5) ? 2 : 1;
 }
 
 GridId FindGrapheme(const CSampleSet& set, const std::u32string& text)
@@ -101,8 +106,7 @@ CCjkSampleSource::CCjkSampleSource(const CSampleSet& set) : set_(set)
         std::vector<CGlyphSource> sources = FindSources(entry.texts);
         if (sources.empty())
             continue;
-        const bool isCommon = GetFrequencyClass(grid).value_or(INT32_MAX) <= FrequencyToClass(CommonShare);
-        const float frequency = isCommon ? 2 * entry.frequency : entry.frequency;
+        const float frequency = entry.frequency * GetFrequencyFactor(grid);
         const auto scale = [&](float count) {
             return std::max(static_cast<int>(std::lround(count * std::sqrt(frequency))), 1);
         };

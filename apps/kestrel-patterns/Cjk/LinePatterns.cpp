@@ -108,7 +108,9 @@ CEuropeanScale FitScale(CPatternsManager& files)
 // What each common character is taken for when it stands turned.
 CRotatedNeighbours LearnRotatedNeighbours(const CCjkSampleSource& source, const CCjkCollectionPatterns& collection)
 {
-    constexpr int MaxPercent = 120;
+    constexpr int MaxPercent = 110;
+    // No more are ever tried.
+    constexpr size_t ListLength = 10;
     constexpr Rotation Turns[] = { Rotation::Clockwise, Rotation::HalfTurn, Rotation::CounterClockwise };
     const std::vector<CSampleGrapheme>& graphemes = source.Graphemes();
     std::array bases{ CPatternsNeighbours(""), CPatternsNeighbours(""), CPatternsNeighbours("") };
@@ -127,6 +129,7 @@ CRotatedNeighbours LearnRotatedNeighbours(const CCjkSampleSource& source, const 
                     lists[variant.grid].emplace_back(graphemes[index].grid, variant.percent);
         for (auto& [grid, list] : lists) {
             std::ranges::sort(list);
+            list.erase(list.begin() + std::min(list.size(), ListLength), list.end());
             bases[turn].AddEntry(CPatId(grid), list);
         }
     }

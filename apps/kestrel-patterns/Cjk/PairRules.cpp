@@ -1,5 +1,6 @@
 #include "Cjk/PairRules.h"
 
+#include "Cjk/SampleMatrices.h"
 #include "Graphemes/Cjk/Radicals.h"
 #include "Parallel.h"
 #include "Patterns/DFeatures/RootCut.h"
@@ -25,7 +26,7 @@ constexpr int SolverSteps = 8;
 // The value of a rule for the mean sample of either grapheme.
 constexpr float TypicalMargin = 600;
 // What a rule adds for a grapheme that is e times as frequent as the other...
-constexpr float FrequencyMargin = 40;
+constexpr float FrequencyMargin = 50;
 // ...and for one whose root is surely there.
 constexpr float RootMargin = 300;
 // Reading a root costs as much as reading the cell, so only the most confused pairs have it done.
@@ -49,21 +50,9 @@ std::vector<CPair> FindConfusedPairs(const CGeneralSamples& samples, const CUniv
     return pairs;
 }
 
-// A column for each sample.
 MatrixXf GetSamples(const CGeneralSamples& samples, size_t grapheme)
 {
-    using CBytes = Eigen::Matrix<uint8_t, Eigen::Dynamic, Eigen::Dynamic>;
-    const std::span<const uint8_t> first = samples.Features()[samples.First(grapheme)];
-    return Eigen::Map<const CBytes>(first.data(), std::ssize(first), samples.Graphemes()[grapheme].sampleCount)
-        .cast<float>();
-}
-
-// Takes the mean out of the samples and scales them, so that their product with themselves is their covariance.
-VectorXf Centre(MatrixXf& samples)
-{
-    const VectorXf mean = samples.rowwise().mean();
-    samples = (samples.colwise() - mean) / std::sqrt(static_cast<float>(samples.cols()));
-    return mean;
+    return ToMatrix(samples.Features(), samples.First(grapheme), samples.End(grapheme));
 }
 
 class CRuleLearner {

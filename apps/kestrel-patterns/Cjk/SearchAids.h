@@ -1,22 +1,11 @@
-// Learns what lets the recognizers of a CJK store compare only a few of its patterns: zero levels and neighbour bases.
+// Learns the neighbour bases, which lead the recognizers of a CJK store from a near miss to the right grapheme.
 #pragma once
 
-#include "Cjk/Stores/ZeroLevel.h"
 #include "General/RasterLearner.h"
 #include "General/UniversalLearner.h"
+#include "Patterns/General/PatternsNeighbours.h"
 
 namespace Kestrel {
-
-struct CZeroLevelSize {
-    // For each zero level.
-    size_t patternCount;
-    // In how many lists of each zero level a grapheme stands.
-    size_t votesPerGrapheme;
-    int candidateLimit;
-};
-
-CZeroLevelArray LearnZeroLevels(const CGeneralSamples& samples, const CFeatureStatistics& statistics,
-                                const CGridSet& graphemes, const CZeroLevelSize& size);
 
 // A grapheme is the neighbour of a pattern if its samples are often about as near to that as to their own, and its
 // distance is the least that they have to it.

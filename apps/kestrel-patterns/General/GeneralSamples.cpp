@@ -101,6 +101,15 @@ std::vector<int> CGeneralSamples::ToColumns(const CFeatureSelection& selection) 
     return columns;
 }
 
+std::vector<size_t> CGeneralSamples::PickSamples(size_t grapheme, size_t count) const
+{
+    const size_t all = graphemes_[grapheme].sampleCount;
+    std::vector<size_t> picked(std::min(count, all));
+    for (size_t i = 0; i < picked.size(); ++i)
+        picked[i] = First(grapheme) + i * all / picked.size();
+    return picked;
+}
+
 std::vector<uint8_t> CGeneralSamples::GetPixels(size_t sample) const
 {
     std::vector<uint8_t> pixels(shape_.rows * shape_.columns);

@@ -55,6 +55,8 @@ public:
     const std::vector<CSampleGrapheme>& Graphemes() const { return graphemes_; }
     size_t First(size_t grapheme) const { return firsts_[grapheme]; }
     size_t End(size_t grapheme) const { return firsts_[grapheme + 1]; }
+    // At most so many of its samples, evenly spread.
+    std::vector<size_t> PickSamples(size_t grapheme, size_t count) const;
     bool AreRivals(size_t first, size_t second) const
     {
         return first != second && (graphemes_[first].alphabets & graphemes_[second].alphabets) != 0;
