@@ -194,6 +194,9 @@ bool IsNoiseRun(const CLine& line, const CLinePiece& first, const CLinePiece& la
         return false;
     if (IsDetachedDirt(line, first.left, last.right))
         return true;
+    // A CJK mark may be small and stand anywhere in its square.
+    if (line.IsCjkLine())
+        test = NoiseTest::Strict;
     CRLEBound start = first.startBound;
     for (int index = first.firstGap + 1; index < last.lastGap; ++index) {
         CRLEBound end = start;

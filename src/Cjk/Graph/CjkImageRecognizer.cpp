@@ -16,7 +16,6 @@ constexpr int CrowdedPenalty = 2;
 constexpr int EuropeanOnlyPenalty = 3;
 constexpr int SidewaysPenalty = 5;
 constexpr int OverhungStopPenalty = 10;
-constexpr int PlainBarQuality = 46;
 
 // The qualities fall strictly afterwards.
 void Penalize(CCompactRecResult& result, int penalty)
@@ -31,24 +30,16 @@ bool HasPercent(const CRecVariant& variant)
     return variant.flags.HasAny(PercentCarryingFlags);
 }
 
-// So plainly a square character that no European reading could beat it.
+// A square character that no European reading could beat, or one that a second reading would not help.
 bool NeedsNoRival(const CCompactRecResult& result)
 {
-    constexpr int TypicalPercent = 80;
+    constexpr int MinPercent = 81;
     if (result.empty())
         return false;
     const CRecVariant& best = result[0];
     return IsCjkRegularGrapheme(best.grid) && !CjkEuropeanAmbiguousGraphemes().Has(best.grid)
-           && (best.quality > CellQuality::Sure || (HasPercent(best) && best.percent < TypicalPercent))
+           && (best.quality > CellQuality::Sure || (HasPercent(best) && best.percent >= MinPercent))
            && !(best.Has(VariantFlag::Geometry) && best.geometryPenalty != 0);
-}
-
-// As long as a character, at half its height. Stretched to a square, the serif of 一 makes it unlike any pattern.
-bool IsPlainBar(const CMetricImage& bar)
-{
-    const int h = bar.lineHeight;
-    return 5 * bar.Width() >= 4 * h && 4 * bar.Width() <= 5 * h && 4 * bar.Height() <= h && 10 * bar.emptyColumns <= h
-           && 3 * bar.baseLineOffset > h && 4 * bar.baseLineOffset < 3 * h;
 }
 
 // A wide gap is likelier to end a character than a narrow one.
@@ -142,6 +133,7 @@ bool CCJKImageRecognizer::IsWorseThan(const CGLDArc& arc) const
     const auto& other = static_cast<const CImageRecognizer&>(arc);
     if (const int lead = RankOf(*this) - RankOf(other); lead != 0)
         return lead < 0;
+    // Of two that rank alike, the weaker reading has the better cut.
     if (!result.empty() && !other.result.empty()) {
         const CRecVariant& own = result[0];
         const CRecVariant& rival = other.result[0];
@@ -149,8 +141,8 @@ bool CCJKImageRecognizer::IsWorseThan(const CGLDArc& arc) const
             return variant.Has(VariantFlag::SecondaryQuality) ? variant.secondaryQuality : 0;
         };
         for (const int lead :
-             { own.quality - rival.quality, HasPercent(own) && HasPercent(rival) ? rival.percent - own.percent : 0,
-               secondary(own) - secondary(rival), CompareDistances(rival, own) })
+             { rival.quality - own.quality, HasPercent(own) && HasPercent(rival) ? own.percent - rival.percent : 0,
+               secondary(rival) - secondary(own), CompareDistances(own, rival) })
             if (lead != 0)
                 return lead < 0;
     }
@@ -187,10 +179,6 @@ void CCJKImageRecognizer::CompleteResult()
     } else {
         result = ReadAsEuropean(RecognizerImage());
         Penalize(result, EuropeanOnlyPenalty);
-    }
-    if (!IsColumn() && !HasInkCut() && TopQuality() < PlainBarQuality && IsPlainBar(Image())) {
-        result = {};
-        result.AddVariant(CRecVariant("kat_hir_prolong"_grid, PlainBarQuality, VariantFlag::Geometry));
     }
     FilterVariants();
 }

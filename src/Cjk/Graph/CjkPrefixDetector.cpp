@@ -114,8 +114,9 @@ bool Begins(GridId part, GridId whole, bool isColumn)
 
 bool IsKnownBeginning(const CImageRecognizer& part, const CImageRecognizer& whole)
 {
-    constexpr int MinWholeWidth = 80;
-    if (WidthPercent(whole) < MinWholeWidth || part.Image().Width() >= whole.Image().Width())
+    // Only a narrow character needs this help against its own beginning.
+    constexpr int UsualWidth = 80;
+    if (WidthPercent(whole) >= UsualWidth)
         return false;
     const int floor = std::max(CellQuality::Poor, std::max(part.TopQuality(), whole.TopQuality()) - 20);
     const auto leaders = [floor](const CImageRecognizer& cell) {
@@ -143,7 +144,7 @@ bool HasBorrowedStroke(const CImageRecognizer& cell, const CImageRecognizer& syl
 
 bool IsExplainedBy(const CImageRecognizer& part, const CImageRecognizer& whole)
 {
-    if (&part == &whole || part.result.empty() || whole.result.empty() || !whole.IsOpen())
+    if (&part == &whole || part.result.empty() || whole.result.empty())
         return false;
     if (IsPartOfMark(part, whole))
         return true;

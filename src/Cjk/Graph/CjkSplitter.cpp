@@ -75,6 +75,13 @@ std::unique_ptr<CRasterImageSplitter> CCJKSplitter::CreateSplitterOfSameKind(CLi
     return std::make_unique<CCJKSplitter>(std::move(cut), BaseLine().row, CjkFragment());
 }
 
+// In small print a dot is no larger than dirt.
+std::unique_ptr<CImageRecognizer> CCJKSplitter::CreateArc(const CImageSplitter& target, CellCheck check)
+{
+    constexpr int MaxSmallHeight = 30;
+    return CSecondPassSplitter::CreateArc(target, XHeight() > MaxSmallHeight ? check : CellCheck::None);
+}
+
 std::unique_ptr<CImageRecognizer> CCJKSplitter::CreateArcWithImage(CMetricImage image)
 {
     if (Admixture() != nullptr && !image.IsEmpty())
@@ -100,8 +107,6 @@ const CCjkPrerecognizedCell* CCJKSplitter::FindOwnCell() const
 void CCJKSplitter::Prepare()
 {
     CSecondPassSplitter::Prepare();
-    // 州 has six parts.
-    gapLimit = LastGap();
     if (Admixture() == nullptr)
         return;
     const CCjkPrerecognizedCell* cell = FindOwnCell();

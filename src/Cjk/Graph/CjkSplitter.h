@@ -36,6 +36,7 @@ public:
     CCjkLineAdmixture* Admixture() const { return CjkFragment().Admixture(); }
 
     std::unique_ptr<CRasterImageSplitter> CreateSplitterOfSameKind(CLineBoundsIterator cut) const override;
+    std::unique_ptr<CImageRecognizer> CreateArc(const CImageSplitter& target, CellCheck check) override;
     std::unique_ptr<CImageRecognizer> CreateArcWithImage(CMetricImage image) override;
     void SortArcs() override;
 

@@ -46,8 +46,6 @@ void CCjkLineAdmixture::RunZeroStage()
     for (CCjkPrerecognizedCell& cell : cells_.Cells())
         Recognize(cell);
     MeasureFromReadings();
-    ExtendCjkRuns();
-    DoubtLookAlikes();
     FindExpectedCuts();
 }
 
@@ -121,115 +119,6 @@ void CCjkLineAdmixture::MeasureFromReadings()
     composition_ = detector.Compose();
     cjkRuns_ = detector.FindCjkRuns();
     geometry_.data = std::make_shared<CCjkLineGeometryInfoData>(detector.DetectFromRecognition(composition_));
-}
-
-// The pitch misleads the path beside European words and in proportional kana, so the runs of sure characters are
-// followed on from their ends.
-void CCjkLineAdmixture::ExtendCjkRuns()
-{
-    const auto isRunEnd = [&](int gap, int direction) {
-        return IsSureBeside(gap, -direction) && !IsSureBeside(gap, direction);
-    };
-    bool isExtended = false;
-    for (int gap = 0; gap < LastGap(); ++gap)
-        isExtended |= isRunEnd(gap, Rightwards) && TryCellBeside(gap, Rightwards);
-    for (int gap = LastGap(); gap > 0; --gap)
-        isExtended |= isRunEnd(gap, Leftwards) && TryCellBeside(gap, Leftwards);
-    for (int gap = 0; gap < LastGap(); ++gap)
-        for (const int direction : { Leftwards, Rightwards })
-            if (const CCjkPrerecognizedCell* cell = cells_.FindCell(gap); cell != nullptr && cell->reading.IsSureCjk())
-                isExtended |= TryWidening(*cell, direction);
-    if (isExtended)
-        MeasureFromReadings();
-}
-
-// The ends of the line count as sure.
-bool CCjkLineAdmixture::IsSureBeside(int gap, int direction) const
-{
-    const auto side = direction == Rightwards ? &CCjkCellSpan::start : &CCjkCellSpan::end;
-    const auto cells = cells_.Cells();
-    const auto found = std::ranges::lower_bound(cells, gap, {}, side);
-    return gap == (direction == Rightwards ? LastGap() : 0)
-           || (found != cells.end() && (*found).*side == gap && found->reading.IsSureCjk());
-}
-
-// The widest cell goes first, since the side of a character is often one itself.
-bool CCjkLineAdmixture::TryCellBeside(int gap, int direction)
-{
-    std::vector<CCjkCellSpan> spans;
-    for (int other = gap + direction; other >= 0 && other <= LastGap(); other += direction) {
-        const CCjkCellSpan span{ std::min(gap, other), std::max(gap, other) };
-        if (IsTooWide(span))
-            break;
-        spans.push_back(span);
-        if (IsSureBeside(other, direction))
-            break;
-    }
-    std::ranges::reverse(spans);
-    for (const CCjkCellSpan span : spans) {
-        const CMetricImage image = CutOut(span);
-        if (image.IsEmpty() || cells_.FindCell(span) != nullptr)
-            continue;
-        CCjkPrerecognizedCell cell{ span, image.rect };
-        if (Recognize(cell); cell.reading.IsSureCjk()) {
-            cells_.AddCell(std::move(cell));
-            return true;
-        }
-    }
-    return false;
-}
-
-// What reads well may still be only a part: ハ of パ, or either side of 別.
-bool CCjkLineAdmixture::TryWidening(CCjkCellSpan span, int direction)
-{
-    constexpr int MaxPercent = 100;
-    bool isWidened = false;
-    int& end = direction == Rightwards ? span.end : span.start;
-    const auto splits = [&](const CCjkPrerecognizedCell& other) {
-        return other.start < end && end < other.end && other.reading.IsSureCjk();
-    };
-    for (end += direction; end >= 0 && end <= LastGap() && !IsTooWide(span); end += direction) {
-        if (std::ranges::any_of(cells_.Cells(), splits))
-            continue;
-        CCjkPrerecognizedCell cell{ span, CutOut(span).rect };
-        if (Recognize(cell); cell.reading.IsSureCjk() && cell.reading.result[0].percent <= MaxPercent) {
-            cells_.AddCell(std::move(cell));
-            isWidened = true;
-        }
-    }
-    return isWidened;
-}
-
-// く, 〇 or 八 amid European letters are those letters. A run of sure cells needs one that nothing else looks like.
-void CCjkLineAdmixture::DoubtLookAlikes()
-{
-    constexpr int MaxPercent = 95;
-    const auto isSure = [](const CCjkPrerecognizedCell& cell) { return cell.reading.IsSureCjk(); };
-    const auto isDistinct = [](const CCjkPrerecognizedCell& cell) {
-        const CRecVariant& best = cell.reading.result[0];
-        return cell.reading.script == EuropeanOrCjk::Cjk && best.percent <= MaxPercent
-               && !CjkEuropeanAmbiguousGraphemes().Has(best.grid);
-    };
-    const auto isCloseToInk = [&](int gap) {
-        return gap > 0 && gap < LastGap() && 4 * Gap(gap).Width() < line_.XHeight();
-    };
-    const auto cells = cells_.Cells();
-    for (auto first = std::ranges::find_if(cells, isSure); first != cells.end();) {
-        auto last = first;
-        while (last + 1 != cells.end() && isSure(last[1]) && last[1].start == last->end)
-            ++last;
-        const std::span run(first, last + 1);
-        if (run.size() <= 2 && std::ranges::none_of(run, isDistinct)
-            && (isCloseToInk(first->start) || isCloseToInk(last->end)))
-            for (CCjkPrerecognizedCell& cell : run)
-                cell.reading.script = EuropeanOrCjk::European;
-        first = std::find_if(last + 1, cells.end(), isSure);
-    }
-}
-
-bool CCjkLineAdmixture::IsTooWide(CCjkCellSpan span) const
-{
-    return Gap(span.end).start - Gap(span.start).end > 23 * line_.XHeight() / 20;
 }
 
 bool CCjkLineAdmixture::HasRegularCells() const

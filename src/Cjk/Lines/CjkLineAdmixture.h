@@ -46,12 +46,6 @@ private:
     void FindCellsAlongPaths();
     void Recognize(CCjkPrerecognizedCell& cell) const;
     void MeasureFromReadings();
-    void ExtendCjkRuns();
-    bool IsSureBeside(int gap, int direction) const;
-    bool TryCellBeside(int gap, int direction);
-    bool TryWidening(CCjkCellSpan span, int direction);
-    void DoubtLookAlikes();
-    bool IsTooWide(CCjkCellSpan span) const;
 
     bool HasRegularCells() const;
     void FindExpectedCuts();

@@ -6,9 +6,8 @@ namespace Kestrel {
 
 void CCjkPrerecognizer::AddCell(CCjkPrerecognizedCell cell)
 {
-    const auto first = std::ranges::upper_bound(cells_, cell.start, {}, &CCjkPrerecognizedCell::end);
-    const auto last = std::ranges::lower_bound(cells_, cell.end, {}, &CCjkPrerecognizedCell::start);
-    cells_.insert(cells_.erase(first, last), std::move(cell));
+    if (cells_.empty() || cells_.back().end <= cell.start)
+        cells_.push_back(std::move(cell));
 }
 
 const CCjkPrerecognizedCell* CCjkPrerecognizer::FindCell(int startGap) const

@@ -21,7 +21,7 @@ struct CCjkPrerecognizedCell : CCjkCellSpan {
 // Cells do not overlap.
 class CCjkPrerecognizer {
 public:
-    // Replaces the cells that it overlaps.
+    // From left to right. Two pieces that are parted within ink may offer the same cell; the first stays.
     void AddCell(CCjkPrerecognizedCell cell);
     // Null when there is none.
     const CCjkPrerecognizedCell* FindCell(int startGap) const;

@@ -59,8 +59,9 @@ std::u16string GetLetters(LanguageId id)
     };
     if (IsAmong(id, "Korean"))
         return KoreanChars().ToString();
+    // The katakana that repeat a syllable are out of use, and look like a comma or the half of い.
     if (IsAmong(id, "Japanese"))
-        return (ideographsOf("Shift_JIS") | KanaChars()).ToString() + u"々〇";
+        return (ideographsOf("Shift_JIS") | (KanaChars() - Vsk::CUnicodeSet(u"ヽヾ"))).ToString() + u"々〇";
     if (IsAmong(id, "Chinese ChinesePRC"))
         return ideographsOf(id == "ChineseTaiwan"_language ? "Big5" : "GB2312").ToString() + u"〇";
     return Languages::GetAlphabet(id).ToString() + u"'-";

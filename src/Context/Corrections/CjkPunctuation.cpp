@@ -27,22 +27,25 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
         int minWidth;
     };
     static const CForm Forms[] = {
-        { "p q 0"_grids, u'。', 30, 0 },       { "kat_iter G+14E36"_grids, u'、', 45, 0 },
-        { "<<"_grids, u'《', 100, 0 },         { ">>"_grids, u'》', 100, 0 },
-        { "'"_grids, u'’', 30, 75 },           { "!"_grids, u'！', 150, 75 },
-        { "("_grids, u'（', 150, 75 },         { ")"_grids, u'）', 150, 75 },
-        { "%"_grids, u'％', 150, 75 },         { ","_grids, u'，', 50, 75 },
-        { ":"_grids, u'：', 150, 75 },         { ";"_grids, u'；', 150, 75 },
-        { "?"_grids, u'？', 150, 75 },         { "black_diamond"_grids, u'◆', 100, 0 },
+        { "p q 0"_grids, u'。', 30, 0 },
+        { "<<"_grids, u'《', 100, 0 },
+        { ">>"_grids, u'》', 100, 0 },
+        { "'"_grids, u'’', 30, 75 },
+        { "!"_grids, u'！', 150, 75 },
+        { "("_grids, u'（', 150, 75 },
+        { ")"_grids, u'）', 150, 75 },
+        { "%"_grids, u'％', 150, 75 },
+        { ","_grids, u'，', 50, 75 },
+        { ":"_grids, u'：', 150, 75 },
+        { ";"_grids, u'；', 150, 75 },
+        { "?"_grids, u'？', 150, 75 },
+        { "black_diamond"_grids, u'◆', 100, 0 },
         { "black_circle"_grids, u'·', 20, 0 },
     };
     const CImageRecognizer& cell = *letter.cell;
     const int unit = cell.Line().XHeight();
     const int room = cell.Box().Width() + cell.StartCut().GetGapWidth() + cell.EndCut().GetGapWidth();
     const int width = cell.Line().Params().flags.Has(LineFlag::VerticalCjk) ? 100 : 100 * room / unit;
-    // Taiwan sets the comma in the middle of its square.
-    if (letter.grapheme == "'"_grid && width >= 75 && 100 * cell.Summary().ascent / unit < 72)
-        return u'，';
     for (const CForm& form : Forms)
         if (form.shapes.Has(letter.grapheme) && 100 * cell.Box().Height() / unit <= form.maxHeight
             && width >= form.minWidth)
@@ -50,16 +53,10 @@ std::optional<char16_t> FindFullWidthForm(const CLetter& letter)
     return std::nullopt;
 }
 
-std::optional<char16_t> FindNarrowForm(char16_t character)
-{
-    return character >= u'！' && character <= u'～' ? std::optional<char16_t>(character - u'！' + u'!') : std::nullopt;
-}
-
 // A thin bar at half height: a hyphen, a dash, the ideograph for one, or the mark that prolongs a vowel.
-std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, const CLetter* next,
-                                     const Vsk::CUnicodeSet& alphabet)
+std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, const Vsk::CUnicodeSet& alphabet)
 {
-    if (!"-- - kat_hir_prolong j_-- G+14E28 |"_grids.Has(letter.grapheme))
+    if (!"-- - kat_hir_prolong"_grids.Has(letter.grapheme))
         return std::nullopt;
     const CImageRecognizer& cell = *letter.cell;
     const CCjkSizeRange along = SelectRecord(cell.Image().lineGeometry, CjkRecord::Width);
@@ -76,10 +73,8 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
     // The better the width of a character is known, the longer a hyphen may be.
     if (letter.grapheme != "-"_grid && 4 * (width - 50) <= along.weight)
         return u'-';
-    const bool isAmongCjk = previous == Script::Cjk || (next != nullptr && IsCjkNonPunctuationGrapheme(next->grapheme));
-    // In Japanese the neighbours decide later.
-    if (isAmongCjk && width > 60)
-        return alphabet.Has(u'ア') ? ProlongationMark : IdeographOne;
+    if (previous == Script::Cjk && !isProlongation && width > 85)
+        return alphabet.Has(IdeographOne) ? IdeographOne : ProlongationMark;
     if (previous == Script::Latin && isProlongation)
         return width < 75 ? u'-' : u'—';
     return std::nullopt;
@@ -113,9 +108,8 @@ std::optional<CCharacterSize> FindCharacterSize(const CImageRecognizer& cell)
 std::optional<char16_t> FindStrokeForm(const CLetter& letter, const CLetter* next)
 {
     const CImageRecognizer& cell = *letter.cell;
-    const bool isUprightBar =
-        cell.Line().Params().flags.Has(LineFlag::VerticalCjk) && "kat_hir_prolong _ -- -"_grids.Has(letter.grapheme);
-    if (!(isUprightBar || ("l 1 i I"_grids.Has(letter.grapheme) && letter.Chosen().Has(VariantFlag::Rotated)))
+    if (!cell.Line().Params().flags.Has(LineFlag::VerticalCjk) || !"l 1 i"_grids.Has(letter.grapheme)
+        || !letter.Chosen().Has(VariantFlag::Rotated)
         || (next != nullptr && !IsCjkNonPunctuationGrapheme(next->grapheme)
             && !SharedPunctuation().Has(next->grapheme)))
         return std::nullopt;
@@ -141,8 +135,6 @@ void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
 {
     Script script = Script::Unknown;
     int lineNumber = 0;
-    const CLanguageSwitches& languages = CurrentParams().languages;
-    const bool isKorean = languages.korean && !languages.chinese && !languages.japanese;
     for (CContextFragment* word : words) {
         const Vsk::CUnicodeSet& alphabet = word->Analyzer().Alphabets().allCharacters;
         CContextVariant& best = word->Best();
@@ -152,13 +144,10 @@ void ConvertCjkPunctuation(std::span<CContextFragment* const> words)
                 != letter.cell->Line().Params().lineNumber)
                 script = Script::Unknown;
             const CLetter* next = best.NextGroup(i) < best.LetterCount() ? &best.letters[best.NextGroup(i)] : nullptr;
-            std::optional<char16_t> form = FindDashForm(letter, script, next, alphabet);
+            std::optional<char16_t> form = FindDashForm(letter, script, alphabet);
             if (!form && script == Script::Cjk)
                 form = FindStrokeForm(letter, next);
-            // Korean is set with European marks.
-            if (!form && isKorean)
-                form = FindNarrowForm(letter.Character());
-            else if (!form && script == Script::Cjk)
+            if (!form && script == Script::Cjk)
                 form = FindFullWidthForm(letter);
             if (form && alphabet.Has(*form))
                 letter.alternatives = *form;

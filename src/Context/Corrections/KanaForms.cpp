@@ -122,6 +122,9 @@ char16_t ChooseTwin(const CTwins& twins, char16_t read, char16_t previous, std::
     // A word in katakana hardly ends in ヘ, while the particle へ often follows one.
     if (twins.other == u'へ' && after != Kind::Katakana)
         return twins.other;
+    // 卜 is too rare to stand beside one.
+    if (twins.other == u'卜')
+        return twins.katakana;
     return before == own || (after == own && own == Kind::Ideograph) ? read : twins.katakana;
 }
 
