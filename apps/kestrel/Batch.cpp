@@ -78,12 +78,18 @@ private:
         session_ = OpenSession();
         session_->SetTrainingHost(options_.trainingHost);
         paramsId_ = session_->RegisterParams(options_.params);
+        if (script_.partsEuropeanLines)
+            europeanParamsId_ = session_->RegisterParams(WithoutIdeographs(options_.params));
     }
 
     void AddUserWords()
     {
-        if (!options_.wordsFile.empty())
-            session_->AddUserWords(paramsId_, ReadWords(options_.wordsFile));
+        if (options_.wordsFile.empty())
+            return;
+        const std::vector<CUserWord> words = ReadWords(options_.wordsFile);
+        session_->AddUserWords(paramsId_, words);
+        if (script_.partsEuropeanLines)
+            session_->AddUserWords(europeanParamsId_, words);
     }
 
     void WriteAllInOne()
@@ -124,7 +130,8 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout(page.pix.get(), page.resolution, ChoosePageScript(options_.params));
+        CPageLayout layout(page.pix.get(), page.resolution, script_);
+        layout.SetParams(paramsId_, europeanParamsId_);
         // Hopeless print is just what a person may want to teach, so it is not skimmed then.
         if (options_.params.userPatternsFile.empty()
                 ? !RecognizeOrSkim(*session_, options_.params, paramsId_, layout.Blocks(), progress_)
@@ -132,9 +139,11 @@ private:
             return;
 
         layout.DropNoise();
+        if (script_.hasFurigana)
+            layout.CheckVoicingMarks();
         progress_.Advise(layout);
         for (CPageBlock& block : layout.Blocks()) {
-            RefineTypography(block.text);
+            RefineTypography(block);
             PutInLogicalOrder(block.text);
         }
         progress_.ClearStatus();
@@ -168,6 +177,8 @@ private:
         const CPix picture = layout.GetRest();
         if (layout.Blocks().empty())
             return ReadPage(name, { picture, layout.Resolution(), layout.Size() }, document);
+        for (CPageBlock& block : layout.Blocks())
+            block.paramsId = paramsId_;
         if (!Recognize(layout.Blocks(), &layout.Layer()))
             return;
         layout.ProofreadBlocks(codes);
@@ -175,7 +186,8 @@ private:
         std::optional<CPageLayout> rest;
         std::vector<std::optional<size_t>> restIndices(layout.Blocks().size());
         if (picture) {
-            rest.emplace(picture.get(), layout.Resolution(), ChoosePageScript(options_.params));
+            rest.emplace(picture.get(), layout.Resolution(), script_);
+            rest->SetParams(paramsId_, europeanParamsId_);
             if (!rest->Blocks().empty() && !Recognize(rest->Blocks()))
                 return;
             rest->DropNoise();
@@ -194,8 +206,6 @@ private:
     // False when it was stopped.
     bool Recognize(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
     {
-        for (CPageBlock& block : blocks)
-            block.paramsId = paramsId_;
         const CPageFlags flags = session_->RecognizePage(blocks, &progress_, layer);
         if (flags.Has(PageFlag::TrainingCancelled))
             StopTraining();
@@ -211,11 +221,13 @@ private:
     }
 
     const COptions& options_;
+    const CPageScript script_ = ChoosePageScript(options_.params);
     CProgress progress_;
     std::unique_ptr<IDocumentWriter> writer_;
     COutputFiles output_;
     Vsk::CPtr<IRecognizerSession> session_;
     int paramsId_ = 0;
+    int europeanParamsId_ = 0;
     // Tells the documents apart, whose fonts may have the same ids.
     int pdfCount_ = 0;
 };

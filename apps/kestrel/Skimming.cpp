@@ -44,9 +44,10 @@ private:
 bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,
                      std::span<CPageBlock> blocks, IRecognizerCallback& callback)
 {
-    const auto recognize = [&](int id, IRecognizerCallback& listener) {
+    auto recognize = [&, current = paramsId](int id, IRecognizerCallback& listener) mutable {
         for (CPageBlock& block : blocks)
-            block.paramsId = id;
+            block.paramsId = block.paramsId == current ? id : block.paramsId;
+        current = id;
         return !session.RecognizePage(blocks, &listener).Has(PageFlag::Stopped);
     };
     CLookout lookout(blocks, callback);

@@ -6,7 +6,7 @@
 
 namespace Kestrel {
 
-// Reads the blocks with the registered parameters. If their first lines are hopeless, they are read in the fast mode
+// Reads the blocks. If their first lines are hopeless, those that have the given parameters are read in the fast mode
 // instead, unless that shows the rest to be worth the time. False when the callback stopped it.
 bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,
                      std::span<CPageBlock> blocks, IRecognizerCallback& callback);

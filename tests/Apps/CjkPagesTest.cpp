@@ -1,6 +1,7 @@
 // Small Chinese, Japanese and Korean pages, from the picture to the text.
 #include "Images/Raster/RasterImage.h"
 #include "Layout/PageLayout.h"
+#include "Output/Typography.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Session/RenderedPage.h"
 
@@ -47,16 +48,19 @@ protected:
     {
         CRecognizerParams params = ParamsFor(languages);
         params.flags |= flags;
-        layout.emplace(page.get(), 300, ChoosePageScript(params));
+        const CPageScript script = ChoosePageScript(params);
+        layout.emplace(page.get(), 300, script);
         const auto session = OpenSession();
         const int paramsId = session->RegisterParams(params);
-        for (CPageBlock& block : layout->Blocks())
-            block.paramsId = paramsId;
+        layout->SetParams(paramsId, script.partsEuropeanLines ? session->RegisterParams(WithoutIdeographs(params)) : 0);
         session->RecognizePage(layout->Blocks());
         layout->DropNoise();
+        layout->CheckVoicingMarks();
         std::u16string text;
-        for (const CPageBlock& block : layout->Blocks())
+        for (CPageBlock& block : layout->Blocks()) {
+            RefineTypography(block);
             text += block.text.Text();
+        }
         return Vsk::ToUtf8(text);
     }
 
@@ -86,6 +90,9 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "ja", u"パンとパソコンをスーパーで買った。" },
         { "ko", u"우리는 오늘 학교에서 한국어를 배웠습니다." },
         { "ja,en", u"次にpackage managerを使って12個の設定を変更します。" },
+        // Marks that only their place tells.
+        { "ja", u"レオナルド・ダ・ヴィンチの絵を見た。" },
+        { "zh", u"一个人说：“科学——尤其是数学。”" },
         { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },
     };
     for (const auto& [languages, text] : lines) {
@@ -93,6 +100,34 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         Print(std::u32string(text.begin(), text.end()), { 60, 100 });
         EXPECT_EQ(Read(languages), Vsk::ToUtf8(text) + '\n');
     }
+}
+
+TEST_F(CjkPages, AnOldFormReadsAsTheUsualCharacter)
+{
+    Print(U"因爲天氣很好，我們去了公園。", { 60, 100 });
+    EXPECT_EQ(Read("zh_Hant"), "因為天氣很好，我們去了公園。\n");
+}
+
+TEST_F(CjkPages, ALineWithoutIdeographsIsReadAsEuropeanPrint)
+{
+    Print(U"次の命令を端末に入力してから結果を確認します。", { 60, 100 });
+    Print(U"sudo apt install gentoo", { 60, 180 });
+    Print(U"設定は再起動の後で有効になります。", { 60, 260 });
+    EXPECT_EQ(Read("ja,en"), "次の命令を端末に入力してから結果を確認します。\nsudo apt install gentoo\n"
+                             "設定は再起動の後で有効になります。\n");
+    ASSERT_THAT(layout->Blocks(), SizeIs(3));
+    EXPECT_NE(layout->Blocks()[1].paramsId, layout->Blocks()[0].paramsId);
+}
+
+TEST_F(CjkPages, TheRunningHeadOfColumnsIsALine)
+{
+    PrintColumn(U"今日は朝から雨が降っていた。", 600);
+    PrintColumn(U"三人の子供は家で本を読んだ。", 520);
+    PrintColumn(U"夜になると空は晴れた。", 440);
+    pixRasteropVip(page.get(), 0, 1300, 100, L_BRING_IN_WHITE);
+    const CRect head = Print(U"日本の昔話", { 420, 70 }, 9);
+    ASSERT_THAT(Read("ja"), StartsWith("日本の昔話\n今日は朝から雨が降っていた。\n"));
+    EXPECT_TRUE(head.Inflated(2, 2).Contains(layout->ToInput(0, Characters().back().rect)));
 }
 
 TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
@@ -108,6 +143,16 @@ TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
         EXPECT_TRUE(second[index].Inflated(2, 2).Contains(found) && found.Inflated(2, 2).Contains(second[index]))
             << index;
     }
+}
+
+TEST_F(CjkPages, AWideTableIsReadRowByRow)
+{
+    page = Own(pixCreate(2000, 800, 1));
+    for (int row = 0; row < 8; ++row) {
+        Print(U"我们在学校里学习中文", { 60, 100 + 80 * row });
+        Print(U"他们在北京的小学读书", { 1200, 100 + 80 * row });
+    }
+    EXPECT_THAT(Read("zh"), ContainsRegex("^我们在学校里学习中文[ \t]*他们在北京的小学读书\n"));
 }
 
 TEST_F(CjkPages, FuriganaAreLeftOut)

@@ -1,5 +1,7 @@
 #include "Layout/PageLayout.h"
 
+#include "Layout/Ideographs/VoicingMarks.h"
+
 #include <array>
 #include <cctype>
 
@@ -92,23 +94,55 @@ bool ReadsAsText(const CRecognizerTextLine& line)
 CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
 {
     const CScan scan(picture, script.lettering);
-    transform_ = scan.transform;
-    const bool isIdeographic = script.lettering == Lettering::Ideographic;
-    printedLetters_ = isIdeographic ? CPrintedLetters() : CountPrintedLetters(scan.blobs);
+    if (script.lettering != Lettering::Ideographic)
+        printedLetters_ = CountPrintedLetters(scan.blobs);
     resolution_ = ChooseResolution(resolution, scan);
+    AddMarginLine(picture, scan.marginLines.head & scan.transform.input, script);
+    AddBlocks(scan, script);
+    AddMarginLine(picture, scan.marginLines.foot & scan.transform.input, script);
+}
+
+void CPageLayout::AddBlocks(const CScan& scan, CPageScript script)
+{
+    const bool isIdeographic = script.lettering == Lettering::Ideographic;
     // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more.
-    const int blockResolution = std::max(UsualResolution, int(resolution_ * transform_.scale));
+    const int resolution = std::max(UsualResolution, int(resolution_ * scan.transform.scale));
     for (const CScanBlock& lines : FindBlocks(scan, script)) {
-        blocks_.push_back(straightBlocks_.emplace_back(lines, blockResolution).Block());
-        blocks_.back().flags.Set(BlockFlag::Vertical, transform_.isOnItsSide);
+        sources_.push_back({ CStraightBlock(lines, resolution), scan.transform,
+                             isIdeographic && lines.front().lettering == Lettering::Cased });
+        blocks_.push_back(sources_.back().straight.Block());
+        blocks_.back().flags.Set(BlockFlag::Vertical, scan.transform.isOnItsSide);
         for (const CScanLine& line : lines)
             printedLetters_.upright += isIdeographic ? line.letterCount : 0;
     }
 }
 
+void CPageLayout::AddMarginLine(PIX* picture, const CRect& box, CPageScript script)
+{
+    if (box.IsEmpty())
+        return;
+    BOX clip{ .x = box.left, .y = box.top, .w = box.Width(), .h = box.Height() };
+    CScan scan(Own(pixClipRectangle(picture, &clip, nullptr)).get(), script.lettering);
+    scan.transform.origin = { box.left, box.top };
+    AddBlocks(scan, script);
+}
+
+void CPageLayout::SetParams(int paramsId, int europeanParamsId)
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        blocks_[block].paramsId = sources_[block].isEuropean ? europeanParamsId : paramsId;
+}
+
 CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
 {
-    return transform_.ToInput(straightBlocks_.at(block).ToScan(rect));
+    const CSource& source = sources_.at(block);
+    return source.transform.ToInput(source.straight.ToScan(rect));
+}
+
+void CPageLayout::CheckVoicingMarks()
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        Kestrel::CheckVoicingMarks(blocks_[block], sources_[block].straight);
 }
 
 void CPageLayout::DropNoise()
@@ -118,7 +152,7 @@ void CPageLayout::DropNoise()
         for (size_t line = 0; line < lines.size(); ++line) {
             const LineVerdict byMarks = JudgeByMarks(lines[line]);
             const bool isDoubtful = byMarks == LineVerdict::Doubtful || IsMonotonous(lines[line])
-                                    || straightBlocks_[block].IsDoubtful(line);
+                                    || sources_[block].straight.IsDoubtful(line);
             if (byMarks == LineVerdict::Noise || (isDoubtful && !ReadsAsText(lines[line])))
                 lines[line].words.clear();
         }

@@ -12,9 +12,11 @@ public:
     // The picture has square pixels. A resolution that is absent or does not suit its letters is estimated from them.
     CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script = {});
 
-    // In reading order, complete but for their parameter sets. Each has an image, and coordinates, of its own.
+    // In reading order, complete but for SetParams. Each has an image, and coordinates, of its own.
     std::vector<CPageBlock>& Blocks() { return blocks_; }
     const std::vector<CPageBlock>& Blocks() const { return blocks_; }
+    // The second set reads the European blocks of an ideographic page.
+    void SetParams(int paramsId, int europeanParamsId);
     // Of the picture.
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
@@ -22,11 +24,22 @@ public:
 
     // After recognition: empties the lines that neither look nor read like text, and those of a patterned picture.
     void DropNoise();
+    // After recognition, on a Japanese page.
+    void CheckVoicingMarks();
 
 private:
-    std::vector<CStraightBlock> straightBlocks_;
+    struct CSource {
+        CStraightBlock straight;
+        CScanTransform transform;
+        bool isEuropean;
+    };
+
+    void AddBlocks(const CScan& scan, CPageScript script);
+    void AddMarginLine(PIX* picture, const CRect& box, CPageScript script);
+
+    // For each block.
+    std::vector<CSource> sources_;
     std::vector<CPageBlock> blocks_;
-    CScanTransform transform_;
     CPrintedLetters printedLetters_;
     int resolution_ = 0;
 };

@@ -26,10 +26,15 @@ struct CPageScript {
     bool closesUpLetters = true;
     // Small kana may stand beside the characters.
     bool hasFurigana = false;
+    // Lines without an ideograph are laid out as European ones, in blocks of their own.
+    bool partsEuropeanLines = false;
 };
 
 // The first language gives the direction. Words in cased letters do not disturb the lines of another script, so any
 // other lettering among the languages goes first.
 CPageScript ChoosePageScript(const CRecognizerParams& params);
+
+// For the blocks of European lines.
+CRecognizerParams WithoutIdeographs(CRecognizerParams params);
 
 } // namespace Kestrel

@@ -1,6 +1,5 @@
 #include "Layout/Scan.h"
 
-#include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/Rulings.h"
 #include "Layout/Shades.h"
 #include "Layout/TextChains.h"
@@ -15,7 +14,11 @@ namespace Kestrel {
 
 namespace {
 
+// How far the threshold lies from the fainter strokes towards white.
+constexpr double LetterLightness = 0.6;
 // At a lighter shade the strokes of a dense character run together.
+constexpr double IdeographLightness = 0.42;
+constexpr int MinIdeographThreshold = 150;
 constexpr int MaxIdeographThreshold = 175;
 constexpr double MaxSlopeToKeep = 0.025;
 // Gray print lower than this loses its shape when binarized, unless it is enlarged first.
@@ -96,7 +99,7 @@ CRect CScanTransform::ToInput(const CRect& rect) const
             result |= CRect(left, top, left + 1, top + 1);
         }
     }
-    return rect.IsEmpty() ? CRect() : result & input;
+    return rect.IsEmpty() ? CRect() : (result & input).Shifted(origin.x, origin.y);
 }
 
 CScan::CScan(PIX* picture, Lettering lettering) : isIdeographic_(lettering == Lettering::Ideographic)
@@ -132,9 +135,9 @@ CPix CScan::Load(PIX* picture)
         const CPix plain = ToGray(bilevel);
         if (HasShades(plain)) {
             gray = EvenOut(plain);
-            threshold_ = FindStrokeThreshold(gray);
-            if (isIdeographic_)
-                threshold_ = std::min(threshold_, MaxIdeographThreshold);
+            threshold_ = isIdeographic_ ? std::clamp(FindStrokeThreshold(gray, IdeographLightness),
+                                                     MinIdeographThreshold, MaxIdeographThreshold)
+                                        : FindStrokeThreshold(gray, LetterLightness);
         }
         bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }
@@ -159,6 +162,13 @@ void CScan::LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found)
     const std::optional<int> size = MeasureIdeographSize(found);
     transform.isOnItsSide = size && IsSetInColumns(found, *size);
     if (transform.isOnItsSide) {
+        marginLines = FindMarginLines(found, *size);
+        bilevel = Own(pixCopy(nullptr, bilevel.get()));
+        for (const CRect& line : { marginLines.head, marginLines.foot }) {
+            pixRasterop(bilevel.get(), line.left, line.top, line.Width(), line.Height(), PIX_CLR, nullptr, 0, 0);
+            if (gray)
+                pixRasterop(gray.get(), line.left, line.top, line.Width(), line.Height(), PIX_SET, nullptr, 0, 0);
+        }
         bilevel = Own(pixRotate90(bilevel.get(), CounterClockwise));
         gray = gray ? Own(pixRotate90(gray.get(), CounterClockwise)) : nullptr;
         found = FindBlobs(bilevel);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Layout/Blob.h"
+#include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/PageScript.h"
 
 #include <optional>
@@ -16,6 +17,8 @@ struct CScanTransform {
     bool isOnItsSide = false;
     double angle = 0; // of the input's lines, clockwise
     double scale = 1;
+    // Where the input begins, if it was cut out of a page.
+    CPoint origin{};
 
     CRect ToInput(const CRect& rect) const;
 };
@@ -33,6 +36,8 @@ struct CScan {
     double slope = 0;
     // None on a blank page.
     std::optional<int> letterSize;
+    // In the input picture. They are not part of a scan that lies on its side.
+    CMarginLines marginLines;
 
 private:
     // Returns the bilevel picture with all its text black on white.

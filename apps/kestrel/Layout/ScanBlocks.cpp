@@ -84,8 +84,6 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScri
         for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize, script.lettering)))
             lines.push_back(&line);
     ShareInk(scan.blobs, lines);
-    for (std::vector<CScanLine>& column : columns)
-        CleanLines(column, scan.gray);
     return columns;
 }
 
@@ -95,12 +93,14 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
 {
     if (!scan.letterSize)
         return {};
-    std::vector<std::vector<CScanLine>> columns = script.lettering == Lettering::Ideographic
-                                                      ? FindIdeographLines(scan, script.hasFurigana)
-                                                      : FindLetterLines(scan, script);
+    std::vector<std::vector<CScanLine>> columns =
+        script.lettering == Lettering::Ideographic ? FindIdeographLines(scan, script) : FindLetterLines(scan, script);
     std::vector<CScanBlock> blocks;
-    for (std::vector<CScanLine>& column : columns)
+    for (std::vector<CScanLine>& column : columns) {
+        if (!column.empty() && column.front().lettering != Lettering::Ideographic)
+            CleanLines(column, scan.gray);
         AddBlocks(std::move(column), blocks);
+    }
     if (script.closesUpLetters)
         CloseUpLetters(blocks);
     return blocks;

@@ -255,10 +255,9 @@ CPix EvenOut(const CPix& picture)
     return even;
 }
 
-int FindStrokeThreshold(const CPix& even)
+int FindStrokeThreshold(const CPix& even, double shareTowardsWhite)
 {
     constexpr double FaintCoreRank = 0.85;
-    constexpr double ShareTowardsWhite = 0.6;
     constexpr int RowStep = 5;
     CHistogram cores{};
     for (int y = 1; y + 1 < HeightOf(even); y += RowStep) {
@@ -275,7 +274,7 @@ int FindStrokeThreshold(const CPix& even)
             cores[shade] += shade <= (isUpright ? std::min(left, right) : std::min(up, down));
         }
     }
-    return int(std::lerp(Percentile(cores, FaintCoreRank), White, ShareTowardsWhite));
+    return int(std::lerp(Percentile(cores, FaintCoreRank), White, shareTowardsWhite));
 }
 
 } // namespace Kestrel

@@ -12,6 +12,6 @@ bool HasShades(const CPix& gray);
 CPix EvenOut(const CPix& gray);
 
 // For an evened picture: a shade between white and the fainter of its strokes. Darker pixels are ink.
-int FindStrokeThreshold(const CPix& even);
+int FindStrokeThreshold(const CPix& even, double shareTowardsWhite);
 
 } // namespace Kestrel

@@ -264,6 +264,8 @@ void CloseUpLetters(std::span<CScanBlock> blocks)
     std::vector<CSetting> settings;
     for (CScanBlock& block : blocks) {
         for (CScanLine& line : block) {
+            if (line.lettering != Lettering::Cased)
+                continue;
             CSetting& setting = settings.emplace_back(CSetting{ &line, FindGlyphs(line) });
             setting.gaps.resize(setting.glyphs.size());
         }

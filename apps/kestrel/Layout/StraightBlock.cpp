@@ -91,6 +91,15 @@ void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)
     placements_.push_back({ blob.scanBox.Shifted(shiftRight, shiftDown), { -shiftRight, -shiftDown }, blob.pixels });
 }
 
+CPix CStraightBlock::CutOut(const CRect& rect) const
+{
+    const CPix part = Own(pixCreate(rect.Width(), rect.Height(), 1));
+    for (const CPlacement& placement : placements_)
+        if (placement.rect.Intersects(rect))
+            Paint(part, placement.pixels, placement.rect.left - rect.left, placement.rect.top - rect.top);
+    return part;
+}
+
 CRect CStraightBlock::ToScan(const CRect& rect) const
 {
     CRect result;

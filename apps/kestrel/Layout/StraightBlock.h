@@ -17,6 +17,8 @@ public:
     bool IsDoubtful(size_t line) const { return doubtfulLines_[line]; }
     // The rectangle on the scan around the ink that lies in a rectangle of the block's image.
     CRect ToScan(const CRect& rect) const;
+    // A part of the block's image.
+    CPix CutOut(const CRect& rect) const;
 
 private:
     struct CPlacement {

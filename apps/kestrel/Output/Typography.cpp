@@ -1,6 +1,7 @@
 #include "Output/Typography.h"
 
 #include "Layout/Median.h"
+#include "Output/IdeographMarks.h"
 
 #include <cctype>
 
@@ -110,10 +111,10 @@ void RestoreSpaces(CWords& words, int xHeight)
 
 } // namespace
 
-void RefineTypography(CBlockText& text)
+void RefineTypography(CPageBlock& block)
 {
-    for (CRecognizerTextLine& line : text.lines) {
-        if (line.words.empty())
+    for (CRecognizerTextLine& line : block.text.lines) {
+        if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical)))
             continue;
         // A mark that stands alone has no height of its own.
         const int xHeight = Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });

@@ -3,7 +3,9 @@
 #include "Layout/Columns.h"
 #include "Layout/Ideographs/IdeographRows.h"
 #include "Layout/Ideographs/WritingDirection.h"
+#include "Layout/InkSharing.h"
 #include "Layout/Median.h"
+#include "Layout/TextChains.h"
 
 #include <cmath>
 
@@ -48,6 +50,7 @@ struct CMeasuredRow {
     CIdeographRow row;
     std::vector<CCluster> squares{};
     double size = 0;
+    bool isEuropean = false;
 };
 
 CMeasuredRow Measure(CIdeographRow row)
@@ -135,6 +138,7 @@ public:
     {
     }
 
+    const CIdeographRow& Row() const { return row_.row; }
     // A dot or a dash in the band of the line.
     bool Claims(const CBlob& blob) const
     {
@@ -187,20 +191,71 @@ bool IsDirt(const CIdeographRow& row, int size)
     return 5 * row.box.Height() < 2 * size || std::ranges::all_of(row.pieces, isSolid);
 }
 
-} // namespace
+// Brackets are as high as an ideograph, and some letters as wide, but nothing European is both.
+bool IsEuropean(const CMeasuredRow& row)
+{
+    constexpr size_t MinLetters = 2;
+    const std::vector<CCluster> stacks = FindClusters(row.row.pieces, 0);
+    const int base = Median(stacks, [](const CCluster& stack) { return stack.box.bottom; });
+    const auto mayBeIdeograph = [&](const CCluster& stack) {
+        // In small print it still reaches from below the letters to above them.
+        const bool straddles = stack.box.bottom > base + 0.05 * row.size && stack.box.top < base - 0.57 * row.size;
+        return stack.box.Height() > (stack.pieces.size() > 2 || straddles ? 0.6 : 0.84) * row.size
+               && stack.box.Width() > 0.55 * row.size;
+    };
+    const auto isSmallLetter = [&](const CCluster& stack) {
+        return stack.box.Height() > 0.35 * row.size && stack.box.Height() < 0.8 * row.size
+               && stack.box.Width() < 0.6 * row.size;
+    };
+    const size_t letters = std::ranges::count_if(stacks, isSmallLetter);
+    return !TellsItsSize(row) && letters >= MinLetters && 2 * letters >= stacks.size()
+           && std::ranges::none_of(stacks, mayBeIdeograph);
+}
 
-std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, bool hasFurigana)
+// Running text is flush on both sides. Rows that mostly end halfway to the next column are the cells of a table.
+bool AreOneTable(const CBlobList& left, const CBlobList& right, int size)
+{
+    const auto getBox = [](const CBlobList& pieces) {
+        CRect box;
+        for (const CBlob* piece : pieces)
+            box |= piece->box;
+        return box;
+    };
+    const CRect first = getBox(left);
+    const CRect second = getBox(right);
+    if (first.right > second.left || Overlap(first.top, first.bottom, second.top, second.bottom) <= 0)
+        return false;
+    const std::vector<CIdeographRow> rows = FindIdeographRows(left, size, false);
+    const auto getEnd = [](const CIdeographRow& row) { return row.box.right; };
+    return !rows.empty() && 5 * (Median(rows, getEnd) - first.left) < 3 * (second.left - first.left);
+}
+
+std::vector<CBlobList> FindColumns(const CBlobList& all, int size)
+{
+    std::vector<CBlobList> columns;
+    for (CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), size / 2))
+        if (!columns.empty() && AreOneTable(columns.back(), pieces, size))
+            columns.back().insert(columns.back().end(), pieces.begin(), pieces.end());
+        else
+            columns.push_back(std::move(pieces));
+    return columns;
+}
+
+using CRowRun = std::vector<CMeasuredRow>;
+
+// The rows of each column, cut where their lettering changes.
+std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
 {
     const int size = MeasureIdeographSize(scan.blobs).value_or(MinLetterHeight);
     CBlobList all;
     for (const CBlob& blob : scan.blobs)
         all.push_back(&blob);
 
-    std::vector<std::vector<CMeasuredRow>> columns;
+    std::vector<CRowRun> columns;
     std::vector<CMeasuredRow*> rows;
-    for (const CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), size / 2)) {
-        std::vector<CMeasuredRow>& column = columns.emplace_back();
-        for (CIdeographRow& row : FindIdeographRows(pieces, size, hasFurigana))
+    for (const CBlobList& pieces : FindColumns(all, size)) {
+        CRowRun& column = columns.emplace_back();
+        for (CIdeographRow& row : FindIdeographRows(pieces, size, script.hasFurigana))
             if (!IsDirt(row, size))
                 column.push_back(Measure(std::move(row)));
         for (CMeasuredRow& row : column)
@@ -208,25 +263,80 @@ std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, bool h
     }
     SettleSizes(rows, size);
 
+    std::vector<CRowRun> runs;
+    for (CRowRun& column : columns) {
+        for (CMeasuredRow& row : column) {
+            row.isEuropean = script.partsEuropeanLines && !scan.transform.isOnItsSide && IsEuropean(row);
+            if (&row == &column.front() || row.isEuropean != runs.back().back().isEuropean)
+                runs.emplace_back();
+            runs.back().push_back(std::move(row));
+        }
+    }
+    return runs;
+}
+
+// Still without their ink.
+std::vector<CScanLine> FindEuropeanLines(const CRowRun& run, const CScan& scan)
+{
+    std::vector<CBlob> blobs;
+    for (const CMeasuredRow& row : run)
+        for (const CBlob* piece : row.row.pieces)
+            blobs.push_back(*piece);
+    const int letterSize = MeasureLetterSize(blobs).value_or(*scan.letterSize);
+    CBlobList letters;
+    for (const CChain& chain : FindTextChains(blobs, scan.rect, letterSize))
+        letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
+    return FindLines(letters, scan.slope, letterSize, Lettering::Cased);
+}
+
+// Returns the ink that is left over.
+std::vector<CBlob> ShareLooseInk(const CScan& scan, std::span<CLineMaker> makers)
+{
     std::vector<bool> isTaken(scan.blobs.size());
-    std::vector<CLineMaker> makers;
-    for (const CMeasuredRow* row : rows) {
-        makers.emplace_back(*row, scan.slope);
-        for (const CBlobList* pieces : { &row->row.pieces, &row->row.furigana })
+    for (const CLineMaker& maker : makers) {
+        for (const CBlobList* pieces : { &maker.Row().pieces, &maker.Row().furigana })
             for (const CBlob* piece : *pieces)
                 isTaken[piece - scan.blobs.data()] = true;
     }
-    for (const CBlob* blob : all) {
-        const auto claims = [&](const CLineMaker& maker) { return maker.Claims(*blob); };
-        if (const auto maker = isTaken[blob - scan.blobs.data()] ? makers.end() : std::ranges::find_if(makers, claims);
-            maker != makers.end())
-            maker->Add(*blob);
+    std::vector<CBlob> rest;
+    for (const CBlob& blob : scan.blobs) {
+        if (isTaken[&blob - scan.blobs.data()])
+            continue;
+        const auto maker = std::ranges::find_if(makers, [&](const CLineMaker& other) { return other.Claims(blob); });
+        if (maker != makers.end())
+            maker->Add(blob);
+        else
+            rest.push_back(blob);
     }
+    return rest;
+}
+
+} // namespace
+
+std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, CPageScript script)
+{
+    const std::vector<CRowRun> runs = FindRuns(scan, script);
+    std::vector<CLineMaker> makers;
+    for (const CRowRun& run : runs) {
+        for (const CMeasuredRow& row : run)
+            if (!row.isEuropean)
+                makers.emplace_back(row, scan.slope);
+    }
+    const std::vector<CBlob> rest = ShareLooseInk(scan, makers);
 
     std::vector<std::vector<CScanLine>> lines;
+    std::vector<CScanLine*> european;
     auto maker = makers.begin();
-    for (const std::vector<CMeasuredRow>& column : columns)
-        std::generate_n(std::back_inserter(lines.emplace_back()), column.size(), [&] { return maker++->Make(); });
+    for (const CRowRun& run : runs) {
+        if (run.front().isEuropean)
+            for (CScanLine& line : lines.emplace_back(FindEuropeanLines(run, scan)))
+                european.push_back(&line);
+        else
+            std::generate_n(
+                std::back_inserter(lines.emplace_back()), run.size(), [&] { return maker++->Make(); });
+    }
+    if (!european.empty())
+        ShareInk(rest, european);
     return lines;
 }
 

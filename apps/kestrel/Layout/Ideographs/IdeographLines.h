@@ -7,7 +7,7 @@
 
 namespace Kestrel {
 
-// With their ink, for each column of text in reading order.
-std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, bool hasFurigana);
+// With their ink, for each column of text in reading order. A run of European lines counts as a column.
+std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, CPageScript script);
 
 } // namespace Kestrel

@@ -59,4 +59,25 @@ bool IsSetInColumns(std::span<const CBlob> blobs, int size)
     return CountWideGaps(boxes, size / cell, true) > CountWideGaps(boxes, size / cell, false);
 }
 
+CMarginLines FindMarginLines(std::span<const CBlob> blobs, int size)
+{
+    std::vector<CRect> boxes;
+    for (const CBlob& blob : blobs)
+        if (SideOf(blob) > size / 4 && SideOf(blob) < 2 * size)
+            boxes.push_back(blob.scanBox);
+    std::ranges::sort(boxes, {}, &CRect::top);
+    // Even after a comma, a column leaves less white.
+    const int white = 9 * size / 10;
+    std::vector<CRect> bands;
+    for (const CRect& box : boxes)
+        (bands.empty() || box.top > bands.back().bottom + white ? bands.emplace_back() : bands.back()) |= box;
+    if (std::ranges::none_of(bands,
+                             [&](const CRect& band) { return std::min(band.Width(), band.Height()) > 3 * size; }))
+        return {};
+    const auto ifLine = [&](const CRect& band) {
+        return band.Height() < 2 * size ? band.Inflated(white / 2, white / 2) : CRect();
+    };
+    return { ifLine(bands.front()), ifLine(bands.back()) };
+}
+
 } // namespace Kestrel

@@ -13,4 +13,12 @@ std::optional<int> MeasureIdeographSize(std::span<const CBlob> blobs);
 // The characters stand closer to those above and below them than to those beside them.
 bool IsSetInColumns(std::span<const CBlob> blobs, int size);
 
+// The running head and the folio of a page of columns are lines. These are their boxes; empty where there is none.
+struct CMarginLines {
+    CRect head;
+    CRect foot;
+};
+
+CMarginLines FindMarginLines(std::span<const CBlob> blobs, int size);
+
 } // namespace Kestrel

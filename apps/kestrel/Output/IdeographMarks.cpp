@@ -1,0 +1,216 @@
+#include "Output/IdeographMarks.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace Kestrel {
+namespace {
+
+bool IsKana(char16_t character)
+{
+    return character >= u'ぁ' && character <= u'ヶ';
+}
+
+bool IsKatakana(char16_t character)
+{
+    return character >= u'ァ' && character <= u'ヶ';
+}
+
+bool IsIdeograph(char16_t character)
+{
+    return character >= u'㐀' && character <= u'\u9FFF';
+}
+
+bool IsHangul(char16_t character)
+{
+    return character >= u'가' && character <= u'힣';
+}
+
+bool IsLatinLetter(char16_t character)
+{
+    return character < 0x80 && std::isalpha(character);
+}
+
+bool IsAmong(char16_t character, std::u16string_view characters)
+{
+    return characters.find(character) != characters.npos;
+}
+
+// A character with those beside it, which are blank at the ends of the line. Lengths are in ideographs.
+class CMark {
+public:
+    CMark(const CTextCharacter& before, const CTextCharacter& mark, const CTextCharacter& after, const CRect& band)
+        : before_(before), mark_(mark), after_(after), band_(band)
+    {
+    }
+
+    char16_t GetForm(bool isColumn, bool isJapanese) const
+    {
+        const char16_t read = mark_.character;
+        if (IsHangul(before_.character) && read >= u'！' && read <= u'～')
+            return read - u'！' + u'!';
+        if (const std::optional<char16_t> letter = FindEuropeanTwin())
+            return *letter;
+        const bool isAmongKana = IsKana(before_.character) || IsKana(after_.character);
+        if (!isAmongKana && !IsIdeograph(before_.character) && !IsIdeograph(after_.character)
+            && !IsFullWidthMark(before_.character))
+            return read;
+        if (IsAmong(read, u"•·.-") && IsMiddleDot())
+            return isJapanese ? u'・' : u'·';
+        if (IsAmong(read, u"—-_I|") && IsKatakana(before_.character) && IsBar(ToSize(mark_.rect.Width())))
+            return u'ー';
+        if ((read == u'ー' && !isJapanese) || (IsAmong(read, u"—-_】") && IsStrokeOfOne(isColumn)))
+            return u'一';
+        // Taiwan sets the comma in the middle of its square.
+        if (IsAmong(read, u"'’") && IsIdeograph(before_.character) && Level() < 0.65 && Room() > 0.75)
+            return u'，';
+        if (read == u'"' && Room() > 0.75)
+            return FacesRight() ? u'“' : u'”';
+        return read;
+    }
+
+private:
+    static bool IsFullWidthMark(char16_t character) { return IsAmong(character, u"。，、：；！？"); }
+
+    double ToSize(int length) const { return double(length) / band_.Height(); }
+    double Level() const { return ToSize(2 * band_.bottom - mark_.rect.top - mark_.rect.bottom) / 2; }
+    double WhiteBefore() const { return before_.character != 0 ? ToSize(mark_.rect.left - before_.rect.right) : 1; }
+    double WhiteAfter() const { return after_.character != 0 ? ToSize(after_.rect.left - mark_.rect.right) : 1; }
+    double Room() const { return WhiteBefore() + ToSize(mark_.rect.Width()) + WhiteAfter(); }
+
+    // At the beginning of a European word, or within one.
+    std::optional<char16_t> FindEuropeanTwin() const
+    {
+        const bool beginsWord = IsLatinLetter(after_.character) && WhiteAfter() < 0.25;
+        if (mark_.character == u'〇' && (beginsWord || IsLatinLetter(before_.character)))
+            return ToSize(mark_.rect.Height()) < 0.65 ? u'o' : u'O';
+        if (mark_.character == u'巳' && beginsWord)
+            return u'B';
+        if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
+            return u'<';
+        return std::nullopt;
+    }
+
+    bool IsMiddleDot() const
+    {
+        const auto [shorter, longer] = std::minmax({ mark_.rect.Width(), mark_.rect.Height() });
+        return before_.character != 0 && ToSize(longer) < 0.35 && 2 * longer < 3 * shorter
+               && std::abs(Level() - 0.5) < 0.15 && WhiteBefore() < 0.7 && !IsAmong(after_.character, u"•·.…");
+    }
+
+    bool IsBar(double length) const
+    {
+        return length > 0.7 && length < 1.2 && ToSize(std::min(mark_.rect.Width(), mark_.rect.Height())) < 0.25;
+    }
+
+    // A mark before it brings white of its own.
+    bool FacesRight() const
+    {
+        return IsAmong(before_.character, u"。！？") ? WhiteAfter() < 0.3 && after_.character != 0
+                                                     : WhiteAfter() < WhiteBefore();
+    }
+
+    // The library knows it only after another character of a line.
+    bool IsStrokeOfOne(bool isColumn) const
+    {
+        const bool followsEuropean = before_.character > 0 && before_.character < 0x80;
+        return isColumn ? IsBar(ToSize(mark_.rect.Height())) : IsBar(ToSize(mark_.rect.Width())) && !followsEuropean;
+    }
+
+    const CTextCharacter& before_;
+    const CTextCharacter& mark_;
+    const CTextCharacter& after_;
+    CRect band_;
+};
+
+std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)
+{
+    std::vector<CTextCharacter*> characters;
+    for (CRecognizerTextWord& word : line.words)
+        for (CTextCharacter& character : word.variants.front().characters)
+            characters.push_back(&character);
+    return characters;
+}
+
+// The ideograph for one may be cut into two dashes at its serif, or broken there.
+void JoinCutStrokes(CRecognizerTextLine& line, int size)
+{
+    constexpr char16_t Joined = 0;
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    for (size_t index = 2; index < characters.size(); ++index) {
+        CTextCharacter& left = *characters[index - 2];
+        CTextCharacter& right = *characters[index - 1];
+        if (IsAmong(left.character, u"-—") && IsAmong(right.character, u"-—")
+            && IsIdeograph(characters[index]->character) && (left.rect | right.rect).Width() < 1.15 * size) {
+            left.character = u'—';
+            left.rect |= right.rect;
+            right.character = Joined;
+        }
+    }
+    for (CRecognizerTextWord& word : line.words)
+        std::erase_if(
+            word.variants.front().characters, [](const CTextCharacter& half) { return half.character == Joined; });
+    line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+}
+
+// The dash is two bars long, and thinner than the ideograph for one. Chinese writes it with em dashes.
+void TellLongDashes(std::span<CTextCharacter* const> characters, int size, bool isJapanese)
+{
+    const auto isBar = [&](const CTextCharacter* bar) {
+        return bar->character == u'―' || (IsAmong(bar->character, u"一ー—") && 7 * bar->rect.Height() < size);
+    };
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (isBar(characters[index - 1]) && isBar(characters[index])
+            && (index < 2 || !IsAmong(characters[index - 2]->character, u"〇十第")))
+            characters[index - 1]->character = characters[index]->character = isJapanese ? u'―' : u'—';
+}
+
+// The library closes up what stands near an ideograph, also where both sides are European.
+void RestoreEuropeanSpaces(std::list<CRecognizerTextWord>& words, int size)
+{
+    for (auto word = words.begin(), next = std::next(word); next != words.end(); word = next++) {
+        CRecognizerTextWordVariant& left = word->variants.front();
+        const CTextCharacter& last = left.characters.back();
+        const CTextCharacter& first = next->Best().characters.front();
+        const bool isUsualPlace = IsAmong(last.character, u",/") || IsAmong(first.character, u"/(");
+        if (std::max(last.character, first.character) < 0x80
+            && first.rect.left - last.rect.right > (isUsualPlace ? 0.23 : 0.6) * size)
+            left.flags.Clear(TextWordFlag::Continued);
+    }
+}
+
+CRect FindTallestSquare(const CRecognizerTextLine& line)
+{
+    CRect tallest;
+    for (const CRecognizerTextWord& word : line.words) {
+        for (const CTextCharacter& square : word.Best().characters)
+            if ((IsIdeograph(square.character) || IsKana(square.character) || IsHangul(square.character))
+                && square.rect.Height() > tallest.Height())
+                tallest = square.rect;
+    }
+    return tallest;
+}
+
+} // namespace
+
+bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
+{
+    const CRect band = FindTallestSquare(line);
+    if (band.IsEmpty())
+        return false;
+    JoinCutStrokes(line, band.Height());
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    const bool isJapanese = std::ranges::any_of(characters, IsKana, &CTextCharacter::character);
+    TellLongDashes(characters, band.Height(), isJapanese);
+    const CTextCharacter blank;
+    for (size_t index = 0; index < characters.size(); ++index) {
+        const CTextCharacter& before = index > 0 ? *characters[index - 1] : blank;
+        const CTextCharacter& after = index + 1 < characters.size() ? *characters[index + 1] : blank;
+        if (before.character != u'—' && after.character != u'—')
+            characters[index]->character = CMark(before, *characters[index], after, band).GetForm(isColumn, isJapanese);
+    }
+    RestoreEuropeanSpaces(line.words, band.Height());
+    return true;
+}
+
+} // namespace Kestrel
