@@ -73,7 +73,8 @@ CTeacherInformation::CTeacherInformation(CTeachImageSplitter& cut, CCandidates c
       styles_(styles)
 {
     std::ranges::stable_sort(candidates_, {}, PlaceOf);
-    candidates_.erase(std::ranges::unique(candidates_, {}, PlaceOf).begin(), candidates_.end());
+    const auto isRepeat = [](const auto* first, const auto* second) { return PlaceOf(first) == PlaceOf(second); };
+    candidates_.erase(std::unique(candidates_.begin(), candidates_.end(), isRepeat), candidates_.end());
     Select(&proposed);
 }
 
