@@ -38,6 +38,12 @@ TEST(MetricImage, FindsWhereAscenderAndDescenderMeetTheBody)
     EXPECT_EQ(cell.lowerStep, -1);
 }
 
+TEST(MetricImage, ShearsACellThatReachesAboveItsLine)
+{
+    const CMetricImage stem(PictureOfRects(4, 40, { { 0, 0, 4, 40 } }), { 10, -6, 14, 34 }, 40, 20);
+    EXPECT_EQ(ShearMetricImage(stem, 1, 4).rect, CRect(0, -6, 14, 34));
+}
+
 TEST(MetricImage, RecutRemovesWhatTheNeighbouringLinesLeft)
 {
     const CRect letter(0, 14, 14, 34);

@@ -333,7 +333,8 @@ CMetricImage ShearMetricImage(const CMetricImage& source, int numerator, int den
         return source;
     }
     CRLEImage image = source.image;
-    const int left = source.rect.left + image.Shear(numerator, denominator, source.rect.top, rowShifts);
+    // A cell may reach above its line.
+    const int left = source.rect.left + image.Shear(numerator, denominator, std::max(0, source.rect.top), rowShifts);
     const CRect rect(left, source.rect.top, left + image.Width(), source.rect.top + image.Height());
     CMetricImage sheared(std::move(image), rect, source.baseLineOffset, source.lineHeight,
                          { .lineGeometry = source.lineGeometry, .cutDetachedParts = false });
