@@ -192,9 +192,11 @@ bool CDropCapFinder::HasDropCapOnLine(int lineIndex) const
 
 std::vector<int> CDropCapFinder::GetLineDropCapitals(const CLineParams& line) const
 {
+    // Nothing would be left of a lower one at the scale of the line.
+    const int minHeight = 1 << std::max(0, -line.scaleShift);
     std::vector<int> indices;
     for (int index = 0; index < std::ssize(capitals_); ++index)
-        if (capitals_[index].lineIndex == line.lineNumber - 1)
+        if (capitals_[index].lineIndex == line.lineNumber - 1 && capitals_[index].image.Height() >= minHeight)
             indices.push_back(index);
     std::ranges::stable_sort(indices, {}, [&](int index) { return capitals_[index].rect.left; });
     return indices;

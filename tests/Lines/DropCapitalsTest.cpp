@@ -52,6 +52,7 @@ TEST_F(DropCapitals, InitialIsReadAndLeftOutOfTheBlock)
     Search(initial, ink.Inflated(3, 3));
 
     ASSERT_THAT(finder.GetLineDropCapitals({ .lineNumber = 1 }), testing::ElementsAre(0));
+    EXPECT_THAT(finder.GetLineDropCapitals({ .lineNumber = 1, .scaleShift = -8 }), testing::IsEmpty());
     EXPECT_EQ(finder[0].result.front().grid, "R"_grid);
     EXPECT_EQ(finder.GetImageForLine(0, { .left = 10, .scaleShift = 1 }).rect.left, 2 * ink.left - 10);
     EXPECT_EQ(finder.GetBlockRegion(block).GetRect(),
