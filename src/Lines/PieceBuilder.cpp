@@ -208,6 +208,16 @@ bool IsNoiseRun(const CLine& line, const CLinePiece& first, const CLinePiece& la
     return !CouldBeText(start, last.endBound, line.Params(), test);
 }
 
+// The arm of ト and the ー after it line up as the dashes of a leader do.
+bool IsPartOfCjkCharacter(const CLeaderRecord& leader, const CLine& line)
+{
+    const auto isAtStart = [&](const CGap& gap) {
+        return gap.start <= leader.rect.left && leader.rect.left <= gap.end;
+    };
+    return line.IsCjkLine() && leader.rect.Width() <= 5 * line.XHeight() / 2
+           && std::ranges::none_of(line.Gaps(), isAtStart);
+}
+
 // The number of pieces that are noise at the end that the range starts from; it has at least two.
 template <class Iterator>
 int CountNoisePieces(const CLine& line, Iterator outer, Iterator stop)
@@ -250,6 +260,8 @@ std::vector<CLinePiece> DivideIntoPieces(const CLine& line, std::span<const CLea
         const CLinePiece plain{ .endsAtNarrowSpace = !forcedBreaks.empty() && space.Width() <= narrowSpace };
         if (std::min(leaderStart, forcedBreak) >= space.start) {
             cutter.CutAtGap(*spaceIndex, plain);
+        } else if (leaderStart < forcedBreak && IsPartOfCjkCharacter(leaders.front(), line)) {
+            leaders = leaders.subspan(1);
         } else if (leaderStart < forcedBreak) {
             cutter.CutAtColumn(leaderStart);
             cutter.CutAtColumn(leaders.front().rect.right, DescribeLeader(leaders.front(), line.Params()));
