@@ -155,6 +155,17 @@ TEST_F(CjkPages, AWideTableIsReadRowByRow)
     EXPECT_THAT(Read("zh"), ContainsRegex("^我们在学校里学习中文[ \t]*他们在北京的小学读书\n"));
 }
 
+TEST_F(CjkPages, TheArmOfAKanaIsNoPartOfALeader)
+{
+    const int left = Print(U"新しい設定をインス", { 60, 100 }).right + 16;
+    for (const CRect stroke :
+         { CRect(0, 64, 4, 103), CRect(0, 78, 15, 82), CRect(12, 81, 28, 85), CRect(36, 80, 74, 84) })
+        pixRasterop(page.get(), left + stroke.left, stroke.top, stroke.Width(), stroke.Height(), PIX_SET, nullptr, 0,
+                    0);
+    Print(U"ルしました。", { left + 79, 100 });
+    EXPECT_EQ(Read("ja"), "新しい設定をインストールしました。\n");
+}
+
 TEST_F(CjkPages, FuriganaAreLeftOut)
 {
     Print(U"東京の学校で日本語を勉強しました。", { 60, 100 });

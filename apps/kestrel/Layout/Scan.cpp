@@ -67,6 +67,16 @@ std::optional<int> MeasureLetterSizeByIdeographs(std::span<const CBlob> blobs)
     return size ? std::optional(*size * 3 / 5) : std::nullopt;
 }
 
+// Their strokes are so thin that the hairlines and the ring of the full stop will have fallen apart.
+bool HasFaintIdeographs(const CPix& bilevel, std::span<const CBlob> blobs)
+{
+    constexpr double MinStrokeWidth = 0.052; // in ideographs
+    const std::optional<int> size = MeasureIdeographSize(blobs);
+    const int ink = CountInk(bilevel);
+    const int rim = ink - CountInk(Own(pixErodeBrick(nullptr, bilevel.get(), 2, 2)));
+    return size && ink < MinStrokeWidth * *size * rim;
+}
+
 CPix ToGray(const CPix& picture)
 {
     return pixGetDepth(picture.get()) == 8 ? picture : Own(pixConvertTo8(picture.get(), 0));
@@ -141,8 +151,12 @@ CPix CScan::Load(PIX* picture)
         }
         bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }
-    bilevel = RemoveLonePixels(bilevel);
+    const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
     std::vector<CBlob> found = FindBlobs(bilevel);
+    if (isIdeographic_ && !gray && HasFaintIdeographs(bilevel, found)) {
+        bilevel = Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2));
+        found = FindBlobs(bilevel);
+    }
     if (const CPix panels = FindInvertedPanels(bilevel, found)) {
         bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
         found = FindBlobs(bilevel);

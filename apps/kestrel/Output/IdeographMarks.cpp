@@ -1,5 +1,7 @@
 #include "Output/IdeographMarks.h"
 
+#include "Layout/Median.h"
+
 #include <algorithm>
 #include <cctype>
 
@@ -165,16 +167,51 @@ void TellLongDashes(std::span<CTextCharacter* const> characters, int size, bool 
             characters[index - 1]->character = characters[index]->character = isJapanese ? u'―' : u'—';
 }
 
-// The library closes up what stands near an ideograph, also where both sides are European.
-void RestoreEuropeanSpaces(std::list<CRecognizerTextWord>& words, int size)
+// Whether the letters on both sides of a break go on in equal steps, as those of a command in a monospaced face do.
+bool KeepsPitch(std::span<CTextCharacter* const> characters, int first, int size)
 {
-    for (auto word = words.begin(), next = std::next(word); next != words.end(); word = next++) {
-        CRecognizerTextWordVariant& left = word->variants.front();
-        const CTextCharacter& last = left.characters.back();
-        const CTextCharacter& first = next->Best().characters.front();
+    constexpr int Reach = 3;
+    constexpr size_t MinSteps = 4;
+    const auto getStep = [&](int index) {
+        if (index < 1 || index >= std::ssize(characters)
+            || std::max(characters[index - 1]->character, characters[index]->character) >= 0x80)
+            return 0.0;
+        const CRect &left = characters[index - 1]->rect, &right = characters[index]->rect;
+        return (right.left + right.right - left.left - left.right) / (2.0 * size);
+    };
+    const double own = getStep(first);
+    std::vector<double> steps{ own };
+    for (const int direction : { -1, 1 }) {
+        for (int distance = 1; distance <= Reach; ++distance) {
+            const double step = getStep(first + direction * distance);
+            if (step == 0 || step > 1.6 * own)
+                break;
+            steps.push_back(step);
+        }
+    }
+    const double pitch = Median(steps);
+    return steps.size() >= MinSteps && pitch > 0.53 && pitch < 0.75
+           && std::ranges::all_of(steps, [&](double step) { return std::abs(step - pitch) < 0.2 * pitch; });
+}
+
+// The library closes up what stands near an ideograph, also where both sides are European, and knows no pitch there.
+void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
+{
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    int index = 0;
+    for (CRecognizerTextWord& word : line.words) {
+        CRecognizerTextWordVariant& left = word.variants.front();
+        index += int(left.characters.size());
+        if (index == std::ssize(characters))
+            break;
+        const CTextCharacter& last = *characters[index - 1];
+        const CTextCharacter& first = *characters[index];
+        if (std::max(last.character, first.character) >= 0x80)
+            continue;
         const bool isUsualPlace = IsAmong(last.character, u",/") || IsAmong(first.character, u"/(");
-        if (std::max(last.character, first.character) < 0x80
-            && first.rect.left - last.rect.right > (isUsualPlace ? 0.23 : 0.6) * size)
+        if (KeepsPitch(characters, index, size))
+            left.flags.Set(TextWordFlag::Continued);
+        else if (first.rect.left - last.rect.right > (isUsualPlace ? 0.23 : 0.6) * size)
             left.flags.Clear(TextWordFlag::Continued);
     }
 }
@@ -209,7 +246,7 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
         if (before.character != u'—' && after.character != u'—')
             characters[index]->character = CMark(before, *characters[index], after, band).GetForm(isColumn, isJapanese);
     }
-    RestoreEuropeanSpaces(line.words, band.Height());
+    SettleEuropeanSpaces(line, band.Height());
     return true;
 }
 
