@@ -52,9 +52,22 @@ TEST(MorphologicalFilter, AgreesWithThePixelByPixelVersion)
             EXPECT_EQ((CMorphologicalFilter{ Erosion, element, size }.Apply(image)), eroded);
             EXPECT_EQ((CMorphologicalFilter{ Opening, element, size }.Apply(image)),
                       FilterPixelByPixel(eroded, element, size, false));
+            if (element != Square) {
+                EXPECT_EQ((CMorphologicalFilter{ Dilation, element, size }.Apply(image)),
+                          FilterPixelByPixel(image, element, size, false));
+            }
         }
     }
     EXPECT_TRUE((CMorphologicalFilter{ Opening, Cross, 2 }.Apply(Picture({ "##", "##", "##" })).IsNull()));
+}
+
+TEST(MorphologicalFilter, ClosingRoundsOnlyThickStrokes)
+{
+    const auto close = [](const CRLEImage& image) {
+        return RowsOf(CMorphologicalFilter{ Closing, Horizontal, 1 }.Apply(image.Pad(1, 1, 1, 1)));
+    };
+    EXPECT_THAT(close(Picture({ "#.##", "##.#" })), testing::ElementsAre("......", ".####.", ".####.", "......"));
+    EXPECT_THAT(close(Picture({ "#.###", "###.#" })), testing::ElementsAre(".......", "..###..", "..###..", "......."));
 }
 
 // Thirty letters, 20 pixels high, of the given shape.

@@ -176,6 +176,28 @@ TEST(GeneralStore, FilesOfTheOlderFormatsGiveTheSameStore)
     EXPECT_THAT([&] { load(1, 2); }, FailsWith(Vsk::ERR_BAD_ARCHIVE_VERSION));
 }
 
+TEST(GeneralStore, FeaturePatternsInTheOlderFormCarryTheirOwnSizes)
+{
+    const CUniversalPatternHolder holder = MakeStore().Universal().holder;
+    const std::span<const uint8_t> body = holder.Patterns().RecordsOf("A"_grid).subspan(CIndexedPatterns::IdSize);
+    const auto load = [&](std::initializer_list<int> numbers) {
+        Vsk::CArchive file;
+        file.Write<int32_t>(2);
+        holder.Selection().Write(file);
+        WriteHeader(file, 2, { holder.Patterns().RecordSize(), static_cast<int>(numbers.size()) });
+        for (const int number : numbers) {
+            CPatId("A"_grid, number).Write(file);
+            file.Write<int32_t>(static_cast<int>(body.size()));
+            file.WriteBytes(body);
+        }
+        WriteCurvePoints(file, { { { 0, 55 }, { 99, 0 } } });
+        Vsk::CArchive archive(file.Bytes(), "file");
+        return CUniversalPatternHolder::Read(archive, nullptr).Patterns().CollectIds();
+    };
+    EXPECT_THAT(load({ 0, 1 }), ElementsAre(CPatId("A"_grid, 0), CPatId("A"_grid, 1)));
+    EXPECT_THAT([&] { load({ 1, 0 }); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+}
+
 TEST(GeneralStore, RasterTemplatesInTheOlderFormsComeInAnyOrderOfNumbersButNotTwice)
 {
     const CGeneralRasterPatterns raster = MakeStore().Raster();

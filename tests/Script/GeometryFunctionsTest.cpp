@@ -32,6 +32,11 @@ TEST(ScriptGeometry, PointsRoundHalvesUpAndWrap)
         { "Segment(P(0, 0), P(3, 0)).At(-1)", "(-3, 0)" },
         { "Segment(P(5, 1), P(5, 9)).RightEnd", "(5, 9)" },
         { "Segment(P(5, 1), P(5, 9)).LeftEnd", "(5, 1)" },
+        { "Segment(P(5, 9), P(2, 1)).TopEnd", "(2, 1)" },
+        { "Segment(P(5, 9), P(2, 1)).BottomEnd", "(5, 9)" },
+        { "V(1, 1) + Segment(P(5, 9), P(2, 1)) - 2 * V(1, 0)", "(4, 10) - (1, 2)" },
+        { "Line(V(1, 2) + P(3, 3), 0).Oriented(90)", "{ (4, 5), 180 }" },
+        { "cell.Copy.BottomSide", "(0, 2) - (7, 2)" },
         { "Segment(UndefinedPoint(), P(5, 9)).RightEnd.IsDefined", "false" },
         { "Rect(P(-3, -3), P(0, 0)).Centre", "(-1, -1)" },
         { "Rect(P(0, 0), P(10, 20)).At(0.25, 0.75)", "(3, 15)" },
@@ -44,6 +49,10 @@ TEST(ScriptGeometry, RectanglesHoldAllFourSides)
 {
     ExpectGeometry({
         { "Rect(P(4, 0), P(3, 9))", "error" },
+        { "Rect(origin.X, origin.Y, origin.X + 4px, origin.Y + 3px).BottomHalf", "(0, 2) - (4, 3)" },
+        { "Rect(origin.X + 1px, origin.Y, origin.X, origin.Y)", "error" },
+        { "V(1, 1) + P(10, 10).Around(2px)", "(9, 9) - (13, 13)" },
+        { "Difference(cell, cell).Rect.IsDefined", "false" },
         { "P(10, 10).Around(1.5px, 0.5px) == Rect(P(9, 10), P(12, 11))", "true" },
         { "P(10, 10).Around(0px, 0px, 0px, 1px)", "error" },
         { "Union(P(1, 5).Rect, P(3, 2).Rect, P(0, 3).Rect) - V(1, 1) == Rect(P(-1, 1), P(2, 4))", "true" },

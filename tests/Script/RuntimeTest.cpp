@@ -6,7 +6,7 @@
 #include "Script/Runtime/Verifier.h"
 #include "Scripts/FunctionList.h"
 #include "Support/Failures.h"
-#include "Support/Images/Picture.h"
+#include "Support/Images/Shapes.h"
 #include "Support/Script/Evaluate.h"
 
 namespace Kestrel::Qel {
@@ -233,6 +233,14 @@ TEST(ScriptVariables, DrawThemselvesOverTheCell)
     const auto outlines = Vsk::MakeObject<CMultipleContourParts>(GetTopLevelContours(*contours));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<MultipleContourParts>(outlines)),
                 ElementsAre(".....", ".###.", ".#.#.", ".###."));
+    EXPECT_THAT(DrawingOf(CInterpreterVariable<Segment>({ { 0, 0 }, { 2, 2 } })),
+                ElementsAre("#....", ".#...", "..#..", "....."));
+    EXPECT_THAT(DrawingOf(CInterpreterVariable<Stick>(Stick())), blank);
+
+    // The outline runs along the corners of the pixels, around a lighter fill.
+    const auto image = Vsk::MakeObject<CRecognizerImage>(CellOfPicture(Picture({ "###", "###" }), { 1, 1 }));
+    EXPECT_THAT(DrawingOf(CInterpreterVariable<RecognizerImage>(image)),
+                ElementsAre("####.", "#..#.", "####.", "....."));
 }
 
 } // namespace

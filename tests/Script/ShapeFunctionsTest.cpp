@@ -68,6 +68,8 @@ TEST(ShapeFunctions, PickAndCombineParts)
         { "body", "(10, 20) - (20, 30)" },
         { "dot", "(23, 20) - (24, 21)" },
         { "cell.AllContours.Count", "4" },
+        { "cell.Outlines.Extent(0)", "17.000" },
+        { "Point(30, 20).Distance(cell.Outlines)", "6.000" },
         { "body.Holes.LargestByArea", "(15, 25) - (19, 29)" },
         { "body.Holes.Leftmost", "(10, 25) - (13, 28)" },
         { "body.Holes.Bottommost.IsOnSameContour(body.Holes.Rightmost)", "true" },

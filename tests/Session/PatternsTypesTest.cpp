@@ -1,5 +1,6 @@
 #include "Session/PatternsTypes.h"
 
+#include "Patterns/Structural/StructCode.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Files.h"
 
@@ -41,6 +42,11 @@ TEST(PatternsTypes, EveryKindIsFoundByItsNameAndSavesWhatItLoaded)
             manager.Share(type, "Normal")->Save(saved);
             const Vsk::CMappedFile file(folder + '/' + GetPatternsFileName(kind, "Normal"));
             EXPECT_TRUE(std::ranges::equal(saved.Bytes(), file.Bytes())) << name;
+
+            // The code of the scripts is only ever shared.
+            if (const auto store = manager.Share(type, "Normal"); kind != CStructCode::Kind) {
+                EXPECT_EQ(store->CreateSubset(nullptr)->GetGraphemes(), store->GetGraphemes()) << name;
+            }
         }
     }
     EXPECT_EQ(IsAnyFileMapped(folder), wasMapped);
