@@ -31,7 +31,7 @@ public:
         int peak = 0;
     };
     // The hill around a gray.
-    struct CCluster {
+    struct CLevelCluster {
         CWalk down;
         CWalk up;
 
@@ -71,7 +71,7 @@ public:
         return walk;
     }
 
-    CCluster FindCluster(int gray) const
+    CLevelCluster FindCluster(int gray) const
     {
         return { Walk(BinOf(gray), BinOf(gray - Spread), -1), Walk(BinOf(gray), BinOf(gray + Spread) - 1, 1) };
     }
@@ -165,7 +165,7 @@ bool CXStripBinarizer::BinarizeGlyph(int left, int right, const CXGlyph& glyph)
         return true;
     const CHistogram histogram(image_, left, right);
     const int bin = BinOf(glyph.Darkness());
-    const CHistogram::CCluster cluster = histogram.FindCluster(glyph.Darkness());
+    const CHistogram::CLevelCluster cluster = histogram.FindCluster(glyph.Darkness());
     const bool isMissing = cluster.down.peak == 0 && cluster.up.peak == 0 && !glyph.IsSpace();
     if (isMissing || std::max(bin - cluster.down.peakBin, cluster.up.peakBin - bin) > MaxPeakShift)
         return false;

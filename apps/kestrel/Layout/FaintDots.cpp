@@ -63,8 +63,8 @@ public:
 
     void Run()
     {
-        std::vector<CGlyph> letters = FindGlyphs(line_);
-        std::erase_if(letters, [&](const CGlyph& glyph) {
+        std::vector<CInkGlyph> letters = FindGlyphs(line_);
+        std::erase_if(letters, [&](const CInkGlyph& glyph) {
             return std::ranges::none_of(
                 glyph.blobs, [&](size_t blob) { return line_.ink[blob].Height() > LetterHeight * line_.xHeight; });
         });

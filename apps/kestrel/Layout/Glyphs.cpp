@@ -5,13 +5,13 @@
 
 namespace Kestrel {
 
-std::vector<CGlyph> FindGlyphs(const CScanLine& line)
+std::vector<CInkGlyph> FindGlyphs(const CScanLine& line)
 {
     std::vector<size_t> order(line.ink.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](size_t index) { return line.ink[index].scanBox.left; });
 
-    std::vector<CGlyph> glyphs;
+    std::vector<CInkGlyph> glyphs;
     for (const size_t index : order) {
         const CRect& box = line.ink[index].scanBox;
         const auto continues = [&](const CRect& last) {

@@ -5,13 +5,13 @@
 
 namespace Kestrel {
 
-struct CGlyph {
+struct CInkGlyph {
     CRect box; // on the scan
     // Indexes into the line's ink.
     std::vector<size_t> blobs;
 };
 
 // From left to right. The ink of a glyph overlaps that of no other by more than kerning does.
-std::vector<CGlyph> FindGlyphs(const CScanLine& line);
+std::vector<CInkGlyph> FindGlyphs(const CScanLine& line);
 
 } // namespace Kestrel

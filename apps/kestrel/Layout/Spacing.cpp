@@ -31,7 +31,7 @@ constexpr size_t MaxChanceSteps = 2;
 // The glyphs of a line, and the white that is to stand after each.
 struct CSetting {
     CScanLine* line = nullptr;
-    std::vector<CGlyph> glyphs;
+    std::vector<CInkGlyph> glyphs;
     std::vector<std::optional<int>> gaps;
 
     int GapAfter(size_t index) const { return glyphs[index + 1].box.left - glyphs[index].box.right; }
@@ -170,7 +170,7 @@ std::optional<double> FindPitch(std::span<const CSetting> settings)
 }
 
 // The recognizer expects an f to hang over the next letter, and takes even a little white after it for a space.
-bool LooksLikeF(const CGlyph& glyph, const CScanLine& line)
+bool LooksLikeF(const CInkGlyph& glyph, const CScanLine& line)
 {
     const CBlob& blob = line.ink[glyph.blobs.front()];
     if (glyph.blobs.size() > 1 || blob.Height() < 1.2 * line.xHeight
@@ -228,7 +228,7 @@ void CloseUpSpacedLine(CSetting& setting)
     if (gaps.size() < MinGaps || 2 * gaps.size() < setting.glyphs.size())
         return;
     // Where the letters touch, nearly all gaps are true spaces.
-    const auto isWord = [&](const CGlyph& glyph) {
+    const auto isWord = [&](const CInkGlyph& glyph) {
         return glyph.box.Width() > 1.3 * glyph.box.Height() && glyph.box.Width() > 1.6 * xHeight;
     };
     if (6 * std::ranges::count_if(setting.glyphs, isWord) > std::ssize(gaps))

@@ -89,14 +89,14 @@ void JoinParts(std::vector<CLayerLine>& lines)
 
 void Measure(CLayerLine& line)
 {
-    std::vector<CLayerLine::CGlyph>& glyphs = line.glyphs;
-    std::vector<CLayerLine::CGlyph> bySize = glyphs;
-    std::ranges::stable_sort(bySize, {}, [](const CLayerLine::CGlyph& glyph) { return glyph.run->glyphHeight; });
-    const CLayerLine::CGlyph& typical = bySize[bySize.size() / 2];
+    std::vector<CLayerLine::CInkGlyph>& glyphs = line.glyphs;
+    std::vector<CLayerLine::CInkGlyph> bySize = glyphs;
+    std::ranges::stable_sort(bySize, {}, [](const CLayerLine::CInkGlyph& glyph) { return glyph.run->glyphHeight; });
+    const CLayerLine::CInkGlyph& typical = bySize[bySize.size() / 2];
     line.baseLine = typical.character->origin.y;
     line.fontSize = typical.run->fontSize;
     line.xHeight = typical.run->glyphHeight;
-    std::ranges::stable_sort(glyphs, {}, [](const CLayerLine::CGlyph& glyph) { return glyph.character->box.left; });
+    std::ranges::stable_sort(glyphs, {}, [](const CLayerLine::CInkGlyph& glyph) { return glyph.character->box.left; });
 }
 
 CLayerRun WithoutCharacters(CLayerRun run)

@@ -6,14 +6,14 @@
 namespace Kestrel {
 
 struct CLayerLine {
-    struct CGlyph {
+    struct CInkGlyph {
         const CLayerRun* run;
         const CLayerCharacter* character;
         bool followsSpace;
     };
 
     // From left to right, without spaces.
-    std::vector<CGlyph> glyphs;
+    std::vector<CInkGlyph> glyphs;
     CRect box;
     // Of the print that most of it is in.
     int baseLine = 0;

@@ -25,7 +25,7 @@ constexpr int SureInkLevel = 46;
 // Moves a threshold towards the cell's only cluster while that adds little to the minority and to its outline.
 int FitToCluster(const CStripCell& cell, int threshold)
 {
-    const CCluster& cluster = cell.clusters.front();
+    const CLevelCluster& cluster = cell.clusters.front();
     const CLevelStatistics& statistics = cell.statistics;
     const int step = threshold < cluster.low ? 1 : -1;
     const int stop = step > 0 ? cluster.low : cluster.high;
@@ -47,13 +47,13 @@ void ChooseByContrast(CStripCell& cell)
 {
     const bool isTooNarrow = 3 * cell.width < 2 * ScaleToGrayRowLength(cell.resolution);
     const std::optional<int> threshold =
-        isTooNarrow ? std::nullopt : cell.FindContrastThreshold(&CCluster::byLevelSpread);
+        isTooNarrow ? std::nullopt : cell.FindContrastThreshold(&CLevelCluster::byLevelSpread);
     if (threshold)
         cell.TryThreshold(FitToSingleCluster.Get() && cell.clusters.size() == 1 ? FitToCluster(cell, *threshold)
                                                                                 : *threshold);
 }
 
-int ThresholdAbove(const CCluster& cluster)
+int ThresholdAbove(const CLevelCluster& cluster)
 {
     return std::min(cluster.outerHigh + 1, DarkestLevel);
 }
@@ -67,13 +67,13 @@ std::optional<int> FindThresholdByVerdicts(const CStripCell& cell, Evidence enou
     if (cell.clusters.empty())
         return {};
 
-    const CCluster& lightest = cell.clusters.front();
-    const CCluster& darkest = cell.clusters.back();
+    const CLevelCluster& lightest = cell.clusters.front();
+    const CLevelCluster& darkest = cell.clusters.back();
     if (enough == Evidence::OneSide && darkest.verdict == Label::Background)
         return ThresholdAbove(darkest);
     if (enough == Evidence::OneSide && lightest.verdict == Label::Ink)
         return lightest.outerLow;
-    const auto isOpen = [&](const CCluster& cluster) {
+    const auto isOpen = [&](const CLevelCluster& cluster) {
         return cluster.verdict == Label::None && !cell.IsNoisy(cluster);
     };
     if (cell.clusters.size() == 2 && isOpen(lightest) && isOpen(darkest))
@@ -86,25 +86,25 @@ void ChooseByVerdicts(Cells cells, Evidence enough)
     for (CStripCell& cell : cells) {
         if (!cell.HasThreshold())
             cell.normal = FindThresholdByVerdicts(cell, enough).value_or(CCellThresholds::None);
-        cell.LabelByThreshold(&CCluster::verdict);
+        cell.LabelByThreshold(&CLevelCluster::verdict);
     }
 }
 
 // Whether the cell shows much the same shades as its neighbour.
 bool IsCompatible(const CStripCell& cell, const CStripCell& neighbour)
 {
-    const auto peaksDiffer = [](const CCluster& a, const CCluster* b) {
+    const auto peaksDiffer = [](const CLevelCluster& a, const CLevelCluster* b) {
         return b && 3 * std::min(a.peakCount, b->peakCount) <= std::max(a.peakCount, b->peakCount);
     };
     int allArea = 0;
-    for (const CCluster& cluster : cell.clusters)
+    for (const CLevelCluster& cluster : cell.clusters)
         allArea += cluster.area;
-    for (const CCluster& cluster : cell.clusters) {
-        const CCluster* const counterpart = FindCounterpart(cluster, neighbour.clusters);
+    for (const CLevelCluster& cluster : cell.clusters) {
+        const CLevelCluster* const counterpart = FindCounterpart(cluster, neighbour.clusters);
         if (peaksDiffer(cluster, counterpart) || (!counterpart && 16 * cluster.area >= allArea))
             return false;
     }
-    return std::ranges::none_of(neighbour.clusters, [&](const CCluster& cluster) {
+    return std::ranges::none_of(neighbour.clusters, [&](const CLevelCluster& cluster) {
         return peaksDiffer(cluster, FindCounterpart(cluster, cell.clusters));
     });
 }
@@ -188,11 +188,11 @@ void ChooseNormalThresholds(Cells cells)
 {
     for (CStripCell& cell : cells) {
         ChooseByContrast(cell);
-        cell.LabelByThreshold(&CCluster::byThreshold);
+        cell.LabelByThreshold(&CLevelCluster::byThreshold);
     }
     SpreadLabelsByThreshold(cells);
     for (CStripCell& cell : cells) {
-        for (CCluster& cluster : cell.clusters)
+        for (CLevelCluster& cluster : cell.clusters)
             cluster.verdict =
                 cluster.byThresholdSpread != Label::None ? cluster.byThresholdSpread : cluster.byLevelSpread;
     }
@@ -206,7 +206,7 @@ void ChooseNormalThresholds(Cells cells)
     if (!cells.front().HasThreshold())
         GuessThresholds(cells);
     for (CStripCell& cell : cells) {
-        cell.LabelByThreshold(&CCluster::verdict);
+        cell.LabelByThreshold(&CLevelCluster::verdict);
         LeaveNoiseButKeepInk(cell);
     }
 }

@@ -17,11 +17,12 @@ struct CHearsay {
 
 using Neighbours = std::array<const CStripCell*, 2>;
 
-CHearsay AskNeighbours(const CCluster& cluster, const Neighbours& neighbours, LabelField label)
+CHearsay AskNeighbours(const CLevelCluster& cluster, const Neighbours& neighbours, LabelField label)
 {
     CHearsay hearsay;
     for (const CStripCell* neighbour : neighbours) {
-        if (const CCluster* const counterpart = neighbour ? FindCounterpart(cluster, neighbour->clusters) : nullptr) {
+        if (const CLevelCluster* const counterpart =
+                neighbour ? FindCounterpart(cluster, neighbour->clusters) : nullptr) {
             hearsay.isBackground |= counterpart->*label == Label::Background;
             hearsay.isInk |= counterpart->*label == Label::Ink;
             hearsay.largestArea = std::max(hearsay.largestArea, counterpart->area);
@@ -52,7 +53,7 @@ void TakeInkFromPlainNeighbour(CStripCell& cell, const CStripCell& neighbour, La
                          && neighbour.clusters.back().*label == Label::Ink;
     if (!isPlain || !(cell.clusters.size() == 1 || HasWhitePaperAndOneMore(cell)))
         return;
-    const CCluster* const counterpart = FindCounterpart(cell.clusters.back(), neighbour.clusters);
+    const CLevelCluster* const counterpart = FindCounterpart(cell.clusters.back(), neighbour.clusters);
     if (counterpart && counterpart->*label == Label::Ink)
         cell.clusters.back().*label = Label::Ink;
 }
@@ -64,7 +65,7 @@ void Spread(std::span<CStripCell> cells, LabelField own, LabelField spread, Deci
 {
     const auto visit = [&](std::size_t i, Label sought) {
         const Neighbours neighbours{ i + 1 < cells.size() ? &cells[i + 1] : nullptr, i > 0 ? &cells[i - 1] : nullptr };
-        for (CCluster& cluster : cells[i].clusters)
+        for (CLevelCluster& cluster : cells[i].clusters)
             cluster.*spread = decide(cluster, AskNeighbours(cluster, neighbours, own), sought);
         LabelAllThatIsLighterThanBackground(cells[i], own);
         for (const CStripCell* neighbour : neighbours)
@@ -84,8 +85,8 @@ void Spread(std::span<CStripCell> cells, LabelField own, LabelField spread, Deci
 void SpreadLabelsByLevel(std::span<CStripCell> cells)
 {
     Spread(
-        cells, &CCluster::byLevel, &CCluster::byLevelSpread,
-        [](const CCluster& cluster, const CHearsay& hearsay, Label sought) {
+        cells, &CLevelCluster::byLevel, &CLevelCluster::byLevelSpread,
+        [](const CLevelCluster& cluster, const CHearsay& hearsay, Label sought) {
             if (cluster.byLevelSpread != Label::None)
                 return cluster.byLevelSpread;
             if (sought == Label::Ink)
@@ -97,8 +98,8 @@ void SpreadLabelsByLevel(std::span<CStripCell> cells)
 void SpreadLabelsByThreshold(std::span<CStripCell> cells)
 {
     Spread(
-        cells, &CCluster::byThreshold, &CCluster::byThresholdSpread,
-        [](const CCluster& cluster, const CHearsay& hearsay, Label sought) {
+        cells, &CLevelCluster::byThreshold, &CLevelCluster::byThresholdSpread,
+        [](const CLevelCluster& cluster, const CHearsay& hearsay, Label sought) {
             if (cluster.byThreshold != Label::None)
                 return cluster.byThreshold;
             if (cluster.byThresholdSpread != Label::None)

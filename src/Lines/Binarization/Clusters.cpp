@@ -28,7 +28,7 @@ std::vector<int> FindMinima(const CHistogram& counts, ClusterSearch search)
 }
 
 // The core is where the hump stands higher than a quarter of the way from its foot to its peak.
-CCluster MakeCluster(const CHistogram& counts, int outerLow, int outerHigh, ClusterSearch search)
+CLevelCluster MakeCluster(const CHistogram& counts, int outerLow, int outerHigh, ClusterSearch search)
 {
     const int peak = counts.FindMaxInRange(outerLow, outerHigh);
     const auto quarterAbove = [&](int foot) { return counts[foot] + (counts[peak] - counts[foot]) / 4; };
@@ -48,14 +48,14 @@ CCluster MakeCluster(const CHistogram& counts, int outerLow, int outerHigh, Clus
              .peakCount = counts[counts.FindMaxInRange(low, high)] };
 }
 
-bool AreOneHump(const CHistogram& counts, const CCluster& lighter, const CCluster& darker)
+bool AreOneHump(const CHistogram& counts, const CLevelCluster& lighter, const CLevelCluster& darker)
 {
     const int lowerPeak = std::min(lighter.peakCount, darker.peakCount);
     const int higherFoot = std::max(counts[lighter.low], counts[darker.high]);
     return darker.low - lighter.high < 3 && lowerPeak - counts[lighter.high] < (lowerPeak - higherFoot) / 3;
 }
 
-int AreaAboveFloor(const CHistogram& counts, const CCluster& cluster)
+int AreaAboveFloor(const CHistogram& counts, const CLevelCluster& cluster)
 {
     const bool isAtEnd = cluster.outerLow == 0 || cluster.outerHigh == DarkestLevel;
     const int floor = isAtEnd ? 0 : std::min(counts[cluster.outerLow], counts[cluster.outerHigh]);
@@ -64,13 +64,13 @@ int AreaAboveFloor(const CHistogram& counts, const CCluster& cluster)
 
 } // namespace
 
-std::vector<CCluster> FindClusters(const CHistogram& flatPairs, std::int64_t area, ClusterSearch search)
+std::vector<CLevelCluster> FindClusters(const CHistogram& flatPairs, std::int64_t area, ClusterSearch search)
 {
     const int minArea = flatPairs.Total() / SmallestShare;
     if (minArea < area / (10 * SmallestShare))
         return {};
 
-    std::vector<CCluster> clusters;
+    std::vector<CLevelCluster> clusters;
     const std::vector<int> minima = FindMinima(flatPairs, search);
     for (std::size_t i = 1; i < minima.size(); ++i)
         if (minima[i] > minima[i - 1] + 1)
@@ -81,17 +81,17 @@ std::vector<CCluster> FindClusters(const CHistogram& flatPairs, std::int64_t are
             clusters.erase(clusters.begin() + i);
         }
     }
-    std::erase_if(clusters, [&](const CCluster& cluster) {
+    std::erase_if(clusters, [&](const CLevelCluster& cluster) {
         return cluster.Width() == 0 || AreaAboveFloor(flatPairs, cluster) < minArea;
     });
     while (clusters.size() > MaxClusters)
-        clusters.erase(std::ranges::min_element(clusters, {}, &CCluster::area));
+        clusters.erase(std::ranges::min_element(clusters, {}, &CLevelCluster::area));
     return clusters;
 }
 
-const CCluster* FindCounterpart(const CCluster& cluster, const std::vector<CCluster>& others)
+const CLevelCluster* FindCounterpart(const CLevelCluster& cluster, const std::vector<CLevelCluster>& others)
 {
-    const auto distance = [&](const CCluster& other) { return std::abs(other.mean - cluster.mean); };
+    const auto distance = [&](const CLevelCluster& other) { return std::abs(other.mean - cluster.mean); };
     const auto nearest = std::ranges::min_element(others, {}, distance);
     return nearest != others.end() && 2 * distance(*nearest) < cluster.Width() ? &*nearest : nullptr;
 }

@@ -9,7 +9,7 @@ namespace Kestrel {
 
 enum class Label { None, Background, Ink };
 
-struct CCluster {
+struct CLevelCluster {
     // The core, both ends included.
     int low = 0;
     int high = 0;
@@ -31,7 +31,7 @@ struct CCluster {
     int Width() const { return high - low; }
 };
 
-using LabelField = Label CCluster::*;
+using LabelField = Label CLevelCluster::*;
 
 enum class ClusterSearch {
     // Every local minimum parts two humps, and a core leaves out a peak that lies on one.
@@ -41,9 +41,9 @@ enum class ClusterSearch {
 };
 
 // At most four, from light to dark. None when less than about a tenth of the `area` pixels are flat.
-std::vector<CCluster> FindClusters(const CHistogram& flatPairs, std::int64_t area, ClusterSearch search);
+std::vector<CLevelCluster> FindClusters(const CHistogram& flatPairs, std::int64_t area, ClusterSearch search);
 
 // The cluster of the nearest mean, if that lies within half the width of the one that is asked for.
-const CCluster* FindCounterpart(const CCluster& cluster, const std::vector<CCluster>& others);
+const CLevelCluster* FindCounterpart(const CLevelCluster& cluster, const std::vector<CLevelCluster>& others);
 
 } // namespace Kestrel

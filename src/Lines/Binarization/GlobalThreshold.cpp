@@ -11,12 +11,12 @@ int FindLevelByClusters(CStripCell& cell)
 {
     cell.FindClustersAndNoise(ClusterSearch::WholeImage);
     cell.LabelByLevel();
-    if (const std::optional<int> threshold = cell.FindContrastThreshold(&CCluster::byLevel))
+    if (const std::optional<int> threshold = cell.FindContrastThreshold(&CLevelCluster::byLevel))
         cell.TryThreshold(*threshold);
 
-    for (CCluster& cluster : cell.clusters)
+    for (CLevelCluster& cluster : cell.clusters)
         cluster.verdict = cluster.byLevel;
-    cell.LabelByThreshold(&CCluster::verdict);
+    cell.LabelByThreshold(&CLevelCluster::verdict);
     cell.normal = cell.FindThresholdBetweenClusters().value_or(cell.normal);
 
     if (cell.LeaveNoise() && !cell.statistics.HasPixelsFrom(cell.normal))

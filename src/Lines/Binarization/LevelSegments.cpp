@@ -106,7 +106,7 @@ Label VoteOnChain(const CLevelSegment& head)
 {
     int ink = 0;
     int background = 0;
-    const CCluster* lastVoter = nullptr;
+    const CLevelCluster* lastVoter = nullptr;
     for (const CLevelSegment* segment = &head; segment; segment = segment->next) {
         if (!segment->source || segment->source == lastVoter)
             continue;
@@ -151,7 +151,7 @@ void SetLightAndDark(CStripCell& cell)
     cell.light = std::min(std::max(cell.light, cell.normal), DarkestLevel);
 }
 
-CLevelRange RangeOf(const CCluster& cluster)
+CLevelRange RangeOf(const CLevelCluster& cluster)
 {
     return { cluster.low - 1, cluster.high };
 }
@@ -161,7 +161,7 @@ CLevelRange RangeOf(const CCluster& cluster)
 void BuildSegmentChains(std::span<CStripCell> cells)
 {
     for (CStripCell& cell : cells)
-        for (const CCluster& cluster : cell.clusters)
+        for (const CLevelCluster& cluster : cell.clusters)
             InsertSegment(cell.segments, { RangeOf(cluster), &cluster });
     SpreadSegments(cells);
     for (CStripCell& cell : cells) {
@@ -187,7 +187,7 @@ void TakeVerdictsFromChains(std::span<CStripCell> cells)
 {
     for (CStripCell& cell : cells) {
         for (const CLevelSegment& segment : cell.segments) {
-            for (CCluster& cluster : cell.clusters)
+            for (CLevelCluster& cluster : cell.clusters)
                 if (segment.label != Label::None && segment.Overlaps(RangeOf(cluster)))
                     cluster.verdict = segment.label;
         }

@@ -68,30 +68,31 @@ const CLevelRange* CStripCell::FindNoisyRange(int level) const
         noisyRanges.begin(), noisyRanges.end(), [level](const CLevelRange& range) { return range.Contains(level); });
 }
 
-bool CStripCell::IsNoisy(const CCluster& cluster) const
+bool CStripCell::IsNoisy(const CLevelCluster& cluster) const
 {
     const CLevelRange* const noise = FindNoisyRange(cluster.mean);
     return noise && 2 * (std::min(noise->end, cluster.high) - std::max(noise->begin, cluster.low)) > cluster.Width();
 }
 
-const CCluster* CStripCell::FindDarkestBackground(LabelField label) const
+const CLevelCluster* CStripCell::FindDarkestBackground(LabelField label) const
 {
     return FindOrNull(
         clusters.rbegin(), clusters.rend(),
-        [label](const CCluster& cluster) { return cluster.*label == Label::Background; });
+        [label](const CLevelCluster& cluster) { return cluster.*label == Label::Background; });
 }
 
-const CCluster* CStripCell::FindLightestInk(LabelField label) const
-{
-    return FindOrNull(
-        clusters.begin(), clusters.end(), [label](const CCluster& cluster) { return cluster.*label == Label::Ink; });
-}
-
-const CCluster* CStripCell::FindClusterAround(int threshold) const
+const CLevelCluster* CStripCell::FindLightestInk(LabelField label) const
 {
     return FindOrNull(
         clusters.begin(), clusters.end(),
-        [threshold](const CCluster& cluster) {
+        [label](const CLevelCluster& cluster) { return cluster.*label == Label::Ink; });
+}
+
+const CLevelCluster* CStripCell::FindClusterAround(int threshold) const
+{
+    return FindOrNull(
+        clusters.begin(), clusters.end(),
+        [threshold](const CLevelCluster& cluster) {
             return cluster.outerLow <= threshold && threshold <= cluster.outerHigh + 1;
         });
 }
@@ -103,7 +104,7 @@ void CStripCell::LabelByLevel()
     for (std::int64_t sum = 0; 3 * sum < allPixels && endOfLightestThird < DarkestPaperLevel;)
         sum += statistics.pixels[endOfLightestThird++];
 
-    for (CCluster& cluster : clusters) {
+    for (CLevelCluster& cluster : clusters) {
         const bool isDarkestOfSeveral = clusters.size() > 1 && &cluster == &clusters.back();
         if (cluster.high == DarkestLevel)
             cluster.byLevel = Label::Ink;
@@ -118,7 +119,7 @@ void CStripCell::LabelByThreshold(LabelField label)
 {
     if (!HasThreshold())
         return;
-    for (CCluster& cluster : clusters)
+    for (CLevelCluster& cluster : clusters)
         if (normal <= cluster.low)
             cluster.*label = Label::Ink;
         else if (normal > cluster.high)
@@ -127,8 +128,8 @@ void CStripCell::LabelByThreshold(LabelField label)
 
 std::optional<int> CStripCell::FindContrastThreshold(LabelField label) const
 {
-    const CCluster* const background = FindDarkestBackground(label);
-    const CCluster* const ink = FindLightestInk(label);
+    const CLevelCluster* const background = FindDarkestBackground(label);
+    const CLevelCluster* const ink = FindLightestInk(label);
     const int from = !background ? 0 : IsNoisy(*background) ? background->outerHigh : background->high;
     const int to = !ink ? DarkestLevel : IsNoisy(*ink) ? ink->outerLow : ink->low;
     if (from > to || statistics.edgeSums.Total() == 0)
@@ -143,7 +144,7 @@ std::optional<int> CStripCell::FindContrastThreshold(LabelField label) const
 
 void CStripCell::TryThreshold(int threshold)
 {
-    const CCluster* const near = FindClusterAround(threshold);
+    const CLevelCluster* const near = FindClusterAround(threshold);
     if (near) {
         const bool isNoisy = IsNoisy(*near);
         if ((near->low <= threshold && threshold <= near->high) || (isNoisy && clusters.size() == 1))
@@ -167,7 +168,7 @@ bool CStripCell::LeaveNoise(bool wasNearCluster)
     const CLevelRange* const noise = FindNoisyRange(normal);
     if (!noise)
         return false;
-    const CCluster* const next = FindOrNull(clusters.begin(), clusters.end(), [&](const CCluster& cluster) {
+    const CLevelCluster* const next = FindOrNull(clusters.begin(), clusters.end(), [&](const CLevelCluster& cluster) {
         return cluster.low > normal && cluster.high >= noise->end;
     });
     if (!next || noise->end < next->outerLow)
@@ -183,13 +184,13 @@ bool CStripCell::LeaveNoise(bool wasNearCluster)
 
 std::optional<int> CStripCell::FindThresholdBetweenClusters() const
 {
-    const CCluster* const background = FindDarkestBackground(&CCluster::verdict);
-    const CCluster* const ink = FindLightestInk(&CCluster::verdict);
+    const CLevelCluster* const background = FindDarkestBackground(&CLevelCluster::verdict);
+    const CLevelCluster* const ink = FindLightestInk(&CLevelCluster::verdict);
     if (!background || ink != background + 1)
         return {};
     // The valley between them goes to the side that has more.
     int inkLead = 0;
-    for (const CCluster& cluster : clusters)
+    for (const CLevelCluster& cluster : clusters)
         inkLead += &cluster < ink ? -cluster.area : cluster.area;
     return inkLead >= 0 ? ink->outerLow : std::min(background->outerHigh + 1, DarkestLevel);
 }

@@ -22,7 +22,7 @@ struct CLevelRange {
 // Thresholds that would cut through a flat or a noisy area of this cell or of one nearby.
 struct CLevelSegment : CLevelRange {
     // The cluster that it stems from, which may be another cell's.
-    const CCluster* source = nullptr;
+    const CLevelCluster* source = nullptr;
     Label label = Label::None;
     // The same segment in the neighbouring cells.
     CLevelSegment* previous = nullptr;
@@ -47,9 +47,9 @@ struct CStripCell : CCellThresholds {
     void FindClustersAndNoise(ClusterSearch search);
     const CLevelRange* FindNoisyRange(int level) const;
     // Most of its core is noise.
-    bool IsNoisy(const CCluster& cluster) const;
-    const CCluster* FindDarkestBackground(LabelField label) const;
-    const CCluster* FindLightestInk(LabelField label) const;
+    bool IsNoisy(const CLevelCluster& cluster) const;
+    const CLevelCluster* FindDarkestBackground(LabelField label) const;
+    const CLevelCluster* FindLightestInk(LabelField label) const;
 
     void LabelByLevel();
     // The clusters that lie wholly on one side of the normal threshold.
@@ -69,14 +69,14 @@ struct CStripCell : CCellThresholds {
     std::int64_t area;
     int resolution;
     // All three from light to dark.
-    std::vector<CCluster> clusters;
+    std::vector<CLevelCluster> clusters;
     // Thresholds that would shatter the image into specks.
     std::vector<CLevelRange> noisyRanges;
     std::vector<CLevelSegment> segments;
 
 private:
     void FindNoisyRanges();
-    const CCluster* FindClusterAround(int threshold) const;
+    const CLevelCluster* FindClusterAround(int threshold) const;
     bool LeaveNoise(bool wasNearCluster);
 };
 

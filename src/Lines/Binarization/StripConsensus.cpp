@@ -4,9 +4,9 @@ namespace Kestrel {
 
 namespace {
 
-using Clusters = std::vector<CCluster>;
+using Clusters = std::vector<CLevelCluster>;
 
-bool AreAlike(const CCluster& a, const CCluster& b)
+bool AreAlike(const CLevelCluster& a, const CLevelCluster& b)
 {
     const int low = std::max(a.low, b.low);
     const int high = std::min(a.high, b.high);
@@ -15,19 +15,19 @@ bool AreAlike(const CCluster& a, const CCluster& b)
 }
 
 template <class List>
-auto FindAlike(List& clusters, const CCluster& cluster)
+auto FindAlike(List& clusters, const CLevelCluster& cluster)
 {
     return std::ranges::find_if(
-        clusters, [&](const CCluster& other) { return AreAlike(cluster, other); });
+        clusters, [&](const CLevelCluster& other) { return AreAlike(cluster, other); });
 }
 
-bool HasAlike(const Clusters& clusters, const CCluster& cluster)
+bool HasAlike(const Clusters& clusters, const CLevelCluster& cluster)
 {
     return FindAlike(clusters, cluster) != clusters.end();
 }
 
 // Of clusters that are alike, the narrowest stands for all.
-void Put(Clusters& clusters, const CCluster& cluster)
+void Put(Clusters& clusters, const CLevelCluster& cluster)
 {
     if (const auto alike = FindAlike(clusters, cluster); alike == clusters.end())
         clusters.push_back(cluster);
@@ -39,8 +39,8 @@ void Put(Clusters& clusters, const CCluster& cluster)
 bool IsPlain(const CStripCell& cell)
 {
     const auto isSurely = [&](int index, Label label) {
-        const CCluster& cluster = cell.clusters[index];
-        const CCluster* const source = cell.segments[index].source;
+        const CLevelCluster& cluster = cell.clusters[index];
+        const CLevelCluster* const source = cell.segments[index].source;
         return source && FindCounterpart(*source, cell.clusters) == &cluster && cluster.byThreshold == label
                && cluster.byThresholdSpread == label && cluster.verdict == label;
     };
@@ -58,11 +58,11 @@ public:
 
     void Align(CStripCell& cell) const
     {
-        const std::span<const CCluster> all = cell.clusters;
+        const std::span<const CLevelCluster> all = cell.clusters;
         const auto white = all.first(std::ranges::count_if(
-            all, [&](const CCluster& cluster) { return cluster.high < cell.normal; }));
-        const auto black =
-            all.last(std::ranges::count_if(all, [&](const CCluster& cluster) { return cluster.low > cell.normal; }));
+            all, [&](const CLevelCluster& cluster) { return cluster.high < cell.normal; }));
+        const auto black = all.last(
+            std::ranges::count_if(all, [&](const CLevelCluster& cluster) { return cluster.low > cell.normal; }));
         const bool whiteAgrees = !white.empty() && HasAlike(backgrounds_, white.back());
         const bool blackAgrees = !black.empty() && HasAlike(inks_, black.front());
         if (whiteAgrees && blackAgrees)
@@ -100,9 +100,11 @@ private:
     }
 
     // A shade that is paper in one cell and ink in another counts for neither, unless one of them is far sharper.
-    void Offer(const CCluster& cluster, Clusters& own, Clusters& opposite)
+    void Offer(const CLevelCluster& cluster, Clusters& own, Clusters& opposite)
     {
-        const auto isFarSharper = [](const CCluster& a, const CCluster& b) { return 2 * a.Width() < b.Width(); };
+        const auto isFarSharper = [](const CLevelCluster& a, const CLevelCluster& b) {
+            return 2 * a.Width() < b.Width();
+        };
         if (const auto disputed = FindAlike(disputed_, cluster); disputed != disputed_.end()) {
             if (!isFarSharper(cluster, *disputed)) {
                 Put(disputed_, cluster);
@@ -122,9 +124,10 @@ private:
         Put(own, cluster);
     }
 
-    int FindThresholdBelowInk(const CStripCell& cell, std::span<const CCluster> white) const
+    int FindThresholdBelowInk(const CStripCell& cell, std::span<const CLevelCluster> white) const
     {
-        const auto ink = std::ranges::find_if(white, [&](const CCluster& cluster) { return HasAlike(inks_, cluster); });
+        const auto ink =
+            std::ranges::find_if(white, [&](const CLevelCluster& cluster) { return HasAlike(inks_, cluster); });
         if (ink == white.end())
             return None;
         if (cell.dark > ink->outerLow)
@@ -134,10 +137,10 @@ private:
         return cell.dark < ink[-1].high ? ink[-1].outerHigh : cell.dark;
     }
 
-    int FindThresholdAboveBackground(const CStripCell& cell, std::span<const CCluster> black) const
+    int FindThresholdAboveBackground(const CStripCell& cell, std::span<const CLevelCluster> black) const
     {
         const auto paper = std::find_if(black.rbegin(), black.rend(),
-                                        [&](const CCluster& cluster) { return HasAlike(backgrounds_, cluster); });
+                                        [&](const CLevelCluster& cluster) { return HasAlike(backgrounds_, cluster); });
         if (paper == black.rend())
             return None;
         if (cell.light < paper->outerHigh)
@@ -151,7 +154,7 @@ private:
     {
         return std::ranges::any_of(
             clusters,
-            [&](const CCluster& cluster) {
+            [&](const CLevelCluster& cluster) {
                 return 5 * (std::min(segment.end, cluster.high) - std::max(segment.begin, cluster.low))
                        > 3 * segment.Width();
             });

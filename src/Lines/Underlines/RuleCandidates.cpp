@@ -206,7 +206,7 @@ std::optional<int> CRuleFinder::FindEdge(int peak, int direction)
     return std::nullopt;
 }
 
-std::optional<CRowBand> CRuleFinder::FindFullWidthRule()
+std::optional<CRuleBand> CRuleFinder::FindFullWidthRule()
 {
     const std::optional<int> peak = FindHighestPeak(0, image_.Height());
     if (!peak || CountPixels(*peak) < 3 * image_.Width() / 5)
@@ -220,7 +220,7 @@ std::optional<CRowBand> CRuleFinder::FindFullWidthRule()
     for (const std::optional<int> rival : { FindHighestPeak(0, *top), FindHighestPeak(*bottom + 1, image_.Height()) })
         if (rival && CountPixels(*rival) >= rivalInk)
             return std::nullopt;
-    return CRowBand{ *top, *bottom };
+    return CRuleBand{ *top, *bottom };
 }
 
 } // namespace Kestrel

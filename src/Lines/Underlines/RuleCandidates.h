@@ -29,7 +29,7 @@ struct CRuleCandidate {
 // From left to right.
 using CRuleCandidates = std::vector<CRuleCandidate>;
 
-struct CRowBand {
+struct CRuleBand {
     int top;
     int bottom;
 };
@@ -43,7 +43,7 @@ public:
     // For each rectangle in which a rule is known to lie, candidates that cover it from side to side.
     std::vector<CRuleCandidates> FindInRegions(std::span<const CRect> regions);
     // The edges of the one band of rows that is black over most of the width, however broken it is.
-    std::optional<CRowBand> FindFullWidthRule();
+    std::optional<CRuleBand> FindFullWidthRule();
     // Whether letters cross the candidate, as opposed to touching it from one side.
     bool IsInTextZone(const CRuleCandidate& candidate);
 

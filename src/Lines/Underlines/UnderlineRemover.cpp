@@ -46,7 +46,7 @@ bool CUnderlineRemover::RemoveFromWholeImage()
     if (isWholeLineMode_ && HasErased()) {
         MendStrokes();
     } else if (isWholeLineMode_ && image_.Width() > 3 * text_.xHeight) {
-        if (const std::optional<CRowBand> rule = finder.FindFullWidthRule())
+        if (const std::optional<CRuleBand> rule = finder.FindFullWidthRule())
             EraseRule({ 0, rule->top, image_.Width(), rule->bottom }, rule->bottom - rule->top, Touching::Keep);
         FinishErasing();
     }
