@@ -90,8 +90,7 @@ CRecResult RecognizeWith(const CRecognizerStores& stores, const CRecognizerImage
 CMetricImage SetUpright(const CPageBlock& block, const CDropCapital& capital)
 {
     constexpr double HarmlessShift = 3;
-    const CMetricImage image =
-        CreateStandaloneMetricImage(capital.image, capital.rect, block.flags.Has(BlockFlag::Vertical));
+    CMetricImage image = CreateStandaloneMetricImage(capital.image, capital.rect, block.flags.Has(BlockFlag::Vertical));
     const double tangent = std::tan(block.image->GetSlant() * std::numbers::pi / 180);
     Vsk::Check(std::abs(tangent) < 1, ERR_KS_BAD_PAGE, "it is slanted by 45 degrees or more");
     if (std::abs(image.Height() * tangent) <= HarmlessShift)

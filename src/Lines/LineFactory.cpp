@@ -77,7 +77,7 @@ Vsk::CPtr<CLine> CreateLine(const CLineParams& params, const CRLEImage& image,
     }
     CLineParams typeset = params;
     typeset.textType.Clear(TextType::FixedPitch);
-    const Vsk::CPtr<CLine> line = ConstructLine<CTypesetLine>(image, typeset, topLevelImage);
+    Vsk::CPtr<CLine> line = ConstructLine<CTypesetLine>(image, typeset, topLevelImage);
     const bool isInitialized = line->Initialize();
     VSK_ASSERT(isInitialized);
     return line;

@@ -13,7 +13,7 @@ constexpr size_t LineWidth = 120;
 // As a script would write it, with types in place of values.
 std::string FormatUse(const CFunction& function)
 {
-    const std::string name(function.name);
+    std::string name(function.name);
     const auto operand = [&](int index) { return std::string(GetTypeName(function.operands[index])); };
     if (function.operands.empty())
         return name;

@@ -89,7 +89,7 @@ void CFeatureModel::AddPattern(CCompactPatId id, std::span<const CSample* const>
 int CFeatureModel::AddKnownPatterns(GridId grid)
 {
     for (const CFeaturePattern& known : known_.PatternsOf(grid)) {
-        CPattern& pattern = patterns_.emplace_back(known.id);
+        CPattern& pattern = patterns_.emplace_back(CPattern{ known.id });
         std::ranges::transform(known.features, pattern.means.begin(), &CPatternFeature::Mean);
         std::ranges::transform(known.features, pattern.levels.begin(), &CPatternFeature::WeightClass);
         pattern.Round();

@@ -56,8 +56,8 @@ int CRasterModel::AddKnownPatterns(GridId grid)
 {
     const auto [first, end] = known_.Index()[grid];
     for (int index = first; index < end; ++index) {
-        CPattern& pattern =
-            patterns_.emplace_back(CCompactPatId{ static_cast<int16_t>(grid), known_[index].GetId().number });
+        CPattern& pattern = patterns_.emplace_back(
+            CPattern{ CCompactPatId{ static_cast<int16_t>(grid), known_[index].GetId().number } });
         std::ranges::copy(known_[index].GetWeights(TrainedRasterShape), pattern.weights.begin());
         pattern.Round();
     }

@@ -37,7 +37,7 @@ public:
     {
         if (!ReadHeader() || !IsPlainColor())
             return nullptr;
-        const CPix gray =
+        CPix gray =
             Own(pixCreateNoInit(int(png_get_image_width(png_, info_)), int(png_get_image_height(png_, info_)), 8));
         pixSetResolution(gray.get(), int(png_get_x_pixels_per_inch(png_, info_)),
                          int(png_get_y_pixels_per_inch(png_, info_)));

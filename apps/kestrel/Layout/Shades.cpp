@@ -109,7 +109,7 @@ CPix MapPaper(const CPix& gray)
 // For each cell, how far its shades are apart, in 255ths of the paper's shade.
 CPix MapContrast(const CPix& gray, const CPix& paper)
 {
-    const CPix contrast = Own(pixCreateTemplate(paper.get()));
+    CPix contrast = Own(pixCreateTemplate(paper.get()));
     const size_t width = RowOf(gray, 0).size();
     std::vector<uint8_t> darkest(width);
     for (int top = 0; top < HeightOf(gray); top += CellSide) {
@@ -159,7 +159,7 @@ CPix MapInk(const CPix& gray, const CPix& paper)
 CPix Stretch(const CPix& gray, const CPix& paper, const CPix& ink)
 {
     constexpr int GainShift = 4;
-    const CPix even = Own(pixCreateTemplateNoInit(gray.get()));
+    CPix even = Own(pixCreateTemplateNoInit(gray.get()));
     const size_t width = pixGetWpl(gray.get()) * sizeof(l_uint32);
     std::vector<uint8_t> levels(size_t(WidthOf(paper)) * CellSide);
     std::vector<uint8_t> gains(levels.size());

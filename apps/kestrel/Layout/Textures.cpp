@@ -61,7 +61,7 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
 
 CPix RemoveLonePixels(const CPix& bilevel)
 {
-    const CPix kept = Own(pixCreateTemplate(bilevel.get()));
+    CPix kept = Own(pixCreateTemplate(bilevel.get()));
     for (const auto& [dx, dy] : { CPoint{ 1, 0 }, { 1, 1 }, { 0, 1 }, { -1, 1 } }) {
         Paint(kept, bilevel, dx, dy);
         Paint(kept, bilevel, -dx, -dy);

@@ -13,7 +13,7 @@ constexpr size_t MinDots = 100;
 // The black of the image under a mask that lies at the given place.
 CPix Select(const CPix& image, const CPix& mask, CPoint corner, int operation = PIX_SRC & PIX_DST)
 {
-    const CPix selected = Own(pixCopy(nullptr, mask.get()));
+    CPix selected = Own(pixCopy(nullptr, mask.get()));
     pixRasterop(selected.get(), 0, 0, WidthOf(mask), HeightOf(mask), operation, image.get(), corner.x, corner.y);
     return selected;
 }

@@ -58,9 +58,9 @@ COutputFiles PlanOutputFiles(const COptions& options, const std::string& extensi
 {
     if (options.output.empty())
         return {};
-    const COutputFiles output = IsOutputAFolder(options)
-                                    ? COutputFiles{ options.output, NameFilesInFolder(options, extension) }
-                                    : COutputFiles{ .files = { options.output } };
+    COutputFiles output = IsOutputAFolder(options)
+                              ? COutputFiles{ options.output, NameFilesInFolder(options, extension) }
+                              : COutputFiles{ .files = { options.output } };
     ProtectInputs(options, output.files);
     return output;
 }

@@ -61,7 +61,7 @@ std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const I
 
 CPix ToPix(const CPdfPage& page)
 {
-    const CPix pix = Own(pixCreateNoInit(page.size.x, page.size.y, 8));
+    CPix pix = Own(pixCreateNoInit(page.size.x, page.size.y, 8));
     for (int y = 0; y < page.size.y; ++y) {
         l_uint32* const row = pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get());
         std::copy_n(&page.gray[size_t(y) * page.size.x], page.size.x, reinterpret_cast<uint8_t*>(row));
@@ -121,7 +121,7 @@ CPix CLayerLayout::GetRest() const
 {
     if (!blocks_.empty() && !page_.mayHaveOtherText)
         return nullptr;
-    const CPix rest = ToPix(page_);
+    CPix rest = ToPix(page_);
     for (const CPageBlock& block : blocks_)
         for (const CBlockLine& line : block.lines)
             pixRasterop(rest.get(), line.leftLimit, line.top, line.Rect().Width(), line.Rect().Height(), PIX_SET,

@@ -81,7 +81,7 @@ CPath FindPath(const CWordSplitter& start)
         if (CPath path = FollowSpaces(start); !path.empty())
             return path;
     }
-    const CPath path = FollowBestWords(start);
+    CPath path = FollowBestWords(start);
     for (std::size_t i = 1; i < path.size(); ++i)
         GlueIfClose(*path[i - 1], *path[i]);
     return path;

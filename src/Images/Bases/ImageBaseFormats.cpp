@@ -177,7 +177,7 @@ CRLEImage ToRLEImage(const CSampleImage& sample)
     std::vector<CRLERun> cells;
     for (std::size_t i = 0; i + 1 < sample.rows.size(); i += 2)
         cells.emplace_back(sample.rows[i], sample.rows[i + 1]);
-    const CRLEImage image = CRLEImage::FromCells(sample.width, sample.height, cells);
+    CRLEImage image = CRLEImage::FromCells(sample.width, sample.height, cells);
     VSK_ASSERT(image.IsValid());
     return image;
 }

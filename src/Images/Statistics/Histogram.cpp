@@ -1,5 +1,7 @@
 #include "Images/Statistics/Histogram.h"
 
+#include "Platform/Vsk/Arithmetic.h"
+
 #include <Kestrel/Errors.h>
 
 #include <cstdint>
@@ -54,7 +56,7 @@ double CHistogram::MeanInRange(int from, int to) const
 {
     const int total = SumInRange(from, to);
     if (total == 0)
-        return (from + to + (from + to > 0 ? 1 : -1)) / 2;
+        return Vsk::RoundDivideAwayFromZero(from + to, 2);
     std::int64_t weighted = 0;
     for (int position = std::max(from, minimum_); position <= std::min(to, maximum_); ++position)
         weighted += std::int64_t(position) * (*this)[position];

@@ -138,11 +138,12 @@ CImageStick CStickFitter::Fit() const
 
 CImageStick CStickFitter::CreateInitialStick() const
 {
-    const CImageStick centred{ .x = static_cast<double>(request_.startPoint.x),
-                               .y = static_cast<double>(request_.startPoint.y),
-                               .angle = request_.direction,
-                               .boxWidth = request_.fixedWidth.value_or(FirstTryWidth),
-                               .length = static_cast<double>(GetDiagonal(cell_) / 3) };
+    const int length = GetDiagonal(cell_) / 3;
+    CImageStick centred{ .x = static_cast<double>(request_.startPoint.x),
+                         .y = static_cast<double>(request_.startPoint.y),
+                         .angle = request_.direction,
+                         .boxWidth = request_.fixedWidth.value_or(FirstTryWidth),
+                         .length = static_cast<double>(length) };
     if (!request_.sideShift)
         return centred;
     CImageStick before = centred;

@@ -52,7 +52,7 @@ CRLEImage CLineImageFilter::WithoutTexture(int resolution, const CLineFilterOpti
     if (regions.empty())
         return image_;
     const CRect body(0, info_.meanLine, source.Width(), info_.baseLine);
-    const CRLEImage cleaned = RestoreSparseTexture(RemoveTexture(source, regions, resolution), regions, body);
+    CRLEImage cleaned = RestoreSparseTexture(RemoveTexture(source, regions, resolution), regions, body);
     if (cleaned.GetTotalBlackPixelCount() >= Vsk::CeilDivide(source.GetTotalBlackPixelCount(), 10))
         return cleaned;
     return isShattered ? image_ : other;

@@ -65,9 +65,8 @@ struct Entry {
 Entry ParseEntry(std::string_view line, const std::string& name)
 {
     const size_t tab = line.find('\t');
-    const Entry entry{ Vsk::FromUtf8(Vsk::Trim(line.substr(0, tab))),
-                       tab == line.npos ? FullWeight
-                                        : Languages::TryParseNumber(Vsk::Trim(line.substr(tab))).value_or(0) };
+    Entry entry{ Vsk::FromUtf8(Vsk::Trim(line.substr(0, tab))),
+                 tab == line.npos ? FullWeight : Languages::TryParseNumber(Vsk::Trim(line.substr(tab))).value_or(0) };
     const bool isText =
         std::ranges::none_of(entry.word, [](char16_t unit) { return unit < u' ' || unit == u'\uFFFD'; });
     Vsk::Check(isText && entry.word.size() <= MaxWordLength && entry.weight > 0 && entry.weight <= FullWeight,

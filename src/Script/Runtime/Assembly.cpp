@@ -129,7 +129,7 @@ std::string CModule::GetLocationText(int procedure, int line) const
 
 std::shared_ptr<CAssembly> CAssembly::Create(const CFunctionSet& functions, std::vector<CModuleCode> modules)
 {
-    const std::shared_ptr<CAssembly> assembly(new CAssembly(functions));
+    std::shared_ptr<CAssembly> assembly(new CAssembly(functions));
     assembly->id_ = CalculateId(modules);
     for (CModuleCode& module : modules)
         assembly->modules_.emplace_back(*assembly, static_cast<int>(assembly->modules_.size()), std::move(module));

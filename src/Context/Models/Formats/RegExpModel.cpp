@@ -41,10 +41,11 @@ void CPatternFilter::Add(CContextVariant variant, const Machines::CStateSet& sta
         return;
     const std::vector<CGroup> groups = GroupAlternatives(variant.letters[index], states);
     for (const CGroup& group : groups) {
-        const bool isLast = &group == &groups.back();
-        copyCount_ += !isLast;
         variant.letters[index].alternatives = group.characters;
-        Add(isLast ? std::move(variant) : variant, group.states, index + 1);
+        if (&group == &groups.back())
+            return Add(std::move(variant), group.states, index + 1);
+        ++copyCount_;
+        Add(variant, group.states, index + 1);
     }
 }
 
