@@ -20,6 +20,12 @@ TEST_F(Program, KeepsSpacesAfterCommasAndClosesThoseInsideQuotationMarks)
     EXPECT_EQ(Shell("kestrel page.pbm").output, "\"Come on May 1, 1845, and bring 1,200 men.\"\n");
 }
 
+TEST_F(Program, ListsItsLanguagesAndSettings)
+{
+    EXPECT_THAT(Shell("kestrel --list-languages"), FieldsAre(0, testing::ContainsRegex("German +de +dictionary"), ""));
+    EXPECT_THAT(Shell("kestrel --list-settings"), FieldsAre(0, testing::HasSubstr("DisableRecognizerTips=false"), ""));
+}
+
 TEST_F(Program, TellsTheDashesApart)
 {
     Print("page.pbm", U"a well-known road – and then—nothing more");

@@ -106,6 +106,39 @@ TEST(DifPatterns, AreFiledByDrawingMannerAndSurviveBothForms)
     }
 }
 
+TEST(WeightDifFeature, TheOldestFilesHaveOneCodeForSourceAndKind)
+{
+    const auto read = [](uint8_t code) {
+        const uint8_t record[] = { code, 0xFF, 7, 0 };
+        Vsk::CArchive archive(record, "file");
+        return CWeightDifFeature::Read(archive, CWeightDifFeature::Form::Code);
+    };
+    const std::tuple<uint8_t, int, int> cases[] = { { 1, 5, 1 }, { 4, 8, 2 }, { 7, 5, 3 }, { 31, 0, 4 }, { 33, 0, 4 } };
+    for (const auto& [code, source, kind] : cases)
+        EXPECT_EQ(read(code), (CWeightDifFeature{ WeightSource(source), WeightDifKind(kind), 7 })) << +code;
+    EXPECT_THROW(read(43), Vsk::CCheckException);
+}
+
+TEST(ScalarPatterns, ComeBackFilteredAndWithTheirReservedWordCleared)
+{
+    constexpr size_t FirstReservedWord = 8;
+    const auto save = [](const CScalarPatterns& patterns) {
+        Vsk::CArchive archive;
+        patterns.Write(archive);
+        return std::vector(archive.Bytes().begin(), archive.Bytes().end());
+    };
+    CScalarPatterns patterns;
+    patterns.Add(CPatId("A"_grid, CPatId::NoNumber, 2), { { .kind = DFeatureKind::Fourier, .parameter = 0x301 } });
+    const std::vector<uint8_t> onlyA = save(patterns);
+    patterns.Add(CPatId("B"_grid, CPatId::NoNumber, 0), {});
+    std::vector<uint8_t> file = save(patterns);
+    file[FirstReservedWord] = 7;
+
+    Vsk::CArchive archive(file, "file");
+    const CPatList filter("A"_grids);
+    EXPECT_EQ(save(CScalarPatterns::Read(archive, &filter)), onlyA);
+}
+
 TEST(SecondLevel, FallsBackFromThePairToTheSystemsToNothing)
 {
     using enum RecognitionSystem;
