@@ -33,6 +33,10 @@ private:
         // The usual box of its square characters.
         COutlineBox square{};
         mutable std::mutex lock{};
+
+        CSampleFace(CTypeface face, int manner, float share) : typeface(std::move(face)), manner(manner), share(share)
+        {
+        }
     };
     // One of the ways in which a grapheme is printed.
     struct CGlyphSource {

@@ -16,7 +16,7 @@ inline Eigen::MatrixXf ToMatrix(const CFeatureRows& features, size_t first, size
 // Takes the mean out of the samples and scales them, so that their product with themselves is their covariance.
 inline Eigen::VectorXf Centre(Eigen::MatrixXf& samples)
 {
-    const Eigen::VectorXf mean = samples.rowwise().mean();
+    Eigen::VectorXf mean = samples.rowwise().mean();
     samples = (samples.colwise() - mean) / std::sqrt(static_cast<float>(samples.cols()));
     return mean;
 }
