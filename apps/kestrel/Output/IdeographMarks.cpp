@@ -134,17 +134,28 @@ std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)
     return characters;
 }
 
-// The ideograph for one may be cut into two dashes at its serif, or broken there.
-void JoinCutStrokes(CRecognizerTextLine& line, int size)
+// The ideograph for one may be cut into two dashes at its serif, and a kana may lose its ticks.
+std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
+{
+    if (IsAmong(left, u"-—") && IsAmong(right, u"-—") && IsIdeograph(next))
+        return u'—';
+    if (right == u'"'
+        && IsAmong(left, u"かきくけこさしすせそたちつてとはひふへほカキクケコサシスセソタチツテトハヒフヘホ"))
+        return left + 1;
+    return std::nullopt;
+}
+
+void JoinCutCharacters(CRecognizerTextLine& line, int size)
 {
     constexpr char16_t Joined = 0;
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
-    for (size_t index = 2; index < characters.size(); ++index) {
-        CTextCharacter& left = *characters[index - 2];
-        CTextCharacter& right = *characters[index - 1];
-        if (IsAmong(left.character, u"-—") && IsAmong(right.character, u"-—")
-            && IsIdeograph(characters[index]->character) && (left.rect | right.rect).Width() < 1.15 * size) {
-            left.character = u'—';
+    for (size_t index = 1; index < characters.size(); ++index) {
+        CTextCharacter& left = *characters[index - 1];
+        CTextCharacter& right = *characters[index];
+        const char16_t next = index + 1 < characters.size() ? characters[index + 1]->character : 0;
+        const std::optional<char16_t> whole = JoinHalves(left.character, right.character, next);
+        if (whole && (left.rect | right.rect).Width() < 1.1 * size) {
+            left.character = *whole;
             left.rect |= right.rect;
             right.character = Joined;
         }
@@ -235,7 +246,7 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
     const CRect band = FindTallestSquare(line);
     if (band.IsEmpty())
         return false;
-    JoinCutStrokes(line, band.Height());
+    JoinCutCharacters(line, band.Height());
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
     const bool isJapanese = std::ranges::any_of(characters, IsKana, &CTextCharacter::character);
     TellLongDashes(characters, band.Height(), isJapanese);

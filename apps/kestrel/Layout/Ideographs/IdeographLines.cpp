@@ -212,7 +212,8 @@ bool IsEuropean(const CMeasuredRow& row)
            && std::ranges::none_of(stacks, mayBeIdeograph);
 }
 
-// Running text is flush on both sides. Rows that mostly end halfway to the next column are the cells of a table.
+// Running text is flush on both sides. Rows that mostly end halfway to the next column are the cells of a table, and
+// so are a few ragged ones.
 bool AreOneTable(const CBlobList& left, const CBlobList& right, int size)
 {
     const auto getBox = [](const CBlobList& pieces) {
@@ -227,14 +228,19 @@ bool AreOneTable(const CBlobList& left, const CBlobList& right, int size)
         return false;
     const std::vector<CIdeographRow> rows = FindIdeographRows(left, size, false);
     const auto getEnd = [](const CIdeographRow& row) { return row.box.right; };
-    return !rows.empty() && 5 * (Median(rows, getEnd) - first.left) < 3 * (second.left - first.left);
+    constexpr size_t MaxRaggedRows = 15;
+    if (rows.empty())
+        return false;
+    const int end = Median(rows, getEnd);
+    return 5 * (end - first.left) < 3 * (second.left - first.left)
+           || (rows.size() <= MaxRaggedRows && end < first.right - size);
 }
 
-std::vector<CBlobList> FindColumns(const CBlobList& all, int size)
+std::vector<CBlobList> FindColumns(const CBlobList& all, int size, bool isOnItsSide)
 {
     std::vector<CBlobList> columns;
     for (CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), size / 2))
-        if (!columns.empty() && AreOneTable(columns.back(), pieces, size))
+        if (!isOnItsSide && !columns.empty() && AreOneTable(columns.back(), pieces, size))
             columns.back().insert(columns.back().end(), pieces.begin(), pieces.end());
         else
             columns.push_back(std::move(pieces));
@@ -253,7 +259,7 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
 
     std::vector<CRowRun> columns;
     std::vector<CMeasuredRow*> rows;
-    for (const CBlobList& pieces : FindColumns(all, size)) {
+    for (const CBlobList& pieces : FindColumns(all, size, scan.transform.isOnItsSide)) {
         CRowRun& column = columns.emplace_back();
         for (CIdeographRow& row : FindIdeographRows(pieces, size, script.hasFurigana))
             if (!IsDirt(row, size))
