@@ -93,7 +93,7 @@ void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)
 
 CPix CStraightBlock::CutOut(const CRect& rect) const
 {
-    const CPix part = Own(pixCreate(rect.Width(), rect.Height(), 1));
+    CPix part = Own(pixCreate(rect.Width(), rect.Height(), 1));
     for (const CPlacement& placement : placements_)
         if (placement.rect.Intersects(rect))
             Paint(part, placement.pixels, placement.rect.left - rect.left, placement.rect.top - rect.top);
