@@ -114,9 +114,10 @@ std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCha
     const BlockKind kind = GetDefaultBlockKind(params);
     SelectParams(paramsId, kind, {});
 
-    CCharacterTask task = PrepareCharacterTask(
-        std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
-        cell.baseLine - cell.rect.top, cell.xHeight, cell.flags, GetTextStyleFlags(kind, false, params));
+    CCharacterTask task =
+        PrepareCharacterTask(std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
+                             cell.baseLine - cell.rect.top, cell.xHeight, cell.flags,
+                             GetTextStyleFlags(kind, cell.flags.Has(CharacterRequestFlag::LowContrast), params));
     if (selection_->params.languages.cjk)
         task.addReadings = AddCjkReadings;
     const CCellEnvironment& sets = selection_->cells;
