@@ -11,6 +11,7 @@
 #include "Platform/Vsk/Files.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Failures.h"
+#include "Support/Images/Picture.h"
 #include "Support/ScopedSetting.h"
 #include "Support/TemporaryFolder.h"
 
@@ -179,6 +180,21 @@ TEST_F(PatternStores, ADFeatureCanAskWhichOfTwoGraphemesItsWindowShows)
     EXPECT_EQ(CalculateDFeature(feature, cell, &judge), 0);
 }
 
+TEST_F(PatternStores, ARuleOfThePartPatternsMayAskThemInTurnButNotForEver)
+{
+    const auto o = static_cast<int16_t>("O"_grid);
+    const auto x = static_cast<int16_t>("X"_grid);
+    COmnifontData data = GetPatterns<COmnifontPatterns>({}).Data();
+    // Each answer rests on the same question about the same window.
+    data.differences.Insert({ { o }, { x } }) = { .terms = { { .kind = DFeatureKind::GraphemePair,
+                                                               .parameter = static_cast<uint32_t>(o | x << 16),
+                                                               .weight = 1 } } };
+    const COmnifontPatterns part("Part", data, manager.Share<CRasterPatterns>("Normal"));
+    CRecVariant first("O"_grid);
+    CRecVariant second("X"_grid);
+    EXPECT_EQ(part.GetPairScore(first, second, CRecognizerImage(Cell(U"o"))), 30);
+}
+
 TEST_F(PatternStores, ItalicRulesTellSlantedLettersFromUprightOnes)
 {
     const auto& rules = GetPatterns<CItalicDiffPatterns>({});
@@ -186,6 +202,12 @@ TEST_F(PatternStores, ItalicRulesTellSlantedLettersFromUprightOnes)
     EXPECT_THAT(rules.Evaluate("n"_grid, CRecognizerImage(Cell(U"n", "LiberationSerif-Italic.ttf"))),
                 testing::Optional(testing::Lt(0)));
     EXPECT_EQ(rules.Evaluate("@"_grid, CRecognizerImage(Cell(U"@"))), std::nullopt);
+
+    const CPatList list("n"_grids);
+    EXPECT_EQ(rules.CreateSubset(&list)->GetGraphemes(), "n"_grids);
+    const CMetricImage tall = CreateMetricImageAtOrigin(PictureOfRects(9, 50, { { 0, 0, 9, 50 } }), 50, 50);
+    EXPECT_TRUE(CItalicDiffPatterns::IsSlantNegligible(tall, -1, 1));
+    EXPECT_FALSE(CItalicDiffPatterns::IsSlantNegligible(tall, 3, 2));
 }
 
 TEST_F(PatternStores, TheNormalizedWeightFallsWithTheLikeness)

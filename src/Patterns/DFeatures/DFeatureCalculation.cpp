@@ -7,6 +7,7 @@
 #include "Patterns/Features/Ideographs/FourierFeatures.h"
 #include "Patterns/Features/Ideographs/TriangleFeatures.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
+#include "Platform/Vsk/Current.h"
 
 namespace Kestrel {
 namespace {
@@ -64,11 +65,22 @@ std::optional<int> Measure(const CDFeature& feature, const CRLEImage& image, con
     }
 }
 
+// How many comparisons in a window stand one inside another.
+struct CNesting {
+    int depth = 1;
+};
+
 int CompareGraphemesInWindow(const CDFeature& feature, const CRecognizerImage& cell, const COmnifontPatterns& patterns)
 {
-    const CRecognizerImage* const part = GetDerivedImage(OmnifontImageInspector(), cell, feature);
+    // The rules of the part patterns may ask those patterns in turn. A file could make that endless.
+    constexpr int MaxDepth = 2;
+    const CNesting* const outer = Vsk::FindCurrent<CNesting>();
+    CNesting nesting{ outer != nullptr ? outer->depth + 1 : 1 };
+    const CRecognizerImage* const part =
+        nesting.depth <= MaxDepth ? GetDerivedImage(OmnifontImageInspector(), cell, feature) : nullptr;
     if (part == nullptr)
         return feature.defaultValue;
+    const Vsk::CScopedCurrent scope(nesting);
     CRecVariant first(feature.GetFirstGrapheme());
     CRecVariant second(feature.GetSecondGrapheme());
     return patterns.GetPairScore(first, second, *part).value_or(feature.defaultValue);

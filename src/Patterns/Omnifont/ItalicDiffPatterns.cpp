@@ -82,8 +82,10 @@ void CItalicDiffPatterns::Save(Vsk::CArchive& archive) const
 
 std::unique_ptr<CPatterns> CItalicDiffPatterns::CreateSubset(const CPatList* filter) const
 {
-    auto subset = std::make_unique<CItalicDiffPatterns>(*this);
-    std::erase_if(subset->patterns_, [&](const auto& entry) { return !Admits(filter, CPatId(entry.first)); });
+    auto subset = std::make_unique<CItalicDiffPatterns>(Name());
+    for (const auto& [grid, pattern] : patterns_)
+        if (Admits(filter, CPatId(grid)))
+            subset->CopyPatternFrom(*this, grid);
     return subset;
 }
 

@@ -19,6 +19,11 @@ public:
     {
         return patterns_.try_emplace(grid, CDiffPattern::Untrained()).first->second;
     }
+    // The source must have a pattern of the grapheme.
+    void CopyPatternFrom(const CItalicDiffPatterns& source, GridId grid)
+    {
+        FindOrAddPattern(grid) = source.patterns_.at(grid);
+    }
     // Negative for an italic letter. The cell shows the letter as it is printed, with its slant.
     std::optional<int> Evaluate(GridId grid, const CRecognizerImage& cell,
                                 const COmnifontPatterns* partPatterns = nullptr) const;

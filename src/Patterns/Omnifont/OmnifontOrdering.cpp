@@ -91,8 +91,7 @@ std::optional<int> COmnifontPatterns::ComparePair(const CRecVariant& first, cons
     const CDiffPattern* pattern = data_.differences.Find({ GetOmnifontId(first), GetOmnifontId(second) });
     if (pattern == nullptr || !pattern->CanDecide())
         return std::nullopt;
-    // The rules of the part patterns must not consult those patterns in turn: a file could make that endless.
-    return pattern->Evaluate(cell, partPatterns_.get(), GetDistanceStep(first, second), GetRasterStep(first, second));
+    return pattern->Evaluate(cell, GetPartPatterns(), GetDistanceStep(first, second), GetRasterStep(first, second));
 }
 
 std::optional<int> COmnifontPatterns::GetPairScore(CRecVariant& first, CRecVariant& second,
