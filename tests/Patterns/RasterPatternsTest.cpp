@@ -122,6 +122,20 @@ TEST(RasterPatterns, AFileWithShortIdsStillLoads)
     EXPECT_EQ(store.Data().table.Shape().distanceLimit, 400);
 }
 
+TEST(RasterPatterns, AnAnswerNamesItsTemplateAndTheMannerInWhichThatIsDrawn)
+{
+    const CRecognizerImage cell(CreateMetricImageAtOrigin(PictureOfRects(20, 20, { { 0, 0, 20, 20 } }), 20, 20));
+    const CRasterShape shape;
+    const std::vector<int> allBlack(shape.rows * shape.columns, 1);
+    CRecResult result;
+    CRasterPatterns("Normal", { { shape, CRasterPattern::MakeRecord(shape, CPatId("B"_grid, 3, 2), allBlack, 0) } })
+        .Recognize(result, cell, ScriptPosition::Normal, true);
+    ASSERT_EQ(result.size(), 1);
+    EXPECT_EQ(result[0].quality, 55);
+    EXPECT_EQ(result[0].raster.patternNumber, 3);
+    EXPECT_EQ(result[0].kind, 2);
+}
+
 TEST(JitCodeMemory, ReusesOnlyDeadUnitsAndNeverMapsWritableCode)
 {
     CJitCodeMemoryManager pool;

@@ -23,8 +23,10 @@ bool IsSound(const CPatIdPair& pair, const CRasterDiffPattern& pattern)
 {
     using Type = CRasterDiffPattern::Type;
     const bool isWhole = pair.second.number == CPatId::NoNumber;
-    return pair.IsValid() && (pair.first.number == CPatId::NoNumber) == isWhole && pattern.type <= Type::WholeGrapheme
-           && (pattern.type == Type::WholeGrapheme) == isWhole && (pattern.divisor >= 1 || !pattern.CanDecide());
+    const bool areAlikeInKind = (pair.first.kind == 0) == (pair.second.kind == 0);
+    return pair.IsValid() && (pair.first.number == CPatId::NoNumber) == isWhole && (areAlikeInKind || !isWhole)
+           && pattern.type <= Type::WholeGrapheme && (pattern.type == Type::WholeGrapheme) == isWhole
+           && (pattern.divisor >= 1 || !pattern.CanDecide());
 }
 
 CRasterDiffPattern ReadPattern(Vsk::CArchive& archive)

@@ -1,5 +1,6 @@
 #include "Patterns/Raster/RasterPatterns.h"
 
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel {
@@ -53,12 +54,8 @@ int CRasterPatterns::Penalize(GridId grid, const CCellGeometry& cell, ScriptPosi
 
 void CRasterPatterns::StoreAnswer(CRecVariant& variant, const CRasterMatch& match) const
 {
-    const CPatId id = data_.table[match.index].GetId();
-    variant.flags.Set(VariantFlag::Raster);
-    variant.raster.distance = static_cast<int16_t>(match.distance);
-    variant.raster.confidence = static_cast<int16_t>(data_.confidence(match.distance));
-    variant.raster.patternNumber = id.number;
-    variant.raster.kind = id.kind;
+    static const CClassifierPlacement placement(VariantFlag::Raster);
+    placement.StoreResult(variant, data_.confidence(match.distance), data_.table[match.index].GetId(), match.distance);
 }
 
 void CRasterPatterns::StoreAttribute(CRecVariant& variant, const CRasterMatch& match) const
