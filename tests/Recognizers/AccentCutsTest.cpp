@@ -25,6 +25,15 @@ TEST(AccentCuts, FollowTheGapsAboveAndBelowTheSmallLetters)
     EXPECT_EQ(cuts.top.best, 2);
     EXPECT_THAT(cuts.bottom.rows, ElementsAre(41, 36));
     EXPECT_FALSE(cuts.top.isThroughInk);
+
+    // Empty rows at the very edge part nothing.
+    const CRLEImage line = PictureOfRects(20, 55, { { 5, 6, 15, 9 }, Body });
+    const CMetricImage cell(line, line.Rect(), 40, 20, { .cutDetachedParts = false });
+    std::vector<int> rowPixels = cell.CountRowPixels();
+    rowPixels.front() = rowPixels.back() = 0;
+    const CAccentCuts fewer = FindAccentCuts(cell, rowPixels, { .lineBottom = 55 });
+    EXPECT_THAT(fewer.top.rows, ElementsAre(0, 3));
+    EXPECT_THAT(fewer.bottom.rows, ElementsAre(cell.Height()));
 }
 
 TEST(AccentCuts, LeaveAColonWholeUnlessItReadsBadly)

@@ -15,15 +15,17 @@ struct CLastGap {
     int end = 0;
 };
 
-// Walks from one edge of the cell to the limit, which it does not reach, and cuts at the first empty row of each gap.
+// Walks from one edge of the cell to the limit, which it does not reach, and cuts at the first empty row of each gap
+// that follows ink.
 CLastGap CutAtGaps(std::span<const int> rowPixels, int direction, int limit, bool prefersInnerGap, CCutList& cuts)
 {
-    int y = direction > 0 ? 0 : static_cast<int>(rowPixels.size()) - 1;
+    const int edge = direction > 0 ? 0 : static_cast<int>(rowPixels.size()) - 1;
+    int y = edge;
     int gap = 0;
     int widestGap = 0;
     for (; (limit - y) * direction > 0; y += direction) {
         gap = rowPixels[y] > 0 ? 0 : gap + 1;
-        if (gap == 1)
+        if (gap == 1 && y != edge)
             cuts.rows.push_back(y);
         if (gap > widestGap || (prefersInnerGap && gap > 1 && gap == widestGap)) {
             cuts.best = cuts.GetCount() - 1;

@@ -23,16 +23,21 @@ void Truncate(CRecResult& result, int count)
         result.resize(count);
 }
 
-// Inserts each new variant behind those that are at least as good, and then leaves no two qualities equal.
+// Inserts each new variant behind those that are at least as good. Equal qualities on the way make all of them fall.
 void MergeByQuality(CRecResult& result, const CRecResult& added)
 {
     bool hasTie = false;
-    int place = 0;
-    for (const CRecVariant& variant : added) {
-        for (; place < result.GetCount() && result[place].quality >= variant.quality; ++place)
-            hasTie = hasTie || result[place].quality == variant.quality;
-        result.insert(result.begin() + place++, variant);
+    auto next = added.begin();
+    for (int place = 0; next != added.end() && place < result.GetCount();) {
+        const int quality = result[place].quality;
+        if (next->quality > quality) {
+            result.insert(result.begin() + place, *next++);
+        } else {
+            hasTie = hasTie || next->quality == quality;
+            ++place;
+        }
     }
+    result.insert(result.end(), next, added.end());
     if (hasTie)
         MakeQualitiesFall(result);
 }
