@@ -1,4 +1,4 @@
-#include "Patterns/ProbableGraphemes.h"
+#include "Graphemes/Shapes/ProbableGraphemes.h"
 #include "Recognizers/Substitutions/StandardSubstitutions.h"
 
 #include <Kestrel/Errors.h>

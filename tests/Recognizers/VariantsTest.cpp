@@ -1,5 +1,4 @@
 #include "Recognizers/RecVariantsMixer.h"
-#include "Recognizers/VariantText.h"
 
 #include <gmock/gmock.h>
 
@@ -57,25 +56,6 @@ TEST(VariantsMixer, KeepsFewerVariantsTheFasterTheScoresFall)
     EXPECT_EQ(mixWithStep(1), "a55 b54 d53 e52 f51 g50");
     EXPECT_EQ(mixWithStep(7), "a55 b48 d41 e34");
     EXPECT_EQ(mixWithStep(11), "a55 b44 d33");
-}
-
-TEST(VariantText, NamesThePatternsAndTheQualities)
-{
-    EXPECT_EQ(GetDescription(CRecVariant("a"_grid, 80)), "a(80)");
-
-    CRecVariant variant("a"_grid, 80);
-    CClassifierPlacement(VariantFlag::Omnifont).StoreResult(variant, 70, CPatId("a"_grid, 3), 120);
-    EXPECT_EQ(GetDescription(variant), "a/o3(80, o70:120)");
-
-    variant.flags |= { VariantFlag::Subscript, VariantFlag::Structural, VariantFlag::Attribute, VariantFlag::Merged };
-    variant.verdict = StructuralVerdict::Approved;
-    variant.probableGroups = OtherGraphemesProbable;
-    variant.attribute = UnknownAttribute;
-    EXPECT_EQ(GetDescription(variant), "a/-,o3(80, o70:120, s+{...}, f?, m)");
-
-    variant = CClassifierPlacement(VariantFlag::Cjk).InitVariant(-5, CPatId("a"_grid, 7, 2), 200, 30);
-    CClassifierPlacement(VariantFlag::Raster).StoreResult(variant, 41, CPatId("a"_grid, 1, 1), 250);
-    EXPECT_EQ(GetDescription(variant), "a(Song)/j7,r1(Hei)(-5,30%, j-5,30%:200, r41:250(Hei))");
 }
 
 } // namespace

@@ -74,6 +74,7 @@ TEST(ScriptGeometry, SegmentsAndLinesHaveADirection)
         { "Line(P(2, 2), P(2, 2))", "error" },
         { "Line(P(0, 0), 30).Mirrored.Direction == Line(P(0, 0), 150).Direction", "true" },
         { "UndefinedLine().Mirrored.IsDefined", "false" },
+        { "Line(UndefinedPoint, 30).Mirrored.UncheckedDirection", "150" },
         { "V(3, -3) * 0.5 == V(2, -1) && V(3, -3) / 2 == V(2, -1)", "true" },
         { "-V(1, 2) + V(5, 5) - V(1, 1) == V(3, 2)", "true" },
     });

@@ -1,6 +1,8 @@
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Images/Drawing/DrawTools.h"
 #include "Platform/Vsk/Files.h"
 #include "Script/Objects/CalligraphAnalyzerContext.h"
+#include "Script/Objects/DiffFeaturesVector.h"
 #include "Script/Objects/StructFirstLevelDecision.h"
 #include "Script/Runtime/CallProcedure.h"
 #include "Script/Runtime/Verifier.h"
@@ -182,7 +184,7 @@ public:
 TEST(ScriptVariables, AreLoggedAsTheyStoodThen)
 {
     const auto assembly = Compile(R"(module Test;
-        void main(CalligraphContext cell, FirstLevelDecision decision) {
+        void main(CalligraphContext cell, FirstLevelDecision decision, FeatureVector pair) {
             Display(1);
             let image = cell.Copy;
             let parts = cell.Outlines;
@@ -194,18 +196,23 @@ TEST(ScriptVariables, AreLoggedAsTheyStoodThen)
     CCalligraphAnalyzerContext context(CRecognizerImage(CreateMetricImageAtOrigin(Picture({ "###", "###" }), 2, 2)),
                                        u"Bold");
     CStructFirstLevelDecision decision;
+    CRecVariant first = CClassifierPlacement(VariantFlag::Omnifont).InitVariant(70, CPatId("a"_grid, 3), 120);
+    CRecVariant second("e"_grid, 50);
+    CDiffFeaturesVector pair(first, second, context);
     CWatchingLog log;
-    CallProcedure<void(CalligraphContext, FirstLevelDecision)>(log, *assembly->GetModule(0), 0, context, decision);
+    CallProcedure<void(CalligraphContext, FirstLevelDecision, FeatureVector)>(log, *assembly->GetModule(0), 0, context,
+                                                                              decision, pair);
 
     std::vector<std::string> lines;
     for (const auto& [name, typeName, value] : log.variables)
         lines.push_back(std::string(typeName) + ' ' + FormatValue(name) + " = " + value->ToString());
-    EXPECT_THAT(lines, ElementsAre("CalligraphContext cell = Bold", "FirstLevelDecision decision = Don't know",
-                                   "RecognizerImage image = (0, 0) - (2, 1)",
-                                   "MultipleContourParts parts = (0, 0) - (2, 1)", "Verdict verdict = ???"));
-    EXPECT_THROW(dynamic_cast<CInterpreterVariable<RecognizerImage>&>(*log.variables[2].value).Assign({}),
+    EXPECT_THAT(lines,
+                ElementsAre("CalligraphContext cell = Bold", "FirstLevelDecision decision = Don't know",
+                            "FeatureVector pair = a/o3(70, o70:120) - e(50)", "RecognizerImage image = (0, 0) - (2, 1)",
+                            "MultipleContourParts parts = (0, 0) - (2, 1)", "Verdict verdict = ???"));
+    EXPECT_THROW(dynamic_cast<CInterpreterVariable<RecognizerImage>&>(*log.variables[3].value).Assign({}),
                  Vsk::CInternalError);
-    EXPECT_NO_THROW(dynamic_cast<CInterpreterVariable<Verdict>&>(*log.variables[4].value).Assign(true));
+    EXPECT_NO_THROW(dynamic_cast<CInterpreterVariable<Verdict>&>(*log.variables[5].value).Assign(true));
 }
 
 template <class T>

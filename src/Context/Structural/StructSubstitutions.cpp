@@ -2,10 +2,10 @@
 
 #include "Context/Analyzer/PatternEvidence.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
+#include "Graphemes/Shapes/ProbableGraphemes.h"
 #include "Graphemes/Shapes/SubstitutionTable.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
-#include "Patterns/ProbableGraphemes.h"
 #include "Platform/Vsk/Setup.h"
 #include "Platform/Vsk/Strings.h"
 

@@ -260,17 +260,20 @@ int CountRayColourChanges(const CRecognizerImage& cell, const CImageLine& ray)
 CContourPixel FindNearestContourPixelInSector(const CRecognizerImage& cell, CImagePoint point, int fromAngle,
                                               int toAngle)
 {
-    const int middle = (fromAngle + toAngle) / 2 + (fromAngle > toAngle ? 180 : 0);
-    const CContourPixel exit = FindContourPixelInDirection(cell, point, middle);
+    const auto halfway = static_cast<int>((int64_t{ fromAngle } + toAngle) / 2 % 360);
+    const CContourPixel exit = FindContourPixelInDirection(cell, point, fromAngle > toAngle ? halfway + 180 : halfway);
     if (!exit.IsDefined())
         return {};
 
+    const auto isInSector = [&, from = NormalizeAngle(fromAngle), to = NormalizeAngle(toAngle)](CImagePoint pixel) {
+        return pixel == point || IsAngleBetween(GetVectorAngle(pixel - point), from, to);
+    };
     const std::span<const CImagePoint> loop = exit.GetContour()->GetPixels();
     const auto count = static_cast<int>(loop.size());
     int nearest = exit.GetIndex();
     for (const int step : { 1, count - 1 }) {
         for (int index = (exit.GetIndex() + step) % count; index != exit.GetIndex(); index = (index + step) % count) {
-            if (loop[index] != point && !IsAngleBetween(GetVectorAngle(loop[index] - point), fromAngle, toAngle))
+            if (!isInSector(loop[index]))
                 break;
             if (GetSquaredDistance(point, loop[index]) < GetSquaredDistance(point, loop[nearest]))
                 nearest = index;

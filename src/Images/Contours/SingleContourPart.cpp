@@ -145,7 +145,7 @@ CContourPixel CPartOfOneContour::GetClosestPixelInDirection(CImagePoint point, i
         point,
         [&](int offset) {
             const int direction = CContourPixel(*contour_, start_ + offset).GetDirection();
-            return direction != UndefinedAngle && std::abs(NormalizeAngle(direction - angle)) <= 45;
+            return direction != UndefinedAngle && std::abs(NormalizeAngle(direction - NormalizeAngle(angle))) <= 45;
         });
 }
 

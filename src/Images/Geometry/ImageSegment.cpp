@@ -121,7 +121,7 @@ CFixedNumber CImageSegment::GetDistance(CImagePoint point) const
 
 CImageSegment CImageSegment::OrientTowards(int angle) const
 {
-    VSK_ASSERT(std::abs(angle) <= 180);
+    VSK_ASSERT(-180 <= angle && angle <= 180);
     return IsAcute(GetVectorAngle(second - first), angle) ? *this : CImageSegment{ second, first };
 }
 
@@ -172,7 +172,7 @@ CFixedNumber CImageLine::GetSignedDistance(CImagePoint point) const
 
 CImageLine CImageLine::OrientTowards(int angle) const
 {
-    VSK_ASSERT(std::abs(angle) <= 180);
+    VSK_ASSERT(-180 <= angle && angle <= 180);
     return IsAcute(direction_, angle) ? *this : CImageLine(point_, NormalizeAngle(NormalizeAngle(direction_) + 180));
 }
 

@@ -9,6 +9,8 @@ namespace {
 
 constexpr int One = CFixedNumber::One;
 constexpr int Bits = CFixedNumber::FractionBits;
+// A stick keeps the angle that was asked for, and others are added to it.
+constexpr int MaxDirection = 1'000'000;
 
 // How much ink has its mirror image on the other side of the start point. Pairs weigh the less the farther they lie
 // from the point, and three times so across the direction.
@@ -96,6 +98,8 @@ CImageStick ExtractStick(const CRecognizerImage& cell, const CStickRequest& requ
     if (cell.IsEmpty())
         return { .image = cell.CreateEmptyCopy() };
     request.startPoint.CheckDefined();
+    CheckInterpreterArgument(std::abs(int64_t{ request.direction }) <= MaxDirection,
+                             "No direction is so many degrees.");
     for (const double size : { request.fixedWidth.value_or(0), request.fixedLength.value_or(0) })
         CheckInterpreterArgument(0 <= size && size <= MaxRLEImageSide, "No image has a stick of this size.");
 

@@ -1,6 +1,6 @@
 #include "Patterns/Structural/StructPattern.h"
 
-#include "Patterns/ProbableGraphemes.h"
+#include "Graphemes/Shapes/ProbableGraphemes.h"
 #include "Script/Objects/StructFirstLevelDecision.h"
 #include "Script/Runtime/CallProcedure.h"
 

@@ -33,6 +33,12 @@ void Cut(CRecognizerImage& image, const Line& line, Direction removed, Length ha
     CutByLine(image, line, removed, ToDouble(halfWidth));
 }
 
+// The image adds the angles up, which must not overflow.
+void Shear(CRecognizerImage& image, Angle angle)
+{
+    ShearByAngle(image, NormalizeAngle(angle));
+}
+
 void Unshear(CRecognizerImage& image)
 {
     ShearByAngle(image, -image.SlantAngle());
@@ -60,7 +66,7 @@ constexpr CFunction Functions[] = {
     Bind<PaintInsideContour>(120, "Fill"),
     Bind<KeepInsideContour>(121, "Crop"),
     Bind<Cut>(122, "Cut"),
-    Bind<ShearByAngle, Statement(Image, Angle)>(123, "Shear"),
+    Bind<Shear>(123, "Shear"),
     Bind<Unshear>(124, "Unshear"),
     Bind<ShearColumns>(125, "ShearColumns"),
 

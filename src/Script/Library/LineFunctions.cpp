@@ -16,7 +16,7 @@ Line MakeUndefined()
 // Across the vertical through its point.
 Line Mirror(Line line)
 {
-    return line.IsDefined() ? Line(line.GetPoint(), NormalizeAngle(180 - NormalizeAngle(line.GetDirection()))) : line;
+    return { line.GetPoint(), NormalizeAngle(180 - NormalizeAngle(line.GetUncheckedDirection())) };
 }
 
 Vector Add(Vector a, Vector b)

@@ -1,5 +1,6 @@
 #include "Script/Runtime/Values.h"
 
+#include "Graphemes/Results/VariantText.h"
 #include "Platform/Vsk/Strings.h"
 #include "Script/Objects/CalligraphAnalyzerContext.h"
 #include "Script/Objects/DiffFeaturesVector.h"
@@ -119,7 +120,7 @@ std::string FormatValue(const StickExtractionParams& params)
 
 std::string FormatValue(const CRecVariant& variant)
 {
-    return GetGridNameUtf8(variant.grid) + '(' + std::to_string(variant.quality) + ')';
+    return GetDescription(variant);
 }
 
 std::string FormatValue(const CCalligraphAnalyzerContext& context)

@@ -1,4 +1,4 @@
-#include "Patterns/ProbableGraphemes.h"
+#include "Graphemes/Shapes/ProbableGraphemes.h"
 
 #include "Graphemes/Results/RecVariant.h"
 #include "Graphemes/Shapes/SubstitutionTable.h"

@@ -1,8 +1,8 @@
-#include "Recognizers/VariantText.h"
+#include "Graphemes/Results/VariantText.h"
 
 #include "Graphemes/Cjk/DrawingManners.h"
 #include "Graphemes/Results/ClassifierPlacement.h"
-#include "Patterns/ProbableGraphemes.h"
+#include "Graphemes/Shapes/ProbableGraphemes.h"
 
 #include <Kestrel/Utf8.h>
 
