@@ -179,6 +179,12 @@ TEST(RasterPatterns, ADifferencePatternWeighsPixelsAndDistancesAndSurvivesItsFil
     EXPECT_EQ(store.ComparePair(b, a, cell), -*store.ComparePair(a, b, cell));
     b.raster.patternNumber = 1;
     EXPECT_EQ(store.ComparePair(a, b, cell), std::nullopt);
+
+    // A rule for whole graphemes names both manners or neither.
+    const CRasterDiffPattern forAll{ .type = CRasterDiffPattern::Type::WholeGrapheme };
+    const CPatId anyC("C"_grid);
+    EXPECT_NO_THROW(data.differences.Add({ CPatId("A"_grid), anyC }, forAll));
+    EXPECT_THROW(data.differences.Add({ CPatId("B"_grid, CPatId::NoNumber, 2), anyC }, forAll), Vsk::CInternalError);
 }
 
 } // namespace
