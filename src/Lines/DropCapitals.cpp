@@ -140,12 +140,10 @@ std::optional<bool> StartsLinesAtRight(const CRect& capital, int pageWidth)
 void AddCapitalArea(const CPageBlock& block, const CBlockDropCap& dropCap, CRegion& region)
 {
     const CRect capital = dropCap.area.GetRect();
-    int bottom = capital.bottom;
-    for (const CBlockLine& line : std::span(block.lines).subspan(dropCap.line)) {
-        if (line.top + line.bottom > 2 * capital.bottom)
-            break;
-        bottom = std::max(bottom, line.bottom);
-    }
+    const auto lines = std::span(block.lines).subspan(dropCap.line);
+    const auto last = std::ranges::find_if(lines, [&](const CBlockLine& line) { return line.bottom > capital.bottom; });
+    const bool standsBeside = last != lines.end() && last->top + last->bottom <= 2 * capital.bottom;
+    const int bottom = standsBeside ? last->bottom : capital.bottom;
     const int pageWidth = block.image->GetWidth();
     const std::optional<bool> isAtRight = StartsLinesAtRight(capital, pageWidth);
     for (const CRect& rect : dropCap.area.GetRectangles())

@@ -1,4 +1,5 @@
 #include "Lines/Cuts/CutHeuristics.h"
+#include "Lines/Measures/LeaderFinder.h"
 #include "Lines/Pitch/GridPeriodFinder.h"
 #include "Lines/Spaces/SpaceThresholdFinder.h"
 #include "Support/Images/Picture.h"
@@ -33,6 +34,14 @@ TEST(SpaceThresholds, LieBetweenLetterGapsAndSpaces)
     EXPECT_EQ(FindThresholds({ 2, 3, 10 }), (CSpaceThresholds{ 11, 6 })) << "too few gaps: half the x-height";
     current.params.spaceWidthPercent = 40;
     EXPECT_EQ(FindThresholds({ 2, 2, 3, 3, 3, 12, 13 }), (CSpaceThresholds{ 8, 8 }));
+}
+
+TEST(Leaders, ASpeckBeforeARuleDoesNotSpoilIt)
+{
+    const CRect rule(19, 21, 57, 23);
+    const CRLEImage image = PictureOfRects(80, 40, { { 10, 21, 12, 23 }, rule });
+    EXPECT_THAT(FindLeaders(CColumnProfiles(image), 30, 20),
+                testing::ElementsAre(testing::Field(&CLeaderRecord::rect, rule)));
 }
 
 TEST(CutLocation, TellsWhereTheCutMeetsInk)

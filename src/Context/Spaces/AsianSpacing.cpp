@@ -146,7 +146,7 @@ void EvaluateGap(CSpaceGap& gap, GridId previous, GridId next, int letterHeight)
 
 } // namespace
 
-void DecideThaiKoreanGaps(std::span<CSpaceGap> gaps, int letterHeight)
+void DecideThaiKoreanGaps(std::vector<CSpaceGap> gaps, int letterHeight)
 {
     std::optional<int> narrowestSpace;
     std::optional<int> widestJoint;
@@ -162,11 +162,8 @@ void DecideThaiKoreanGaps(std::span<CSpaceGap> gaps, int letterHeight)
     for (CSpaceGap& gap : gaps) {
         const bool standsOut =
             gap.EffectiveWidth() > limit && (!narrowestSpace || gap.Width() >= 2 * *narrowestSpace / 3);
-        if (gap.isThaiOrKorean && !standsOut) {
+        if (gap.isThaiOrKorean && !standsOut)
             gap.Decide(false);
-            // It still counts as a sample when the open gaps are decided.
-            gap.decision = GapDecision::NoSpace;
-        }
     }
 }
 

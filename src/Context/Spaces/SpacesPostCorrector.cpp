@@ -33,7 +33,7 @@ void ForEachInnerLetter(CGaps gaps, Visit visit)
 // A bullet that is not raised like a footnote mark.
 void DecideBulletGap(CSpaceGap& firstGap, int letterHeight)
 {
-    if (BulletCharacters().Has(firstGap.left.Character()) && firstGap.Width() >= letterHeight / 3
+    if (firstGap.left.Letter().IsConfinedTo(BulletCharacters()) && firstGap.Width() >= letterHeight / 3
         && firstGap.left.Cell().Summary().descent >= -(letterHeight / 3))
         firstGap.Decide(true);
 }
@@ -45,7 +45,7 @@ void DecideIsolatedSigns(CGaps gaps, int letterHeight)
     for (size_t index = 0; index + 1 < gaps.size(); ++index) {
         CSpaceGap& before = gaps[index];
         CSpaceGap& after = gaps[index + 1];
-        if (!JoinSigns().Has(before.right.Character()) || !JoinSigns().Has(after.left.Character()))
+        if (!before.right.Letter().IsConfinedTo(JoinSigns()) || !after.left.Letter().IsConfinedTo(JoinSigns()))
             continue;
         const bool followsStop = before.IsInner() && ", ."_symbols.Has(before.left.Character());
         const int narrower = std::min(before.Width(), after.Width());

@@ -108,14 +108,16 @@ public:
         const int lastGap = static_cast<int>(gaps_.size()) - 1;
         // The first letter is left out: it may be an initial.
         while (gap_ < lastGap && InkAfter(gap_++) < h / 4) {}
-        if (gap_ >= lastGap)
+        if (gap_ + 1 >= lastGap)
             return std::nullopt;
         const int left = gaps_[gap_].end;
-        int inkLength = 0;
-        while (gap_ < lastGap && inkLength <= 4 * h && gaps_[gap_ + 1].start < rightLimit_
-               && gaps_[gap_ + 1].start - left <= 12 * h)
+        int inkLength = InkAfter(gap_++);
+        while (gap_ < lastGap && inkLength <= 4 * h && gaps_[gap_].start < rightLimit_
+               && gaps_[gap_].start - left <= 12 * h)
             inkLength += InkAfter(gap_++);
-        return inkLength > 4 * h ? Measure(left, gaps_[gap_].start) : std::nullopt;
+        const int right = gaps_[gap_].start;
+        const bool isValid = inkLength > 4 * h && right - left <= 15 * h && right < rightLimit_;
+        return isValid ? Measure(left, right) : std::nullopt;
     }
 
 private:

@@ -160,11 +160,9 @@ private:
                 CountLinked(records, [&](const auto& a, const auto& b) { return AreAlikeDots(a.rect, b.rect); }));
             const int left = run.front().rect.left;
             const int right = run.back().rect.right;
-            if (run.size() >= MinDots && 5 * SumGaps(run) >= right - left)
-                result.push_back(MakeRecord(left, right, LeaderKind::Dots, run.size()));
-            else
-                result.insert(result.end(), run.begin(), run.end());
-            records = records.subspan(run.size());
+            const bool isLeader = run.size() >= MinDots && 5 * SumGaps(run) >= right - left;
+            result.push_back(isLeader ? MakeRecord(left, right, LeaderKind::Dots, run.size()) : run.front());
+            records = records.subspan(isLeader ? run.size() : 1);
         }
         return result;
     }
@@ -217,15 +215,18 @@ private:
         CRecords result;
         while (!records.empty()) {
             const CLeaderRecord& first = records.front();
-            const bool isDash = IsDash(first);
-            const auto run = records.first(isDash ? CountLinked(records, areLinked) : 1);
+            std::size_t count = 1;
             if (first.kind == LeaderKind::Dots) {
                 result.push_back(first);
-            } else if (isDash && IsDashLeader(run)) {
-                result.push_back(
-                    MakeRecord(first.rect.left, run.back().rect.right, GetDashKind(first.rect), run.size()));
+            } else if (IsDash(first)) {
+                const auto run = records.first(CountLinked(records, areLinked));
+                if (IsDashLeader(run)) {
+                    count = run.size();
+                    result.push_back(
+                        MakeRecord(first.rect.left, run.back().rect.right, GetDashKind(first.rect), count));
+                }
             }
-            records = records.subspan(run.size());
+            records = records.subspan(count);
         }
         return result;
     }
