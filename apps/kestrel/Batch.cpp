@@ -6,6 +6,7 @@
 #include "Layout/PageLayout.h"
 #include "Output/Document.h"
 #include "Output/LogicalOrder.h"
+#include "Output/NumberedLists.h"
 #include "Output/OutputFiles.h"
 #include "Output/Typography.h"
 #include "Pdf/LayerLayout.h"
@@ -142,6 +143,7 @@ private:
         if (script_.hasFurigana)
             layout.CheckVoicingMarks();
         progress_.Advise(layout);
+        RestoreNumberedLists(layout.Blocks());
         for (CPageBlock& block : layout.Blocks()) {
             RefineTypography(block);
             PutInLogicalOrder(block.text);
