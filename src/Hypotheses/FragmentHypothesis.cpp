@@ -73,7 +73,7 @@ void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)
     if (outcome.filterMode && outcome.tried.Has(MorphoFilter))
         Record(leftContext.filters.at(*outcome.filterMode), Kind() == MorphoFilter);
     if (outcome.tried.Has(Fax))
-        Record(leftContext.fax, Kind() == Normal && leftContext.position.textType.Has(TextType::Fax));
+        Record(leftContext.fax, Kind() == Normal && Readings().front()->Flags().Has(FragmentFlag::Fax));
     leftContext.italicAttempts += outcome.tried.Has(Italic) && !leftContext.position.textType.Has(TextType::Italic);
 }
 

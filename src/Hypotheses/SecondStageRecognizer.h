@@ -18,7 +18,7 @@ public:
     void Run(bool isGoodPage);
 
     // Both count candidates.
-    int GetFinishedWork() const { return finishedWork_; }
+    int GetFinishedWork() const { return finishedWork_ + runWork_; }
     int GetRemainingWork() const;
 
     void SaveState() override;

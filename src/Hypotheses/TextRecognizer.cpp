@@ -129,7 +129,6 @@ bool CTextRecognizer::RecognizeStep()
     std::unique_ptr<CFragmentHypothesis> winner = step.Recognize();
 
     state_.leftContext = winner->LeftContext();
-    state_.leftContext.passCount += step.Attempts() - 1;
     pending.erase(pending.begin(), pending.begin() + winner->CoveredCount());
     const bool goesOn = AddHypothesis(std::move(winner));
     if (!goesOn)

@@ -72,15 +72,16 @@ TEST(Hypotheses, ARepeatedReadingIsDrawnToTheSlantOfTheNextWord)
     CLineReader reader;
     const CFragmentImageInfo pieces[] = { { CTestLine(U"garden").line, 0 } };
     const CBlockLanguagesScope languages(*pieces[0].line);
-    const CLeftContext context;
-    const auto italicLead = [&](bool isNextItalic) {
-        const CHypothesisInput input{ pieces, context, CWordContext{ .isNextItalic = isNextItalic } };
-        CItalicHypothesis italic(input, {}, { 1, 5 });
-        CNormalHypothesis upright(input, {});
+    CLeftContext context;
+    const auto italicLead = [&](std::optional<bool> isNextItalic) {
+        CItalicHypothesis italic({ pieces, context, CWordContext{ .isNextItalic = isNextItalic } }, {}, { 1, 5 });
+        CNormalHypothesis firstReading({ pieces, context, {} }, {});
         italic.Recognize();
-        upright.Recognize();
-        return CompareEstimates(italic, upright);
+        firstReading.Recognize();
+        return CompareEstimates(italic, firstReading);
     };
+    EXPECT_GT(italicLead(true), italicLead(false));
+    context.isLastWinnerSlanted = true;
     EXPECT_GT(italicLead(true), italicLead(false));
 }
 

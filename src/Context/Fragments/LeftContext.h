@@ -67,7 +67,6 @@ public:
     int doubtfulPieces = 0;
     int italicAttempts = 0;
     int stepsSinceSlant = 0;
-    int passCount = 0;
     CHypothesisRecord extendedContrast;
     CHypothesisRecord fax;
     std::array<CHypothesisRecord, FilterModeCount> filters;

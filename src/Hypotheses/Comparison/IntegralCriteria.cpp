@@ -44,11 +44,11 @@ int CompareBaseLine(const CHypothesis& a, const CHypothesis& b)
 }
 
 // Text tends to go on as it was. A word that is read again may as well go with the word after it.
-int GetSlantChangePenalty(const CHypothesis& hypothesis)
+int GetSlantChangePenalty(const CHypothesis& hypothesis, const std::optional<CWordContext>& context)
 {
     const bool wasSlanted = hypothesis.InitialLeftContext().isLastWinnerSlanted;
     const bool isSlanted = SlantOf(hypothesis) == ReadSlanted;
-    if (isSlanted == wasSlanted || (hypothesis.Reference() && hypothesis.Reference()->isNextItalic == isSlanted))
+    if (isSlanted == wasSlanted || (context && context->isNextItalic == isSlanted))
         return 0;
     return isSlanted ? ItalicStartCost : SlantOf(hypothesis) == ReadUpright ? ItalicEndCost : 0;
 }
@@ -59,7 +59,9 @@ int CompareItalic(const CHypothesis& a, const CHypothesis& b)
     const int lead = std::clamp(a.Estimate().secondaryAverage - b.Estimate().secondaryAverage, -1, 1);
     if (!Plain.Has(a.Kind()) || !Plain.Has(b.Kind()))
         return lead;
-    return SlantOf(a) == SlantOf(b) ? 0 : lead - GetSlantChangePenalty(a) + GetSlantChangePenalty(b);
+    // The first reading of a word that is read again did not know the word after it.
+    const std::optional<CWordContext>& context = a.Reference();
+    return SlantOf(a) == SlantOf(b) ? 0 : lead - GetSlantChangePenalty(a, context) + GetSlantChangePenalty(b, context);
 }
 
 // A letter or two do not prove that dot-matrix print has ended.

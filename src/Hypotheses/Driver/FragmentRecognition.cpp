@@ -95,7 +95,6 @@ void CFragmentRecognition::RunAttempts()
         piece.isOnSecondBaseLine = false;
         piece.isFirstPiece |= MayStandOnSecondBaseLine(piece);
     }
-    attempts_ = 1;
     if (pieces_.front().Piece().isTrivial) {
         Consider(ReadNormally({}));
         return;
@@ -106,7 +105,7 @@ void CFragmentRecognition::RunAttempts()
     }
     TryHypotheses(GetKindsToTry());
     const bool triesBaseLines = step_.flags.Has(Flag::FullReading) && !step_.flags.Has(Flag::NormalOnly);
-    for (; triesBaseLines && attempts_ < MaxAttempts && NextVariation(); ++attempts_) {
+    for (int attempts = 1; triesBaseLines && attempts < MaxAttempts && NextVariation(); ++attempts) {
         step_.tried = {};
         TryHypotheses(GetKindsToTry());
     }

@@ -17,8 +17,6 @@ public:
 
     // Called once. The winner covers at least one piece.
     std::unique_ptr<CFragmentHypothesis> Recognize();
-    // How many combinations of base lines were tried.
-    int Attempts() const { return attempts_; }
 
 private:
     using CHypothesisPtr = std::unique_ptr<CFragmentHypothesis>;
@@ -58,7 +56,6 @@ private:
     CStep step_;
     CHypothesisPtr best_;
     CStepOutcome outcome_;
-    int attempts_ = 0;
 };
 
 } // namespace Kestrel

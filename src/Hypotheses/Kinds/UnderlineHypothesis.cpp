@@ -55,6 +55,11 @@ CUnderlineHypothesis::CUnderlineHypothesis(const CHypothesisInput& input, Recogn
 
 bool CUnderlineHypothesis::IsConvincing() const
 {
+    return takesOnlySureLines_ || HasSureLines();
+}
+
+bool CUnderlineHypothesis::HasSureLines() const
+{
     const CReadingEstimate& reading = Estimate();
     const bool readsWell = reading.letterCount > 2 && reading.confidenceAverage >= 52 && reading.confidenceMinimum >= 30
                            && reading.flags.HasAny({ EstimateFlag::AllInDictionary, EstimateFlag::AllStrict });
@@ -79,7 +84,7 @@ Vsk::CPtr<CLine> CUnderlineHypothesis::CreatePieceLine(const CFragmentImageInfo&
     const int length = CountCoveredColumns(remover.Candidates());
     areLinesLong_ = areLinesLong_ && length > (line->ErasedRules().underlines.empty() ? 5 : 3) * h
                     && (length >= 12 * h || 100 * length >= 95 * piece.image.Width());
-    return takesOnlySureLines_ && !IsConvincing() ? nullptr : line;
+    return takesOnlySureLines_ && !HasSureLines() ? nullptr : line;
 }
 
 } // namespace Kestrel

@@ -13,10 +13,12 @@ public:
                          bool sparesBaseLine = false);
 
     HypothesisKind Kind() const override { return HypothesisKind::Underline; }
-    // Whether the lines were too long to be anything else, or the text reads well without them.
     bool IsConvincing() const override;
 
 private:
+    // Whether they were too long to be anything else, or the text reads well without them.
+    bool HasSureLines() const;
+
     const bool isWholeLineMode_;
     const bool sparesBaseLine_;
     // A person who teaches patterns must not be shown letters from which something was erased on a guess.

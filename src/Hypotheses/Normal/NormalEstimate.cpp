@@ -10,9 +10,10 @@ namespace {
 
 using enum EstimateFlag;
 
-// Faint print loses its hairlines: letters break, or only their stems are left.
+// The hairlines of faint print are so thin that letters are cut through them, or gone, so that only stems are left.
 struct CThinPrintSigns {
     int letters = 0;
+    // Sides of letters that are such cuts.
     int broken = 0;
     int stems = 0;
 
@@ -24,7 +25,7 @@ struct CThinPrintSigns {
             if (!cell.Has(CellFlag::HasImage) || SideBySideGrids().Has(top) || MultiPartGrids().Has(top))
                 continue;
             ++letters;
-            broken += cell.Has(CellFlag::HasInnerGap) + cell.Image().hasEmptyRow;
+            broken += cell.Has(CellFlag::InkAtStart) + (cell.Has(CellFlag::InkAtEnd) && word.NextGroup(i) == i + 1);
             if (StickLikeGrids().Has(top) || "t ( ) |1 \\ / f"_grids.Has(top)) {
                 ++stems;
                 broken += StickGrids().Has(top) && i + 1 < word.LetterCount()
