@@ -177,6 +177,16 @@ TEST_F(Backgrounds, GrayLinesAreBinarizedWhateverTheLight)
     }
 }
 
+TEST_F(Backgrounds, TheOutermostColumnsOfALineKeepTheirInk)
+{
+    print = PictureOfRects(200, 50, { { 10, 10, 11, 40 }, { 40, 10, 60, 40 }, { 189, 10, 190, 40 } });
+    info = { { .baseLine = 40, .meanLine = 20, .bottom = 50, .extentRight = 200 } };
+    CGrayImage gray(200, 50, 300);
+    std::ranges::transform(RLEImageToByteRaster(print), gray.MutablePixels().begin(),
+                           [](std::uint8_t ink) { return ink != 0 ? 220 : 0; });
+    EXPECT_EQ(BinarizeLine(gray, info, BinarizationMode::Full, false).images[MainLevel], print);
+}
+
 TEST_F(Backgrounds, LighterThresholdsAreTheUsualOnesMovedUpAStep)
 {
     const CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 4);
