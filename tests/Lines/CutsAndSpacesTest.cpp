@@ -36,12 +36,21 @@ TEST(SpaceThresholds, LieBetweenLetterGapsAndSpaces)
     EXPECT_EQ(FindThresholds({ 2, 2, 3, 3, 3, 12, 13 }), (CSpaceThresholds{ 8, 8 }));
 }
 
-TEST(Leaders, ASpeckBeforeARuleDoesNotSpoilIt)
+TEST(Leaders, MarksBeforeOneDoNotSpoilIt)
 {
-    const CRect rule(19, 21, 57, 23);
-    const CRLEImage image = PictureOfRects(80, 40, { { 10, 21, 12, 23 }, rule });
-    EXPECT_THAT(FindLeaders(CColumnProfiles(image), 30, 20),
-                testing::ElementsAre(testing::Field(&CLeaderRecord::rect, rule)));
+    const auto findLeader = [](const std::vector<CRect>& marks) {
+        const auto leaders = FindLeaders(CColumnProfiles(PictureOfRects(150, 40, marks)), 30, 20);
+        return leaders.size() == 1 ? leaders.front().rect : CRect();
+    };
+    EXPECT_EQ(findLeader({ { 10, 21, 12, 23 }, { 19, 21, 57, 23 } }), CRect(19, 21, 57, 23));
+
+    // At least a fifth of a leader is white, so two of the close dots are left out.
+    std::vector<CRect> dots;
+    for (int left = 5; left < 75; left += 11)
+        dots.emplace_back(left, 20, left + 10, 30);
+    for (int left = 82; left < 145; left += 12)
+        dots.emplace_back(left, 20, left + 8, 30);
+    EXPECT_EQ(findLeader(dots), CRect(27, 20, 150, 30));
 }
 
 TEST(CutLocation, TellsWhereTheCutMeetsInk)

@@ -158,11 +158,19 @@ private:
         while (!records.empty()) {
             const auto run = records.first(
                 CountLinked(records, [&](const auto& a, const auto& b) { return AreAlikeDots(a.rect, b.rect); }));
-            const int left = run.front().rect.left;
-            const int right = run.back().rect.right;
-            const bool isLeader = run.size() >= MinDots && 5 * SumGaps(run) >= right - left;
-            result.push_back(isLeader ? MakeRecord(left, right, LeaderKind::Dots, run.size()) : run.front());
-            records = records.subspan(isLeader ? run.size() : 1);
+            auto dots = run;
+            int white = SumGaps(run);
+            // What stands closer together before a leader does not count against it.
+            while (dots.size() >= MinDots && 5 * white < dots.back().rect.right - dots.front().rect.left) {
+                white -= dots[1].rect.left - dots[0].rect.right;
+                dots = dots.subspan(1);
+            }
+            const bool isLeader = dots.size() >= MinDots;
+            result.insert(result.end(), run.begin(), isLeader ? run.end() - dots.size() : run.end());
+            if (isLeader)
+                result.push_back(
+                    MakeRecord(dots.front().rect.left, dots.back().rect.right, LeaderKind::Dots, dots.size()));
+            records = records.subspan(run.size());
         }
         return result;
     }
