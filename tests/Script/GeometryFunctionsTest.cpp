@@ -67,6 +67,7 @@ TEST(ScriptGeometry, SegmentsAndLinesHaveADirection)
     ExpectGeometry({
         { "Segment(P(0, 0), P(10, 0)).Oriented(90).Start", "(10, 0)" },
         { "Segment(P(0, 0), P(10, 0)).Oriented(89).Start", "(0, 0)" },
+        { "Segment(P(0, 0), P(10, 0)).Oriented(-2147483647 - 1)", "error" },
         { "cell.RightSide.Reversed.Start", "(8, 3)" },
         { "let left = cell.Outlines.Leftmost; let right = cell.Outlines.Rightmost;"
           "ClosestSegment(left, Part(right.ExtremePixel(135), right.ExtremePixel(-135))).Start.X == P(5, 0).X",

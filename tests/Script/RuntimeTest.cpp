@@ -219,17 +219,18 @@ template <class T>
 std::vector<std::string> DrawingOf(const CInterpreterVariable<T>& variable)
 {
     constexpr std::uint32_t Red = 0x0000FF;
-    CColorImage picture(5, 4, 300);
-    // At this scale the centre of a pixel is rounded to its far corner.
-    CDrawingView view(picture, { -1, -1 }, 1);
+    // At this scale the pen is as wide as a pixel.
+    constexpr int Scale = 2;
+    CColorImage picture(5 * Scale, 4 * Scale, 300);
+    CDrawingView view(picture, { 0, 0 }, Scale);
     variable.Draw(view, Red);
-    return RowsOf(PictureWhere(5, 4, [&](int x, int y) { return picture.Row(y)[x] == Red; }));
+    return RowsOf(PictureWhere(5, 4, [&](int x, int y) { return picture.Row(y * Scale)[x * Scale] == Red; }));
 }
 
 TEST(ScriptVariables, DrawThemselvesOverTheCell)
 {
     const auto blank = testing::Each(std::string("....."));
-    EXPECT_THAT(DrawingOf(CInterpreterVariable<Point>({ 2, 1 })), ElementsAre(".#.#.", "..#..", ".#.#.", "....."));
+    EXPECT_THAT(DrawingOf(CInterpreterVariable<Point>({ 2, 1 })), ElementsAre(".#.#.", "..##.", ".###.", "....."));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<Line>({ { 2, 1 }, 180 })),
                 ElementsAre(".....", "#####", ".....", "....."));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<Rect>({ 1, 0, 4, 2 })), ElementsAre(".####", ".#..#", ".####", "....."));
@@ -247,7 +248,7 @@ TEST(ScriptVariables, DrawThemselvesOverTheCell)
     // The outline runs along the corners of the pixels, around a lighter fill.
     const auto image = Vsk::MakeObject<CRecognizerImage>(CellOfPicture(Picture({ "###", "###" }), { 1, 1 }));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<RecognizerImage>(image)),
-                ElementsAre("####.", "#..#.", "####.", "....."));
+                ElementsAre(".....", ".####", ".#..#", ".####"));
 }
 
 } // namespace

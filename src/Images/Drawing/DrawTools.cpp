@@ -1,5 +1,7 @@
 #include "Images/Drawing/DrawTools.h"
 
+#include <algorithm>
+
 namespace Kestrel {
 
 CDrawingView::CDrawingView(CColorImage& picture, CPoint origin, Vsk::rational scale)
@@ -20,21 +22,21 @@ CPoint CDrawingView::MapImagePoint(CImagePoint pixel) const
     return origin_ + CPoint{ ((pixel.x + Half) * scale_).Round(), ((pixel.y + Half) * scale_).Round() };
 }
 
-void CDrawingView::DrawImageLine(CImagePoint from, CImagePoint to, uint32_t color)
+void CDrawingView::DrawImageLine(CImagePoint from, CImagePoint to, CPen pen)
 {
-    DrawLine(MapImagePoint(from), MapImagePoint(to), color);
+    DrawLine(MapImagePoint(from), MapImagePoint(to), pen);
 }
 
-void CDrawingView::DrawPolyline(std::span<const CImagePoint> pixels, uint32_t color)
+void CDrawingView::DrawPolyline(std::span<const CImagePoint> pixels, CPen pen)
 {
     for (size_t i = 1; i < pixels.size(); ++i)
-        DrawImageLine(pixels[i - 1], pixels[i], color);
+        DrawImageLine(pixels[i - 1], pixels[i], pen);
 }
 
-void CDrawingView::DrawPointPolyline(std::span<const CPoint> corners, uint32_t color)
+void CDrawingView::DrawPointPolyline(std::span<const CPoint> corners, CPen pen)
 {
     for (size_t i = 1; i < corners.size(); ++i)
-        DrawLine(MapPoint(corners[i - 1]), MapPoint(corners[i]), color);
+        DrawLine(MapPoint(corners[i - 1]), MapPoint(corners[i]), pen);
 }
 
 void CDrawingView::DrawImage(CPoint position, const CRLEImage& image, uint32_t color)
@@ -56,31 +58,32 @@ void CDrawingView::DrawImage(CPoint position, const CRLEImage& image, uint32_t c
     }
 }
 
-void CDrawingView::DrawContour(const CContour& contour, uint32_t color)
+void CDrawingView::DrawContour(const CContour& contour, CPen pen)
 {
     std::vector<CPoint> corners{ { contour.GetStart().x, contour.GetStart().y } };
     for (const Step step : contour.GetSteps())
         corners.push_back(corners.back() + CPoint{ GetStepVector(step).x, GetStepVector(step).y });
-    DrawPointPolyline(corners, color);
+    DrawPointPolyline(corners, pen);
     for (const CContour& child : contour.GetChildren())
-        DrawContour(child, color);
+        DrawContour(child, pen);
 }
 
-void CDrawingView::DrawContours(const CContourImage& contours, uint32_t color)
+void CDrawingView::DrawContours(const CContourImage& contours, CPen pen)
 {
     for (const CContour& contour : contours.GetTopLevelContours())
-        DrawContour(contour, color);
+        DrawContour(contour, pen);
 }
 
-void CDrawingView::DrawLine(CPoint from, CPoint to, uint32_t color)
+void CDrawingView::DrawLine(CPoint from, CPoint to, CPen pen)
 {
     const CPoint way = to - from;
     const int steps = std::max({ std::abs(way.x), std::abs(way.y), 1 });
     for (int64_t step = 0; step <= steps; ++step) {
-        const CPoint point{ from.x + static_cast<int>(Vsk::RoundDivide(way.x * step, steps)),
-                            from.y + static_cast<int>(Vsk::RoundDivide(way.y * step, steps)) };
-        if (bounds_.Contains(point))
-            picture_.MutableRow(point.y)[point.x] = color;
+        const int left = from.x + static_cast<int>(Vsk::RoundDivide(way.x * step, steps)) - pen.width / 2;
+        const int top = from.y + static_cast<int>(Vsk::RoundDivide(way.y * step, steps)) - pen.width / 2;
+        const CRect dot = CRect(left, top, left + pen.width, top + pen.width) & bounds_;
+        for (int y = dot.top; y < dot.bottom; ++y)
+            std::ranges::fill(picture_.MutableRow(y).subspan(dot.left, dot.Width()), pen.color);
     }
 }
 

@@ -7,7 +7,15 @@
 
 namespace Kestrel {
 
-// Colours are 0x00BBGGRR. What falls outside the picture is left out.
+// Colours are 0x00BBGGRR.
+struct CPen {
+    CPen(uint32_t penColor, int penWidth = 1) : color(penColor), width(penWidth) {}
+
+    uint32_t color;
+    int width;
+};
+
+// What falls outside the picture is left out.
 class CDrawingView {
 public:
     // The corner (0, 0) of an image lands on `origin`. The scale is positive.
@@ -17,17 +25,17 @@ public:
     CPoint MapPoint(CPoint corner) const;
     CPoint MapImagePoint(CImagePoint pixel) const;
 
-    void DrawImageLine(CImagePoint from, CImagePoint to, uint32_t color);
-    void DrawPolyline(std::span<const CImagePoint> pixels, uint32_t color);
-    void DrawPointPolyline(std::span<const CPoint> corners, uint32_t color);
+    void DrawImageLine(CImagePoint from, CImagePoint to, CPen pen);
+    void DrawPolyline(std::span<const CImagePoint> pixels, CPen pen);
+    void DrawPointPolyline(std::span<const CPoint> corners, CPen pen);
     // Tints the picture where the image is black.
     void DrawImage(CPoint position, const CRLEImage& image, uint32_t color);
     // With the contours inside it.
-    void DrawContour(const CContour& contour, uint32_t color);
-    void DrawContours(const CContourImage& contours, uint32_t color);
+    void DrawContour(const CContour& contour, CPen pen);
+    void DrawContours(const CContourImage& contours, CPen pen);
 
 private:
-    void DrawLine(CPoint from, CPoint to, uint32_t color);
+    void DrawLine(CPoint from, CPoint to, CPen pen);
 
     CColorImage& picture_;
     CRect bounds_;

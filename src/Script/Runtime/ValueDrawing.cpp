@@ -7,6 +7,8 @@ namespace Kestrel::Qel {
 
 namespace {
 
+constexpr int PenWidth = 2;
+
 std::uint32_t HalfwayToWhite(std::uint32_t color)
 {
     return ((color >> 1) & 0x7F7F7F) + 0x808080;
@@ -19,7 +21,7 @@ void DrawPixels(CDrawingView& view, const CPartOfOneContour& part, std::uint32_t
         pixels.push_back(part.GetPoint(i));
     if (dynamic_cast<const CConnectedContour*>(&part))
         pixels.push_back(pixels.front());
-    view.DrawPolyline(pixels, color);
+    view.DrawPolyline(pixels, { color, PenWidth });
 }
 
 } // namespace
@@ -29,7 +31,7 @@ void DrawValue(CDrawingView& view, Point point, std::uint32_t color)
     if (!point.IsDefined())
         return;
     for (const Vector diagonal : { Vector{ -1, -1 }, Vector{ -1, 1 }, Vector{ 1, -1 }, Vector{ 1, 1 } })
-        view.DrawImageLine(point, point + diagonal, color);
+        view.DrawImageLine(point, point + diagonal, { color, PenWidth });
 }
 
 void DrawValue(CDrawingView& view, Line line, std::uint32_t color)
@@ -38,13 +40,13 @@ void DrawValue(CDrawingView& view, Line line, std::uint32_t color)
         return;
     const Vector reach = CHeading(line.GetDirection()).GetUnit();
     for (const Vector half : { reach, Vector{ -reach.x, -reach.y } })
-        view.DrawImageLine(line.GetPoint(), line.GetPoint() + half, color);
+        view.DrawImageLine(line.GetPoint(), line.GetPoint() + half, { color, PenWidth });
 }
 
 void DrawValue(CDrawingView& view, Segment segment, std::uint32_t color)
 {
     if (segment.IsDefined())
-        view.DrawImageLine(segment.first, segment.second, color);
+        view.DrawImageLine(segment.first, segment.second, { color, PenWidth });
 }
 
 void DrawValue(CDrawingView& view, Rect rect, std::uint32_t color)
@@ -52,7 +54,7 @@ void DrawValue(CDrawingView& view, Rect rect, std::uint32_t color)
     const auto [left, top, right, bottom] = rect;
     const Point corners[] = { { left, top }, { right, top }, { right, bottom }, { left, bottom }, { left, top } };
     if (left <= right && top <= bottom)
-        view.DrawPolyline(corners, color);
+        view.DrawPolyline(corners, { color, PenWidth });
 }
 
 void DrawValue(CDrawingView& view, const ContourPixel& pixel, std::uint32_t color)
