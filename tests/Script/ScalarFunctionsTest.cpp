@@ -166,7 +166,7 @@ TEST(ScriptIntegers, CountWhatIsOnAPicture)
                    { shapes + "body.Crossings(Line(box.TopLeft, 45))", "error" },
                    { shapes + "cell.ColourChanges(Line(box.TopLeft, 0))", "3" },
                    { shapes + "top.NotchCountCCW(90, 1px) * 10 + top.NotchCountCW(90, 1px)", "10" },
-                   { shapes + "cell.MetricHeight", "5" },
+                   { shapes + "cell.MetricHeight * 10 + Difference(cell, cell).MetricHeight", "55" },
                    { shapes + "image.BaseLine", "7" },
                    { "UndefinedContour.HoleCount", "error" },
                    { "decision.AddName(\"a\"); decision.NameCount", "1" } },

@@ -45,9 +45,10 @@ Integer SignedArea(const CConnectedContour& contour)
     return contour.GetContour()->GetArea();
 }
 
+// That of the letters of the line, even when the image is empty by now. Scripts may divide by it.
 Integer MetricHeight(const CRecognizerImage& image)
 {
-    return image.GetMetricImage().lineHeight;
+    return std::max(image.LineHeight(), 1);
 }
 
 template <auto Compare>
