@@ -70,7 +70,8 @@ void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)
         leftContext.extendedContrastWonLast = Kind() == ExtendedContrast;
         Record(leftContext.extendedContrast, leftContext.extendedContrastWonLast);
     }
-    if (outcome.filterMode && outcome.tried.Has(MorphoFilter))
+    // The winner may come from an earlier attempt than the last.
+    if (outcome.filterMode && (outcome.tried | Kind()).Has(MorphoFilter))
         Record(leftContext.filters.at(*outcome.filterMode), Kind() == MorphoFilter);
     if (outcome.tried.Has(Fax))
         Record(leftContext.fax, Kind() == Normal && Readings().front()->Flags().Has(FragmentFlag::Fax));
