@@ -59,6 +59,8 @@ TEST(ScriptGeometry, RectanglesHoldAllFourSides)
         { "Rect(P(0, 0), P(100, 50)).Window(0.25, 0.5, 0.75, 1) == Rect(P(25, 25), P(75, 50))", "true" },
         { "cell.Rect == Rect(P(-1, -1), P(8, 3))", "true" },
         { "cell.Outlines.Rightmost.PixelRect.TopLeft", "(4, -1)" },
+        { "let r = Rect(P(1, 2), P(4, 5)); Segment(r.BottomLeft, r.BottomRight)", "(1, 5) - (4, 5)" },
+        { "Segment(cell.LeftSide.End, cell.Copy.RightSide.End)", "(-1, 3) - (7, 2)" },
     });
 }
 
