@@ -144,10 +144,9 @@ private:
             layout.CheckVoicingMarks();
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
-        for (CPageBlock& block : layout.Blocks()) {
-            RefineTypography(block);
+        RefineTypography(layout.Blocks());
+        for (CPageBlock& block : layout.Blocks())
             PutInLogicalOrder(block.text);
-        }
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });

@@ -56,11 +56,10 @@ protected:
         session->RecognizePage(layout->Blocks());
         layout->DropNoise();
         layout->CheckVoicingMarks();
+        RefineTypography(layout->Blocks());
         std::u16string text;
-        for (CPageBlock& block : layout->Blocks()) {
-            RefineTypography(block);
+        for (const CPageBlock& block : layout->Blocks())
             text += block.text.Text();
-        }
         return Vsk::ToUtf8(text);
     }
 

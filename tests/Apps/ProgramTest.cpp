@@ -32,6 +32,12 @@ TEST_F(Program, TellsTheDashesApart)
     EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, "a well-known road – and then—nothing more\n", ""));
 }
 
+TEST_F(Program, TellsTheLetterBeforeAColonFromAOne)
+{
+    Print("page.pbm", U"In June V:211, I:354\nIn July V:311, I:983\nBefore 1:15");
+    EXPECT_EQ(Shell("kestrel page.pbm").output, "In June V:211, I:354\nIn July V:311, I:983\nBefore 1:15\n");
+}
+
 TEST_F(Program, ReadsEachOfTheFiveLanguages)
 {
     const std::tuple<const char*, std::u32string_view, std::string_view> cases[] = {

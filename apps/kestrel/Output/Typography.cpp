@@ -4,6 +4,7 @@
 #include "Output/IdeographMarks.h"
 
 #include <cctype>
+#include <map>
 
 namespace Kestrel {
 namespace {
@@ -30,6 +31,11 @@ bool IsQuote(const CTextCharacter& mark)
 bool IsAlphanumeric(const CTextCharacter& character)
 {
     return character.character < 0x80 && std::isalnum(character.character);
+}
+
+bool IsDigit(const CTextCharacter& character)
+{
+    return character.character >= u'0' && character.character <= u'9';
 }
 
 // The library has one long dash. Print has two, which differ only in their width.
@@ -61,6 +67,46 @@ void TellLoneFigures(CWords& words, int xHeight)
         else if (sign.character == u'0' && isTall && 5 * sign.rect.Width() >= 4 * sign.rect.Height())
             sign.character = u'O';
     }
+}
+
+// Counts the shapes of a sign on a page.
+using CShapeCounts = std::map<int, int>;
+
+int MostFrequent(const CShapeCounts& counts)
+{
+    return std::ranges::max_element(
+               counts, {}, [](const auto& shape) { return shape.second; })
+        ->first;
+}
+
+// A serif I before a colon, as in "I:12", makes a better number than a word. In old books the 1 does have that shape,
+// so it is left alone unless the page's other ones, those amid numbers, look different.
+void TellLeadingLetters(std::span<CPageBlock> blocks)
+{
+    constexpr int EnoughOnes = 3;
+    CShapeCounts ones;
+    CShapeCounts letters;
+    std::vector<CTextCharacter*> doubtful;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            for (CRecognizerTextWord& word : line.words) {
+                CCharacters& characters = CharactersOf(word);
+                for (size_t index = 0; index < characters.size(); ++index) {
+                    CTextCharacter& sign = characters[index];
+                    if (sign.character == u'I')
+                        ++letters[sign.grapheme];
+                    else if (sign.character == u'1' && index > 0 && IsDigit(characters[index - 1]))
+                        ++ones[sign.grapheme];
+                    else if (sign.character == u'1' && index == 0 && characters.size() > 2
+                             && characters[1].character == u':')
+                        doubtful.push_back(&sign);
+                }
+            }
+    if (ones.empty() || ones[MostFrequent(ones)] < EnoughOnes)
+        return;
+    for (CTextCharacter* sign : doubtful)
+        if (sign->grapheme != MostFrequent(ones) && letters.contains(sign->grapheme))
+            sign->character = u'I';
 }
 
 // The white before a word; much where there is no word on one side.
@@ -111,17 +157,20 @@ void RestoreSpaces(CWords& words, int xHeight)
 
 } // namespace
 
-void RefineTypography(CPageBlock& block)
+void RefineTypography(std::span<CPageBlock> blocks)
 {
-    for (CRecognizerTextLine& line : block.text.lines) {
-        if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical)))
-            continue;
-        // A mark that stands alone has no height of its own.
-        const int xHeight = Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
-        TellEnDashes(line.words, xHeight);
-        TellLoneFigures(line.words, xHeight);
-        AttachLoneQuotes(line.words, xHeight);
-        RestoreSpaces(line.words, xHeight);
+    TellLeadingLetters(blocks);
+    for (CPageBlock& block : blocks) {
+        for (CRecognizerTextLine& line : block.text.lines) {
+            if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical)))
+                continue;
+            // A mark that stands alone has no height of its own.
+            const int xHeight = Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
+            TellEnDashes(line.words, xHeight);
+            TellLoneFigures(line.words, xHeight);
+            AttachLoneQuotes(line.words, xHeight);
+            RestoreSpaces(line.words, xHeight);
+        }
     }
 }
 

@@ -3,10 +3,12 @@
 
 #include <Kestrel/PageBlock.h>
 
+#include <span>
+
 namespace Kestrel {
 
-// Tells en dashes from em dashes and lone figures from letters, joins loose quotation marks to their words, and parts
-// the words that were joined across a plain space.
-void RefineTypography(CPageBlock& block);
+// Takes the blocks of a page. Tells en dashes from em dashes and lone figures from letters, joins loose quotation marks
+// to their words, and parts the words that were joined across a plain space.
+void RefineTypography(std::span<CPageBlock> blocks);
 
 } // namespace Kestrel
