@@ -78,6 +78,15 @@ TEST(StructuralExperts, EachTurnsWrongWordsIntoRightOnes)
         EXPECT_GT(CountRightWords(page, expert), CountRightWords(page, "")) << expert;
 }
 
+// The dictionary knows both words of each pair, so the shape alone must tell them apart.
+TEST(StructuralExperts, TheMergeCheckFindsTheLettersRunTogetherAndNoOthers)
+{
+    for (const char* line : { "modern corner stern yarn", "modem comer stem yam" }) {
+        const CWornPage page{ "Caladea-Bold.ttf", { .pointSize = 10 }, 0.36F, line };
+        EXPECT_GE(CountRightWords(page, "UseStructCheckMerge"), 4 * LineCount - 3) << line;
+    }
+}
+
 TEST(StructuralExperts, ListedCellsPayNoSubstitutionPenalty)
 {
     const CWornPage page{ "Lato-Regular.ttf", { .pointSize = 8 }, 0.4F, "$ALE $HOP Gity Ghair" };
