@@ -193,6 +193,20 @@ TEST_F(StructuralStore, ADamagedFileIsRefusedAndChangesNothing)
                            { "a pair twice", -28, LowByte("h"_grid) } });
 }
 
+TEST_F(StructuralStore, AFileMayHoldNoRecords)
+{
+    constexpr int SizeOfRecords = 49;
+    Vsk::CArchive file;
+    code->Save(file);
+    std::vector<uint8_t> bytes(file.Bytes().begin(), file.Bytes().end() - SizeOfRecords);
+    bytes[bytes.size() - sizeof(std::uint32_t)] = 0;
+    CStructCode store("Normal");
+    Vsk::CArchive withoutRecords(bytes, "no records");
+    store.Load(withoutRecords, nullptr);
+    EXPECT_NE(store.GetAssembly().FindModule(u"Size"), nullptr);
+    EXPECT_TRUE(store.GetGraphemes().IsEmpty());
+}
+
 TEST(StructuralScripts, EveryLinearDivisionHasAPattern)
 {
     CPatternsManager manager(Vsk::GetSharedFilesFolder("StandardPatterns", "patterns"));

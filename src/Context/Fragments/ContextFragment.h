@@ -28,8 +28,6 @@ enum class WordFlag : std::uint16_t {
 // Counts that add up over the words of a hypothesis.
 struct CWordCounters {
     int cells = 0;
-    // What the first-level structural patterns hold against the letters. The statistics of a word leave it at 0.
-    int structuralFaults = 0;
     int uprightLetters = 0;
     int italicLetters = 0;
     int undecidedLetters = 0;

@@ -133,7 +133,6 @@ bool IsConvincing(const CContextFragment& word)
 CWordCounters& CWordCounters::operator+=(const CWordCounters& other)
 {
     cells += other.cells;
-    structuralFaults += other.structuralFaults;
     uprightLetters += other.uprightLetters;
     italicLetters += other.italicLetters;
     undecidedLetters += other.undecidedLetters;

@@ -10,6 +10,7 @@ namespace {
 using enum EstimateFlag;
 using CHypothesis = CFragmentHypothesis;
 
+// Hosts may set it, but the words of a hypothesis count no structural faults.
 const Vsk::CCacheSetup<bool> UseStructHypothesesCompare("Kestrel\\Structural", "UseStructHypothesesCompare2", false);
 
 // What the criteria cost, in points of the geometry score.
@@ -20,7 +21,6 @@ constexpr int MatrixEndCost = 2;
 constexpr int OddSlantLetterCost = 6;
 constexpr int WrongStyleCost = 1000;
 constexpr int VainStretchCost = 3;
-constexpr int StructuralFaultCost = 11;
 constexpr int MisplacedSuperscriptCost = 5;
 
 // One of the two flags, or both for a complex hypothesis whose members differ.
@@ -144,13 +144,6 @@ int CompareStretch(const CHypothesis& a, const CHypothesis& b)
     return Stretched.Has(a.Kind()) ? -VainStretchCost : (Stretched.Has(b.Kind()) ? VainStretchCost : 0);
 }
 
-int CompareStructLevelOne(const CHypothesis& a, const CHypothesis& b)
-{
-    if (!UseStructHypothesesCompare.Get() || a.GetSlant() != b.GetSlant())
-        return 0;
-    return StructuralFaultCost * (b.Estimate().counters.structuralFaults - a.Estimate().counters.structuralFaults);
-}
-
 // What one word gains against the several that the other side has made of it.
 int GetOneWordLead(const CWordList& one, const CWordList& several)
 {
@@ -192,7 +185,7 @@ int CompareWholes(const CHypothesis& a, const CHypothesis& b)
 {
     int sum = 0;
     for (const auto criterion : { CompareIntegralQuality, CompareBaseLine, CompareItalic, ComparePrinter,
-                                  CompareSpelled, CompareSyncToStyle, CompareStretch, CompareStructLevelOne })
+                                  CompareSpelled, CompareSyncToStyle, CompareStretch })
         sum += criterion(a, b);
     return sum;
 }
