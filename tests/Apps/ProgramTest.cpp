@@ -141,6 +141,15 @@ TEST_F(Program, ReadsPrintThatFadesAcrossThePageAndKeepsItsDots)
                 FieldsAre(0, "the total of the bill comes to 7.42 and the tax to 0.42\n", ""));
 }
 
+TEST_F(Program, TheOverhangOfALetterMakesNoColonOfAStop)
+{
+    const CRenderedText text =
+        RenderText(CTypeface("PTS56F.ttf"), U"Go by. Every day. Try. Sky.", { .resolution = 900 });
+    DumpImage(text.image, folder / "page.pbm");
+    pixWrite((folder / "page.png").c_str(), Own(pixScaleToGray3(Load("page.pbm").get())).get(), IFF_PNG);
+    EXPECT_EQ(Shell("kestrel page.png").output, "Go by. Every day. Try. Sky.\n");
+}
+
 TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
 {
     Print("a.pbm", U"the first page of the book");
