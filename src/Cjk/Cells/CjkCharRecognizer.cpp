@@ -67,8 +67,6 @@ bool CCjkCharRecognizer::ScanRasters()
 bool CCjkCharRecognizer::AcceptRasterCandidates()
 {
     CCandidateSearch& universal = search_.Universal();
-    // The likeliest graphemes get into the list while it still has room, and so are never marked.
-    universal.Compare(search_.Raster().GetCandidates());
     for (const GridId grid : fastRaster_.Marked())
         universal.Compare(grid);
     universal.EndStage();

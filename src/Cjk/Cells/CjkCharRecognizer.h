@@ -32,7 +32,6 @@ public:
     void RunQuickStage();
     void RunThoroughStage();
     void Close() { isQuickDone_ = isThoroughDone_ = true; }
-    bool IsClosed() const { return isThoroughDone_; }
     // In place of the stages.
     void RecognizeGeneral(const CGridSet& graphemes);
 

@@ -128,13 +128,11 @@ void CCjkCollectionCharRecognizer::RunSecondPass()
         FinishHighQuality();
         return;
     }
-    if (HasFullFont() && !font_.IsClosed()) {
-        if (strategy == Strategy::Neighbours) {
+    if (HasFullFont() && !hasTriedNeighbours_) {
+        if (strategy == Strategy::Neighbours)
             RunNeighbourStage();
-        } else {
-            font_.RunQuickStage();
+        else
             font_.RunThoroughStage();
-        }
     }
     FinishAllLevels();
 }
@@ -186,7 +184,7 @@ void CCjkCollectionCharRecognizer::RunNeighbourStage()
     const CCandidateList& simple = highQuality_.SimpleSearch().Universal().List();
     if (simple.GetBestDistance() <= CSimpleLimits::Sure)
         rasters.ExpandNeighbours(simple, base, CSimpleLimits::Sure + CSimpleLimits::Margin, CSimpleLimits::Margin);
-    font_.Close();
+    hasTriedNeighbours_ = true;
 }
 
 void CCjkCollectionCharRecognizer::FinishHighQuality()

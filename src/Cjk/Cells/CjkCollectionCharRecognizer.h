@@ -60,6 +60,8 @@ private:
     const CCjkHeuristics& heuristics_;
     CCjkHighQualityCharRecognizer highQuality_;
     CCjkCharRecognizer font_;
+    // Which takes the place of the font level's own search.
+    bool hasTriedNeighbours_ = false;
     bool isHighQualityAnswer_ = false;
 
     bool HasFullFont() const { return modes_.HasAll({ CjkCollectionMode::Font, CjkCollectionMode::FullFont }); }

@@ -1,5 +1,7 @@
 #include "Cjk/Cells/CjkFastRasterRecognizer.h"
 
+#include <algorithm>
+
 namespace Kestrel {
 
 bool CCjkFastRasterRecognizer::Compare(GridId grid)
@@ -43,9 +45,14 @@ void CCjkFastRasterRecognizer::Refine()
         for (const auto& [distance, pattern] : sources.Candidates()) {
             if (distance > limit)
                 break;
-            for (const CNeighbour neighbour : store_.RasterNeighbours().FindEntry(pattern))
-                if (neighbour.Distance() <= limit)
-                    hasGrown |= Compare(neighbour.Grapheme());
+            for (const CNeighbour neighbour : store_.RasterNeighbours().FindEntry(pattern)) {
+                if (neighbour.Distance() > limit)
+                    break;
+                if (std::ranges::count(marked_, neighbour.Grapheme()) > 0)
+                    continue;
+                marked_.push_back(neighbour.Grapheme());
+                hasGrown |= search_.Compare(neighbour.Grapheme());
+            }
         }
     }
 }

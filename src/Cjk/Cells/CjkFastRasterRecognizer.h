@@ -14,7 +14,7 @@ public:
     void Scan(std::span<const uint16_t> codes);
     // Whether the best match counts as recognized. If it is very good, its neighbours may be tried first.
     bool Verdict(bool mayRefine);
-    // The graphemes that were good matches when they were compared.
+    // The graphemes that got into a list of good matches, and the neighbours that were tried.
     std::span<const GridId> Marked() const { return marked_; }
 
 private:
