@@ -164,6 +164,35 @@ TEST(CjkCell, PairRulesFindTheRootAtTheLeft)
     EXPECT_EQ(score(u'龍', u'抬'), 99);
 }
 
+TEST(CjkCell, ARuleForTwoRootsDecidesByTheRootAlone)
+{
+    const CPatIdPair pair{ CPatId(ToGrid(u'住')), CPatId(ToGrid(u'往')) };
+    const CCommonDifPattern* const rule = GetCollection().SecondLevel().Data().pairPatterns.Find(pair);
+    ASSERT_NE(rule, nullptr);
+    const auto compare = [&](char16_t shown) {
+        const CRecognizerImage cell(Print(shown));
+        return rule->Compare(CRecVariant(pair.first.grid), CRecVariant(pair.second.grid),
+                             { cell, CjkImageInspector(), GetCollection().GetPartPatterns() });
+    };
+    EXPECT_GT(compare(u'住'), 100);
+    EXPECT_LT(compare(u'往'), -100);
+}
+
+TEST(CjkCell, TheRasterTemplatesSpareMostIdeographsTheScan)
+{
+    // The scan compares some hundred graphemes at a time.
+    constexpr int FewComparisons = 60;
+    int spared = 0;
+    for (const char16_t character : std::u16string_view(u"我们在这里学习汉语")) {
+        const CRecognizerImage cell(Print(character));
+        CRecResult result;
+        CCjkCollectionCharRecognizer recognizer(cell, GetCollection(), result);
+        recognizer.Recognize();
+        spared += recognizer.HighQualityStage().CjkSearch().Universal().GetComparedCount() < FewComparisons;
+    }
+    EXPECT_GE(spared, 5);
+}
+
 TEST(CjkStores, WriteBackWhatTheyRead)
 {
     const CCjkCollectionPatterns& korean = GetCollection("Korean");

@@ -26,7 +26,7 @@ constexpr CFeatureDescriptor CjkFeatures{
         | FeatureFlags{ CjkBandFamily, CjkCentralBandFamily, CjkWaveFamily, BorderProfileFamily, FlatTriangleFamily,
                         DiagonalTriangleFamily, CjkZoneFamily, FourierFamily, ShiftedFourierFamily }
 };
-constexpr CRasterShape RasterShape{ 16, 16, StretchFlag::FitStrokes, 0, 700 };
+constexpr CRasterShape RasterShape{ 16, 16, StretchFlag::FitStrokes, 0 };
 
 // What sets the two large stores apart.
 struct CLevelDesign {
@@ -34,11 +34,16 @@ struct CLevelDesign {
     int typicalDistance;
     int typicalQuality;
     CZeroLevelSize zeroLevels;
+    CRasterScale rasterScale;
+    CCjkFastRasterOptions fastRaster;
 };
 
-constexpr CLevelDesign CjkLevel{ 320, TypicalUniversalDistance, TypicalQuality, { 300, 10, 100 } };
+// A raster distance below 200 ends the search, so only the better half of the samples come so near.
+constexpr CLevelDesign CjkLevel{
+    320, TypicalUniversalDistance, TypicalQuality, { 300, 10, 100 }, { 210, 440, 400 }, {}
+};
 // It has one pattern for all faces. Its distances are large, so that it seldom spares the CJK level its search.
-constexpr CLevelDesign FontLevel{ 128, 560, TypicalQuality - 2, { 100, 2.5F, 40 } };
+constexpr CLevelDesign FontLevel{ 128, 560, TypicalQuality - 2, { 100, 2.5F, 40 }, {}, { 370, 200, 600 } };
 // The font level has raster templates only of graphemes that are so frequent.
 constexpr float FontRasterFrequency = 2.5F;
 
@@ -46,20 +51,15 @@ constexpr float FontRasterFrequency = 2.5F;
 struct CScriptDesign {
     const char* dataName;
     bool hasSimpleLevel;
-    CCjkFastRasterOptions fastRaster;
     float distanceMargin;
     // Multiplies the votes of the zero levels. The scan of the syllables is the shortest.
     float voteFactor;
 };
 
-constexpr CScriptDesign Ideographs{
-    "Normal", true, { .acceptLimit = 370, .refineLimit = 200, .markLimit = 600 }, 500, 1
-};
+constexpr CScriptDesign Ideographs{ "Normal", true, 500, 1 };
 // Syllables differ by short strokes whose place varies from face to face. Neither a template nor a linear rule sees
 // those well, so both have less say.
-constexpr CScriptDesign Syllables{
-    "Korean", false, { .acceptLimit = 260, .refineLimit = 200, .markLimit = 600 }, 2000, 1.4F
-};
+constexpr CScriptDesign Syllables{ "Korean", false, 2000, 1.4F };
 
 // A sure dash ends the search, so 一 would never be seen unless it were on the same level.
 const CGridSet& DashLikeIdeographs()
@@ -149,11 +149,12 @@ void CCollectionBuilder::Fill(CCjkPatterns& store, const CUniversalLearner& lear
                               const CGridSet& graphemes, const CGridSet& rasterGraphemes) const
 {
     store.SetUniversal(Calibrate(samples_, learner, graphemes, design.typicalQuality, store.Name()));
-    rasters_.Fill(store.Raster(), rasterGraphemes);
+    rasters_.Fill(store.Raster(), rasterGraphemes, design.rasterScale);
     CZeroLevelSize zeroLevels = design.zeroLevels;
     zeroLevels.votesPerGrapheme *= script_.voteFactor;
     store.SetSearchAids(LearnZeroLevels(samples_, statistics_, graphemes, zeroLevels),
-                        LearnRasterNeighbours(samples_, statistics_, rasters_, rasterGraphemes), script_.fastRaster);
+                        LearnRasterNeighbours(samples_, statistics_, rasters_, rasterGraphemes, design.rasterScale),
+                        design.fastRaster);
 }
 
 void CCollectionBuilder::BuildFontLevel() const
@@ -174,7 +175,7 @@ void CCollectionBuilder::BuildSimpleLevel(const CUniversalLearner& learner,
     if (!simple_.IsEmpty()) {
         // Both levels were learnt together, and with the same percentiles their variants can be compared.
         simple.SetUniversal({ learner.MakeHolder(simple_, cjk.holder.Selection().candidateBound), cjk.percentiles });
-        rasters_.Fill(simple.Raster(), simple_);
+        rasters_.Fill(simple.Raster(), simple_, CjkLevel.rasterScale);
     }
     files_.Save(simple);
 }

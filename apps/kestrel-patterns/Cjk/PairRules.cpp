@@ -28,7 +28,7 @@ constexpr float TypicalMargin = 600;
 // What a rule adds for a grapheme that is e times as frequent as the other...
 constexpr float FrequencyMargin = 50;
 // ...and for one whose root is surely there.
-constexpr float RootMargin = 300;
+constexpr float RootMargin = 600;
 // Reading a root costs as much as reading the cell, so only the most confused pairs have it done.
 constexpr size_t RootRuleShare = 30;
 
@@ -152,17 +152,19 @@ std::optional<GridId> FindRoot(const CGridSet& roots, GridId ideograph)
     return root != roots.end() ? std::optional(*root) : std::nullopt;
 }
 
-// Returns whether the two have different roots.
-bool AddRootTerms(CCommonDifPattern& rule, const CGridSet& roots, const CPatIdPair& pair)
+// Nothing unless the two have different roots. The rule then looks at nothing else, since those tell them apart.
+std::optional<CCommonDifPattern> MakeRootRule(const CGridSet& roots, const CPatIdPair& pair)
 {
     const std::optional<GridId> first = FindRoot(roots, pair.first.grid);
     const std::optional<GridId> second = FindRoot(roots, pair.second.grid);
     if (!first || !second || first == second)
-        return false;
-    rule.dFeatures = { MakeRootFeature(*first), MakeRootFeature(*second) };
+        return std::nullopt;
+    CCommonDifPattern rule{ .state = CDiffPattern::State::Trained,
+                            .scale = 100,
+                            .dFeatures = { MakeRootFeature(*first), MakeRootFeature(*second) } };
     rule.dFeatures[0].weight = ToWeight(rule, -RootMargin, MaxFeatureValue);
     rule.dFeatures[1].weight = ToWeight(rule, RootMargin, MaxFeatureValue);
-    return true;
+    return rule;
 }
 
 // European readings get none: their order is the business of their own recognizers.
@@ -215,10 +217,14 @@ CSecondLevelData LearnSecondLevel(const CGeneralSamples& samples, const CUnivers
                                CPatId(samples.Graphemes()[pairs[i].second].grid) };
         CCommonDifPattern& rule = rules[i];
         rule.selector = design.selector;
+        if (rootRuleCount < design.ruleCount / RootRuleShare) {
+            if (const std::optional<CCommonDifPattern> rootRule = MakeRootRule(design.roots, pair)) {
+                rule = *rootRule;
+                ++rootRuleCount;
+            }
+        }
         rule.entries = { MakeDistanceEntry(rule, design.distanceMargin, design.simple.Has(pair.first.grid),
                                            design.simple.Has(pair.second.grid)) };
-        if (rootRuleCount < design.ruleCount / RootRuleShare)
-            rootRuleCount += AddRootTerms(rule, design.roots, pair);
         data.pairPatterns.Insert(pair, std::move(rule));
     }
     return data;

@@ -66,12 +66,13 @@ CPatternsNeighbours LearnNeighbours(const CGeneralSamples& samples, const CUnive
 
 // Here a grapheme is its own neighbour too, or the universal patterns would not rate it.
 CPatternsNeighbours LearnRasterNeighbours(const CGeneralSamples& samples, const CFeatureStatistics& statistics,
-                                          const CRasterLearner& learner, const CGridSet& graphemes)
+                                          const CRasterLearner& learner, const CGridSet& graphemes,
+                                          const CRasterScale& scale)
 {
-    constexpr size_t ListLength = 8;
+    constexpr size_t ListLength = 4;
     constexpr size_t SampleCount = 32;
-    // No worse raster candidate has its neighbours tried.
-    constexpr int Bound = 300;
+    // None farther than this is ever tried.
+    constexpr int Bound = 250;
     return MakeBase(samples, ListLength, [&](size_t grapheme) {
         const auto isKept = [&](size_t index) { return graphemes.Has(samples.Graphemes()[index].grid); };
         CApproaches approaches;
@@ -80,8 +81,9 @@ CPatternsNeighbours LearnRasterNeighbours(const CGeneralSamples& samples, const 
         for (const size_t sample : samples.PickSamples(grapheme, SampleCount)) {
             const std::vector<uint8_t> pixels = samples.GetPixels(sample);
             for (const size_t rival : statistics.RivalsOf(grapheme))
-                if (const int distance = isKept(rival) ? learner.GetDistance(rival, pixels) : Bound; distance < Bound)
-                    approaches[rival].Add(distance);
+                if (const int distance = isKept(rival) ? scale.Convert(learner.GetDistance(rival, pixels)) : Bound;
+                    distance < Bound)
+                    approaches[rival].Add(std::max(distance, 0));
         }
         return approaches;
     });

@@ -11,6 +11,7 @@ namespace Kestrel {
 // distance is the least that they have to it.
 CPatternsNeighbours LearnNeighbours(const CGeneralSamples& samples, const CUniversalLearner& learner);
 CPatternsNeighbours LearnRasterNeighbours(const CGeneralSamples& samples, const CFeatureStatistics& statistics,
-                                          const CRasterLearner& learner, const CGridSet& graphemes);
+                                          const CRasterLearner& learner, const CGridSet& graphemes,
+                                          const CRasterScale& scale);
 
 } // namespace Kestrel

@@ -11,8 +11,9 @@
 namespace Kestrel {
 namespace {
 
-// Of a cell that shows anything else.
-constexpr int StrangerDistance = 750;
+constexpr int ScaleBits = CRasterPattern::CScale::ScaleBits;
+constexpr int TypicalDistance = CRasterScale().typical;
+constexpr int StrangerDistance = CRasterScale().stranger;
 // Of the negative image; beyond it, a scaled sum wraps round so far that it passes for a match.
 constexpr int LargestDistance = 3500;
 // Every pixel is taken to be wrong at least so often.
@@ -39,6 +40,11 @@ float GetLogOdds(float share)
 }
 
 } // namespace
+
+int CRasterScale::Convert(int distance) const
+{
+    return typical + (distance - TypicalDistance) * (stranger - typical) / (StrangerDistance - TypicalDistance);
+}
 
 CRasterLearner::CRasterLearner(const CGeneralSamples& samples, std::span<const CCluster> clusters)
     : samples_(samples), templates_(samples.Graphemes().size())
@@ -78,7 +84,7 @@ CRasterLearner::CTemplate CRasterLearner::MakeTemplate(const CPatId& id, std::sp
     const float slope =
         std::min((StrangerDistance - TypicalDistance) / (2 * std::max(ownSum - usualSum, 8.F * largestWeight)),
                  (LargestDistance - TypicalDistance) / (2 * (ownSum - leastSum)));
-    made.normalizer = static_cast<int32_t>(std::ldexp(slope, CRasterPattern::CScale::ScaleBits));
+    made.normalizer = static_cast<int32_t>(std::ldexp(slope, ScaleBits));
     made.offset = static_cast<int16_t>((CRasterPattern::NeutralDistance - TypicalDistance) / slope - 2 * ownSum);
     return made;
 }
@@ -87,7 +93,6 @@ CRasterLearner::CTemplate CRasterLearner::MakeTemplate(const CPatId& id, std::sp
 // so steep that a cross would match it better than perfectly, and end the search.
 CRasterLearner::CTemplate CRasterLearner::Temper(CTemplate made)
 {
-    constexpr int ScaleBits = CRasterPattern::CScale::ScaleBits;
     constexpr int TemperedBest = 200;
     constexpr int TypicalScore = (CRasterPattern::NeutralDistance - TypicalDistance) << ScaleBits;
     int64_t bestSum = 0;
@@ -103,18 +108,28 @@ CRasterLearner::CTemplate CRasterLearner::Temper(CTemplate made)
     return made;
 }
 
+CRasterLearner::CTemplate CRasterLearner::Rescale(CTemplate made, const CRasterScale& scale)
+{
+    made.normalizer = static_cast<int32_t>(int64_t{ made.normalizer } * (scale.stranger - scale.typical)
+                                           / (StrangerDistance - TypicalDistance));
+    constexpr int Neutral = CRasterPattern::NeutralDistance;
+    made.offset =
+        static_cast<int16_t>(made.offset + ((Neutral - scale.Convert(Neutral)) << ScaleBits) / made.normalizer);
+    return made;
+}
+
 int CRasterLearner::GetDistance(size_t grapheme, std::span<const uint8_t> pixels) const
 {
     int64_t best = INT32_MAX;
     for (const auto& [id, weights, normalizer, offset] : templates_[grapheme]) {
         const int64_t sum = std::inner_product(weights.begin(), weights.end(), pixels.begin(), 0);
-        best = std::min(best, CRasterPattern::NeutralDistance
-                                  - ((offset + 2 * sum) * normalizer >> CRasterPattern::CScale::ScaleBits));
+        best = std::min(best, CRasterPattern::NeutralDistance - ((offset + 2 * sum) * normalizer >> ScaleBits));
     }
     return static_cast<int>(std::max<int64_t>(best, 0));
 }
 
-void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes, int handicap) const
+void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes, const CRasterScale& scale,
+                          int handicap) const
 {
     constexpr size_t SampleStep = 8;
     Vsk::CArchive records;
@@ -123,7 +138,7 @@ void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphem
         if (!graphemes.Has(samples_.Graphemes()[grapheme].grid))
             continue;
         for (const CTemplate& made : templates_[grapheme]) {
-            const auto [id, weights, normalizer, offset] = Temper(made);
+            const auto [id, weights, normalizer, offset] = Rescale(Temper(made), scale);
             const size_t start = records.Position();
             id.Write(records);
             records.Write<int32_t>(normalizer);
@@ -133,12 +148,15 @@ void CRasterLearner::Fill(CGeneralRasterPatterns& store, const CGridSet& graphem
             records.WriteBytes(std::span(plain).subspan(records.Position() - start));
         }
         for (size_t sample = samples_.First(grapheme); sample < samples_.End(grapheme); sample += SampleStep)
-            distances.push_back(static_cast<int>(DistanceDiscount * GetDistance(grapheme, samples_.GetPixels(sample))));
+            distances.push_back(
+                static_cast<int>(DistanceDiscount * scale.Convert(GetDistance(grapheme, samples_.GetPixels(sample)))));
     }
     std::vector<CCurvePoint> qualities = QualityLine;
     for (CCurvePoint& point : qualities)
         point.y -= handicap;
-    store.SetPatterns(samples_.Shape(), records.Bytes(), FitPercentiles(std::move(distances), std::move(qualities)));
+    CRasterShape shape = samples_.Shape();
+    shape.distanceLimit = scale.limit;
+    store.SetPatterns(shape, records.Bytes(), FitPercentiles(std::move(distances), std::move(qualities)));
 }
 
 } // namespace Kestrel

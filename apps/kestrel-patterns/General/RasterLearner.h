@@ -7,17 +7,27 @@
 
 namespace Kestrel {
 
+// What the distances of a store's templates mean.
+struct CRasterScale {
+    // Of a cluster's own samples, and of cells that show anything else.
+    int typical = 380;
+    int stranger = 750;
+    // A template as far as this gives no variant.
+    int limit = 700;
+
+    // From the distances that the learner gives, which have the scale above.
+    int Convert(int distance) const;
+};
+
 class CRasterLearner {
 public:
-    // Of a cluster's own samples.
-    static constexpr int TypicalDistance = 380;
-
     CRasterLearner(const CGeneralSamples& samples, std::span<const CCluster> clusters);
 
     // To the nearest template of the grapheme.
     int GetDistance(size_t grapheme, std::span<const uint8_t> pixels) const;
     // Gives the store the templates of these graphemes, with their percentiles. The handicap lowers every quality.
-    void Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes, int handicap = 0) const;
+    void Fill(CGeneralRasterPatterns& store, const CGridSet& graphemes, const CRasterScale& scale = {},
+              int handicap = 0) const;
 
 private:
     struct CTemplate {
@@ -32,6 +42,7 @@ private:
     std::vector<std::vector<CTemplate>> templates_; // by grapheme
 
     static CTemplate Temper(CTemplate made);
+    static CTemplate Rescale(CTemplate made, const CRasterScale& scale);
     static CTemplate MakeTemplate(const CPatId& id, std::span<const float> own, std::span<const float> usual,
                                   int columns);
 };

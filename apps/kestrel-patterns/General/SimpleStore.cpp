@@ -12,7 +12,7 @@ void LearnSimpleStore(CSscPatterns& store, std::vector<CSampleGrapheme> grapheme
                       const CGeneralSamples::CCellMaker& makeCell, const CFeatureSelection& features, int handicap)
 {
     constexpr size_t FeatureCount = 192;
-    constexpr CRasterShape Shape{ .stretching = StretchFlag::FitStrokes, .thresholdRows = 0, .distanceLimit = 700 };
+    constexpr CRasterShape Shape{ .stretching = StretchFlag::FitStrokes, .thresholdRows = 0 };
 
     CGridSet all;
     for (const CSampleGrapheme& grapheme : graphemes)
@@ -26,7 +26,7 @@ void LearnSimpleStore(CSscPatterns& store, std::vector<CSampleGrapheme> grapheme
                                     TypicalUniversalDistance);
     store.SetUniversal(Calibrate(samples, learner, all, TypicalQuality - handicap,
                                  GetPatternsFileName(store.GetKind(), store.Name())));
-    CRasterLearner(samples, clusters).Fill(store.Raster(), all, handicap);
+    CRasterLearner(samples, clusters).Fill(store.Raster(), all, {}, handicap);
 }
 
 void BuildArabicPatterns(const CSampleSource& source, const std::string& folder)
