@@ -182,7 +182,7 @@ private:
             return true;
         if (rect.bottom > line_.meanLine)
             return false;
-        if (rect.bottom <= upperLimit_ && !HasUpperPartner(area, Fit::Loose) && !IsBrokenOffAscender(area))
+        if (rect.bottom <= upperLimit_ && !HasUpperPartner(area, Fit::Loose))
             return true;
 
         const bool barsMayBeText =
@@ -202,7 +202,7 @@ private:
         if (20 * depth >= 11 * height_ && (IsHorizontalBar(area) || languages_.thai))
             return true;
         const bool isLow = languages_.vietnamese ? depth >= 0 && rect.bottom >= lowerLimit_ : rect.top >= lowerLimit_;
-        return isLow && !IsHorizontalBar(area) && !HasLowerPartner(area) && !IsBrokenOffDescender(area);
+        return isLow && !IsHorizontalBar(area) && !HasLowerPartner(area);
     }
 
     bool IsBeyondSeparator(const CRect& rect) const
@@ -291,29 +291,6 @@ private:
         const int centre = CentreOf(mark);
         const int inset = std::min(centre - letter.left, letter.right - centre);
         return fit == Fit::Loose ? inset >= 0 : inset > std::abs(centre - CentreOf(letter));
-    }
-
-    // Faint print loses its hairlines, which leaves the head of an f beside its stem and the tail of a y far below it.
-    bool IsBrokenOffAscender(const CConnectedArea& area) const
-    {
-        const CRect& piece = area.rect;
-        return !hasMarks_ && HasNeighbour(area, [&](const CRect& stem) {
-            const int gap = std::max(piece.left - stem.right, stem.left - piece.right);
-            return stem.Height() > height_ && 5 * std::abs(stem.top - piece.bottom) <= 2 * height_
-                   && 3 * gap <= height_;
-        });
-    }
-
-    bool IsBrokenOffDescender(const CConnectedArea& area) const
-    {
-        const CRect& piece = area.rect;
-        const auto& below = line_.nextLine;
-        const bool mayBeDotBelow = below && piece.bottom > below->row - Percent(below->xHeight, 80);
-        if (hasMarks_ || mayBeDotBelow || 4 * (piece.top - line_.baseLine) > 3 * height_ || 5 * piece.Width() < height_)
-            return false;
-        return HasNeighbour(area, [&](const CRect& letter) {
-            return letter.left < piece.right && piece.left < letter.right && 2 * letter.Height() >= height_;
-        });
     }
 
     bool HasLowerPartner(const CConnectedArea& area) const
