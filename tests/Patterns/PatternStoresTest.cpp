@@ -315,6 +315,22 @@ TYPED_TEST(PatternFile, ComesBackTheSameAndADamagedOneChangesNothing)
     EXPECT_TRUE(this->SavesTheSameBytes());
 }
 
+TEST(ConfidenceCurve, OfAFileMustFallWithTheDistance)
+{
+    const auto read = [](std::vector<CCurvePoint> points) {
+        Vsk::CArchive stored;
+        WriteCurvePoints(stored, points);
+        Vsk::CArchive archive(stored.Bytes(), "curve");
+        return CConfidenceCurve::Read(archive);
+    };
+    EXPECT_EQ(read({ { 0, 55 }, { 10, 55 }, { 20, 5 } })(15), 30);
+    for (const std::vector<CCurvePoint>& damaged : { std::vector<CCurvePoint>{ { 0, 55 } },
+                                                     { { 0, 56 }, { 10, 0 } },
+                                                     { { 0, 40 }, { 10, 50 } },
+                                                     { { 10, 50 }, { 10, 40 } } })
+        EXPECT_THAT([&] { read(damaged); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+}
+
 TEST(RecognitionSequence, NamesItsGraphemesByTheirCodes)
 {
     const CRecognitionSequence sequence(CreateGraphemeEncoding("A B C"_grids), { 2, 0, 2 });

@@ -14,10 +14,10 @@ CConfidenceCurve CConfidenceCurve::Read(Vsk::CArchive& archive)
 {
     std::vector<CCurvePoint> points = ReadCurvePoints(archive);
     archive.Require(points.size() >= 2);
-    int previous = -1;
+    CCurvePoint previous{ -1, MaxConfidence };
     for (const CCurvePoint& point : points) {
-        archive.Require(point.x > previous && point.y >= INT16_MIN && point.y <= MaxConfidence);
-        previous = point.x;
+        archive.Require(point.x > previous.x && point.y >= INT16_MIN && point.y <= previous.y);
+        previous = point;
     }
     return CConfidenceCurve(std::move(points));
 }

@@ -11,7 +11,7 @@ inline constexpr int32_t StandardPatternsMagic = 342854;
 inline constexpr int StandardHeaderWords = 10;
 inline constexpr int MaxConfidence = 55;
 
-// Turns the distance between a cell and a pattern into a confidence.
+// Turns the distance between a cell and a pattern into a confidence, which never rises with the distance.
 class CConfidenceCurve {
 public:
     CConfidenceCurve(std::initializer_list<CCurvePoint> points) : points_(points) {}
