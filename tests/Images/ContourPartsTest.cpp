@@ -106,7 +106,10 @@ TEST_F(ContourParts, ASetIsMeasuredAsAWholeAndKeepsItsImageAlive)
     EXPECT_EQ(all.GetCount(), 4);
     EXPECT_EQ(all.GetRect(), CImageRect(0, 0, 7, 4));
     EXPECT_EQ(all.GetExtremePixel(0).GetPoint(), CImagePoint(7, 0));
-    EXPECT_TRUE(all.GetWholeContours()[3].IsInside(all.GetWholeContours()[1]));
+    const CConnectedContour ring = all.GetWholeContours()[1];
+    EXPECT_TRUE(all.GetWholeContours()[3].IsInside(ring));
+    EXPECT_EQ(GetInnerContours(*ring.GetContour()).GetCount(), 1);
+    EXPECT_EQ(GetNestedContours(*ring.GetContour()).GetCount(), 2);
     EXPECT_THROW(all.AddSinglePart({ square, 0, 5 }), Vsk::CInternalError);
 
     all.KeepNestedContours();

@@ -109,6 +109,7 @@ TEST(Contours, MeasureThroughTheirBoundaryPixels)
     EXPECT_EQ(outer.GetPixelRect(), CImageRect(0, 0, 4, 4));
     EXPECT_EQ(ring.GetContours()[1].GetPixelRect(), CImageRect(0, 0, 4, 4));
     EXPECT_EQ(outer.GetSubtreeArea(), 17);
+    EXPECT_EQ(outer.GetSubtreeLength(), ring.GetTotalLength());
     EXPECT_TRUE(outer.HasChildLargerThan(CFixedNumber(2)));
     EXPECT_FALSE(outer.HasChildLargerThan(CFixedNumber(3)));
     EXPECT_EQ(outer.GetArcArea(2, 10) + outer.GetArcArea(10, 2), CFixedNumber(25));

@@ -64,6 +64,17 @@ TEST_F(PatternStores, EveryClassifierReadsLettersAndDoubtsClumps)
     }
 }
 
+TEST_F(PatternStores, ACellSaysNothingOfVariantsThatWereReadFromItsSide)
+{
+    using enum VariantFlag;
+    const CRecognizerImage cell(Cell(U"a"));
+    CRecResult result{ CRecVariant("a"_grid, 50), CRecVariant("a"_grid, 50, Rotated) };
+    GetPatterns<COmnifontPatterns>({}).CompleteAnswers(result, cell);
+    GetPatterns<CContourPatterns>({}).RecognizeVariants(result, cell, true);
+    EXPECT_TRUE(result[0].flags.HasAll({ Omnifont, Raster, Contour }));
+    EXPECT_EQ(result[1].flags, VariantFlags(Rotated));
+}
+
 TEST_F(PatternStores, ARaisedFigureReadsWellOnlyAsASuperscript)
 {
     CMetricImage raised = Cell(U"3");

@@ -214,12 +214,9 @@ void CEuropeanCjkCharRecognizer::RerecognizeEuropean()
     const std::span leaders(result_.data(), std::min<std::size_t>(result_.size(), 3));
     if (!isUntypical && std::ranges::all_of(leaders, IsCjkUnambiguousGrapheme, &CRecVariant::grid))
         return;
-    for (CRecVariant& variant : result_) {
-        if (european_.omnifont->HasPatterns(variant.grid)) {
-            european_.omnifont->CompleteOmnifontAnswer(variant, GetEuropeanView(cell_));
-            european_.contour->RecognizeVariant(variant, GetEuropeanView(cell_), true);
-        }
-    }
+    const CRecognizerImage& view = GetEuropeanView(cell_);
+    european_.omnifont->CompleteAnswers(result_, view);
+    european_.contour->RecognizeVariants(result_, view, true);
 }
 
 void CEuropeanCjkCharRecognizer::FilterByOrientation()

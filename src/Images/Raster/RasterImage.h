@@ -27,7 +27,6 @@ public:
 
     bool IsBlack(int x, int y) const { return (Row(y)[WordOf(x)] & BitOf(x)) != 0; }
     void SetBlack(int x, int y) { Row(y)[WordOf(x)] |= BitOf(x); }
-    void SetWhite(int x, int y) { Row(y)[WordOf(x)] &= ~BitOf(x); }
 
     CRLEImage CreateRLEImage() const;
 

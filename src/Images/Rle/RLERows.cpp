@@ -183,22 +183,6 @@ CRLERun* ThinRLERowsRight(const CRLERun* source, CRLERun* destination, int dx, i
         [dx](CRLERun run, CRowWriter& writer) { writer.Add(run.start, std::max(run.end - dx, run.start + 1)); });
 }
 
-CRLERun* DilateRLERows(const CRLERun* source, CRLERun* destination, int distance, int width, int rowCount)
-{
-    return TransformRuns(
-        source, destination, rowCount,
-        [distance, width](CRLERun run, CRowWriter& writer) {
-            writer.Add(std::max(run.start - distance, 0), std::min(run.end + distance, width));
-        });
-}
-
-CRLERun* ErodeRLERows(const CRLERun* source, CRLERun* destination, int distance, int rowCount)
-{
-    return TransformRuns(
-        source, destination, rowCount,
-        [distance](CRLERun run, CRowWriter& writer) { writer.Add(run.start + distance, run.end - distance); });
-}
-
 CRLERun* CloseRLERowGaps(const CRLERun* source, CRLERun* destination, int maxGap, int rowCount)
 {
     return TransformRuns(

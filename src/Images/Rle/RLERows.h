@@ -134,10 +134,6 @@ CRLERun* DilateRLERowsRight(const CRLERun* source, CRLERun* destination, int dx,
 CRLERun* ErodeRLERowsRight(const CRLERun* source, CRLERun* destination, int dx, int rowCount);
 // As erosion, but every run keeps at least one pixel.
 CRLERun* ThinRLERowsRight(const CRLERun* source, CRLERun* destination, int dx, int rowCount);
-// Grows every run on both sides, within [0, width).
-CRLERun* DilateRLERows(const CRLERun* source, CRLERun* destination, int distance, int width, int rowCount);
-// Shrinks every run on both sides.
-CRLERun* ErodeRLERows(const CRLERun* source, CRLERun* destination, int distance, int rowCount);
 CRLERun* CloseRLERowGaps(const CRLERun* source, CRLERun* destination, int maxGap, int rowCount);
 CRLERun* RemoveShortRLERuns(const CRLERun* source, CRLERun* destination, int maxLength, int rowCount);
 

@@ -33,7 +33,6 @@ public:
     int DistanceToPercent(int distance, const Row& row) const;
     int PercentToDistance(int percent, const Row& row) const;
 
-    const Thresholds& GetThresholds() const { return thresholds_; }
     void SetThresholds(const Thresholds& thresholds);
     // From percentile to quality; it never rises.
     const std::vector<CCurvePoint>& QualityLine() const { return qualityLine_; }
