@@ -29,6 +29,7 @@ Owner CDictionaryRequestProcessor::ForLanguage(const CBaseLanguage& language, co
 {
     CDictionaryRequestProcessor processor;
     processor.cache_ = &cache;
+    processor.servesOneLanguage_ = true;
     processor.allowsNumbersInCompounds_ = allowsNumbersInCompounds;
     processor.AddWordLists(language);
     for (const CDictionaryDescription& description : language.dictionaries) {
@@ -41,10 +42,11 @@ Owner CDictionaryRequestProcessor::ForLanguage(const CBaseLanguage& language, co
 }
 
 Owner CDictionaryRequestProcessor::ForLanguagePair(const CBaseLanguage& first, const CBaseLanguage& second,
-                                                   const Cache& cache)
+                                                   const Cache& cache, bool allowsNumbersInCompounds)
 {
     CDictionaryRequestProcessor processor;
     processor.cache_ = &cache;
+    processor.allowsNumbersInCompounds_ = allowsNumbersInCompounds;
     for (const CDictionaryDescription& a : first.dictionaries) {
         for (const CDictionaryDescription& b : second.dictionaries) {
             if (a.type == DictionaryType::Standard && b.type == DictionaryType::Standard) {
@@ -124,7 +126,7 @@ std::vector<int> CDictionaryRequestProcessor::FindPrefixLengths(Morphology::CFuz
 {
     const auto standsAlone = [](const Morphology::CAnswer& word) { return word.kind == Morphology::MatchKind::Plain; };
     std::vector<int> lengths;
-    for (int length = 1; length <= std::ssize(text); ++length) {
+    for (int length = 1; servesOneLanguage_ && length <= std::ssize(text); ++length) {
         const auto knowsPrefix = [&](const CRun& run) {
             return std::ranges::any_of(Ask(run, text.first(length), true), standsAlone);
         };
@@ -136,6 +138,8 @@ std::vector<int> CDictionaryRequestProcessor::FindPrefixLengths(Morphology::CFuz
 
 Machines::MachinePtr CDictionaryRequestProcessor::CreateMachine() const
 {
+    if (!servesOneLanguage_)
+        return nullptr;
     std::vector<Machines::MachinePtr> machines;
     for (const CRun& run : runs_)
         machines.push_back(Morphology::CreateMachine(run.dictionaries.front().dictionary));

@@ -23,7 +23,8 @@ public:
     // Each gives null when there is no dictionary to ask.
     static Owner ForLanguage(const CBaseLanguage& language, const Cache& cache, bool allowsNumbersInCompounds);
     // For compounds with a part from each language.
-    static Owner ForLanguagePair(const CBaseLanguage& first, const CBaseLanguage& second, const Cache& cache);
+    static Owner ForLanguagePair(const CBaseLanguage& first, const CBaseLanguage& second, const Cache& cache,
+                                 bool allowsNumbersInCompounds);
     static Owner ForMixedWords(const CTextLanguages& text, const Cache& cache);
     static Owner ForProhibitedWords(const CTextLanguages& text);
 
@@ -31,9 +32,11 @@ public:
     bool AllowsExactCheck() const { return allowsExactCheck_; }
     bool AllowsSearch() const;
     std::vector<CDictionaryResult> ProcessRequest(const CDictionaryRequest& request, bool search) const;
+
+    // Only the dictionaries of a single language can be read letter by letter; for others, both find nothing.
     // The lengths, ascending, at which the start of the text may be a word of one of the word lists.
     std::vector<int> FindPrefixLengths(Morphology::CFuzzyWord text) const;
-    // Accepts the words of all the dictionaries. Null when one of them cannot be read letter by letter.
+    // Accepts the words of all the dictionaries. Null when the host does not let one of its own be read so.
     Machines::MachinePtr CreateMachine() const;
 
 private:
@@ -56,6 +59,7 @@ private:
     std::vector<CRun> runs_;
     std::vector<CExternalRun> externalRuns_;
     const Cache* cache_ = nullptr;
+    bool servesOneLanguage_ = false;
     bool allowsExactCheck_ = true;
     bool allowsNumbersInCompounds_ = false;
 };

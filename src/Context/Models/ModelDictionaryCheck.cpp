@@ -124,11 +124,11 @@ void AddDottedReadings(const CContextVariant& variant, std::vector<CStick> stick
 bool CModel::CreateDictionaryRequestProcessor(bool allowsNumbersInCompounds)
 {
     VSK_ASSERT(!dictionary_ && (languages_.size() == 1 || languages_.size() == 2));
-    dictionary_ =
-        SingleLanguage()
-            ? CDictionaryRequestProcessor::ForLanguage(*SingleLanguage(), analyzer_.CacheDictionary(),
-                                                       allowsNumbersInCompounds)
-            : CDictionaryRequestProcessor::ForLanguagePair(*languages_[0], *languages_[1], analyzer_.CacheDictionary());
+    dictionary_ = SingleLanguage()
+                      ? CDictionaryRequestProcessor::ForLanguage(*SingleLanguage(), analyzer_.CacheDictionary(),
+                                                                 allowsNumbersInCompounds)
+                      : CDictionaryRequestProcessor::ForLanguagePair(
+                          *languages_[0], *languages_[1], analyzer_.CacheDictionary(), allowsNumbersInCompounds);
     return dictionary_ != nullptr;
 }
 

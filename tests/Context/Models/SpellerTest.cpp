@@ -85,6 +85,12 @@ TEST(DictionaryRequestProcessor, FindsTheWordsThatATextStartsWith)
     const std::u16string_view text[] = { u"t", u"bh", u"e", u"m", u"e", u"q" };
     EXPECT_THAT(CDictionaryRequestProcessor::ForLanguage(english, cache, false)->FindPrefixLengths(text),
                 testing::AllOf(testing::IsSupersetOf({ 3, 4, 5 }), testing::Not(testing::Contains(6))));
+
+    // A word of two languages has no dictionary that could be read letter by letter.
+    const CBaseLanguage german(CRecognitionLanguage::FromName("German"));
+    const auto pair = CDictionaryRequestProcessor::ForLanguagePair(english, german, cache, false);
+    EXPECT_THAT(pair->FindPrefixLengths(text), testing::IsEmpty());
+    EXPECT_EQ(pair->CreateMachine(), nullptr);
 }
 
 TEST(Speller, LearntWordWinsLater)
