@@ -175,7 +175,7 @@ TEST(MorphologyEngine, TellsWhatItHasForALanguage)
     EXPECT_THAT(GetMorphologyLanguages(SupportLevel::Names), testing::Contains(english));
     EXPECT_THAT(GetMorphologyLanguages(), testing::Not(testing::Contains(Languages::GetId("Bashkir"))));
     EXPECT_EQ(CMorphologyDictionaryDescription({ .languageId = english }, u"Notes").name,
-              u"Notes/Standard/EnglishCanadian");
+              u"Notes/Standard/English Canadian");
 }
 
 struct StandardCase {

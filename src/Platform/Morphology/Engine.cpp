@@ -108,7 +108,7 @@ CMorphologyDictionaryDescription::CMorphologyDictionaryDescription(const Kestrel
     VSK_ASSERT(weight >= 0);
     if (description.type == Kestrel::DictionaryType::Standard) {
         dictionary = OpenStandardDictionary(description.languageId);
-        name += u"/Standard/" + Vsk::FromUtf8(Languages::GetName(description.languageId));
+        name += u"/Standard/" + Languages::GetDisplayName(description.languageId);
     } else {
         VSK_ASSERT(description.type == Kestrel::DictionaryType::User);
         dictionary = OpenUserDictionary(description.path);

@@ -39,7 +39,7 @@ struct CMorphologyDictionaryDescription {
     CMorphologyDictionaryDescription(const Kestrel::CDictionaryDescription& description, std::u16string_view owner);
 
     std::shared_ptr<const CDictionary> dictionary;
-    // "Owner/Standard/English" or "Owner/User/" and the path.
+    // "Owner/Standard/English Canadian" or "Owner/User/" and the path.
     std::u16string name;
     int weight;
 };
