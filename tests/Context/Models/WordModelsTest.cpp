@@ -146,6 +146,13 @@ TEST(FormatModels, FilePathsNeedARootOrAnExtension)
 {
     ExpectVerdicts("English", ModelClass::FilePath, { "C:\\data\\notes", "readme.txt", "\\\\host\\data\\" },
                    { "readme.qqq", "C:\\data\\\\notes", "data\\notes" });
+
+    CContextStage stage("English");
+    const CWrittenLine line(stage, "C:\\data\\notes.txt");
+    std::map<int, int> evidenceByTrust;
+    for (const CContextVariant& reading : CollectReadings(line, ModelClass::FilePath))
+        evidenceByTrust[reading.lengthWeightPercent] = reading.builtLetterCount;
+    EXPECT_THAT(evidenceByTrust, testing::ElementsAre(std::pair(30, 4), std::pair(50, 17)));
 }
 
 TEST(URLModel, TrustGrowsWithEachKnownPart)

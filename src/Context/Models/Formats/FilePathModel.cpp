@@ -9,7 +9,7 @@ namespace Kestrel {
 namespace {
 
 constexpr int MinPathLength = 5;
-// However long a path is, little of it can be checked.
+// However long a path is, little of it can be checked without a known extension.
 constexpr int MaxEvidenceLength = 4;
 constexpr int DrivePercent = 30;
 constexpr int ExtensionPercent = 20;
@@ -87,7 +87,6 @@ void AddPaths(CContextVariant variant, CVariantList& result)
     const int rootLength = ReadRoot(variant);
     if (!ReadNames(variant, variant.wordStart + rootLength))
         return;
-    variant.builtLetterCount = std::min(variant.builtLetterCount, MaxEvidenceLength);
     bool hasExtension = false;
     for (const std::u16string_view extension : KnownExtensions()) {
         const int dot = variant.wordEnd - static_cast<int>(extension.size());
@@ -98,8 +97,10 @@ void AddPaths(CContextVariant variant, CVariantList& result)
             hasExtension = true;
         }
     }
-    if (rootLength > 0 || hasExtension)
+    if (rootLength > 0 || hasExtension) {
+        variant.builtLetterCount = std::min(variant.builtLetterCount, MaxEvidenceLength);
         result.push_back(std::move(variant));
+    }
 }
 
 } // namespace
