@@ -144,6 +144,16 @@ TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
     }
 }
 
+TEST_F(CjkPages, LinesAreNoColumnsHoweverFarTheyStandApart)
+{
+    for (const int pitch : { 5 * Em / 4, 14 * Em / 5 }) {
+        pixClearAll(page.get());
+        for (int row = 0; row < 5; ++row)
+            Print(U"우리는 오늘 학교에서 한국어를 배웠습니다.", { 60, 100 + pitch * row });
+        EXPECT_THAT(Read("ko"), StartsWith("우리는 오늘 학교에서 한국어를 배웠습니다.\n")) << pitch;
+    }
+}
+
 TEST_F(CjkPages, AWideTableIsReadRowByRow)
 {
     page = Own(pixCreate(2000, 800, 1));

@@ -11,13 +11,17 @@ int SideOf(const CBlob& blob)
     return std::max(blob.Width(), blob.Height());
 }
 
-// The white between inks that is wider than that between characters, yet no wider than that between lines.
-int CountWideGaps(const CPix& boxes, int size, bool isAcross)
+// The straight white lanes that part several characters from those beyond: between columns, or else between lines.
+int CountLanes(const CPix& boxes, int size, int maxWidth, bool areUpright)
 {
-    const auto closed = [&](int length) {
-        return CountInk(Own(pixCloseSafeBrick(nullptr, boxes.get(), isAcross ? length : 1, isAcross ? 1 : length)));
+    constexpr int MinLength = 3;
+    const auto brick = [&](auto* apply, const CPix& from, int across, int along) {
+        return Own(apply(nullptr, from.get(), areUpright ? across : along, areUpright ? along : across));
     };
-    return closed(3 * size / 2 + 1) - closed(size / 4 + 1);
+    const CPix joined = brick(pixCloseSafeBrick, boxes, 1, size / 2 + 1);
+    const CPix enclosed = brick(pixCloseSafeBrick, joined, maxWidth * size + 1, 1);
+    const CPix white = Own(pixXor(nullptr, enclosed.get(), joined.get()));
+    return CountInk(brick(pixOpenBrick, white, 1, MinLength * size));
 }
 
 } // namespace
@@ -56,7 +60,14 @@ bool IsSetInColumns(std::span<const CBlob> blobs, int size)
     // A single line or column has no neighbours.
     if (std::min(text.Width(), text.Height()) < 2 * size)
         return text.Height() > 2 * text.Width();
-    return CountWideGaps(boxes, size / cell, true) > CountWideGaps(boxes, size / cell, false);
+    // Wider lanes than most also part the cells of a table.
+    for (const int maxWidth : { 2, 4 }) {
+        const int upright = CountLanes(boxes, size / cell, maxWidth, true);
+        const int level = CountLanes(boxes, size / cell, maxWidth, false);
+        if (upright != level)
+            return upright > level;
+    }
+    return false;
 }
 
 CMarginLines FindMarginLines(std::span<const CBlob> blobs, int size)
