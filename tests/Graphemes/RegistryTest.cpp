@@ -164,6 +164,7 @@ TEST(CjkSets, FitTogether)
                                                         + HorizontalFormPunctuationGraphemes().GetCount());
     EXPECT_TRUE(IsCjkRegularGrapheme(FirstCharacterGrid + u'龍'));
     EXPECT_FALSE(IsCjkRegularGrapheme("hir_tsu"_grid));
+    EXPECT_FALSE(IsCjkRegularGrapheme(FirstCharacterGrid + u'一'));
     EXPECT_FALSE(IsCjkNonPunctuationGrapheme(","_grid));
     EXPECT_TRUE(IsCjkLanguage("English"_language, Vsk::CUnicodeSet(u"aあ")));
 }

@@ -295,7 +295,7 @@ const CGridSet& GeometryGroupTwoGraphemes()
 {
     return "hir_tsu kat_e kat_ni kat_ha kat_ma kat_yu kat_we kat_ba kat_pa j_HACHI j_SHIN1 j_NYU- j_SO-10 "
            "j_U+76BF j_U+5338 j_U+53ED j_U+53FA j_U+5902 j_U+77FC j_U+7820 G+151AE G+153FF G+15423 G+15427 "
-           "G+1546C G+15C78 G+15C7E G+17390 G+17392 G+177F6 G+177F9 G+17821 G+17858 G+18DB4"_grids;
+           "G+1546C G+15C78 G+15C7E G+17390 G+17392 G+177F6 G+177F9 G+17821 G+17858 G+18DB4 G+14E00"_grids;
 }
 
 const CGridSet& GeometryGroupThreeGraphemes()
