@@ -37,6 +37,8 @@ struct CExtents {
     // Above the foot of the ideographs.
     CSpan top;
     CSpan bottom;
+    // The width in percent of the height.
+    CSpan aspect{};
 
     bool Holds(const CExtents& other) const
     {
@@ -68,6 +70,11 @@ CGeometryPattern ToPattern(const CExtents& extents)
         pattern.push_back({ feature, Tolerance,
                             static_cast<std::uint8_t>(ConvertToGeometryScale(span.low - Margin, feature)),
                             static_cast<std::uint8_t>(ConvertToGeometryScale(span.high + Margin, feature)) });
+    // A dot is no larger than a hyphen is long, and only its shape is surely another.
+    if (const CSpan& aspect = extents.aspect; aspect.low <= aspect.high)
+        pattern.push_back({ Aspect, Tolerance,
+                            static_cast<std::uint8_t>(ConvertToGeometryScale(4 * aspect.low / 5, Aspect)),
+                            static_cast<std::uint8_t>(ConvertToGeometryScale(5 * aspect.high / 4, Aspect)) });
     return pattern;
 }
 
@@ -83,6 +90,7 @@ CGeometryPatterns LearnGeometry(const CCjkSampleSource& source, const std::strin
             extents.width.Include(box.Width());
             extents.top.Include(box.top);
             extents.bottom.Include(box.bottom);
+            extents.aspect.Include(box.Width() / std::max(box.Height(), 0.01F));
         }
         const GridId grid = source.Graphemes()[index].grid;
         if (std::ranges::count(GeometryGroups::GetGroups(grid), GeometryGroup::Hieroglyph) == 0
