@@ -93,6 +93,7 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "ja", u"レオナルド・ダ・ヴィンチの絵を見た。" },
         { "zh", u"一个人说：“科学——尤其是数学。”" },
         { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },
+        { "zh,en", u"现代的GUI（图形界面）程序都很容易使用。" },
     };
     for (const auto& [languages, text] : lines) {
         pixClearAll(page.get());
@@ -105,6 +106,20 @@ TEST_F(CjkPages, AnOldFormReadsAsTheUsualCharacter)
 {
     Print(U"因爲天氣很好，我們去了公園。", { 60, 100 });
     EXPECT_EQ(Read("zh_Hant"), "因為天氣很好，我們去了公園。\n");
+}
+
+TEST_F(CjkPages, AMarkInTheMiddleIsACommaWhenItHasATail)
+{
+    const auto read = [&](int height) {
+        pixClearAll(page.get());
+        const CRect before = Print(U"我們在學校裡讀書", { 60, 100 });
+        pixRasterop(page.get(), before.right + 20, (before.top + before.bottom - height) / 2, 7, height, PIX_SET,
+                    nullptr, 0, 0);
+        Print(U"他們在公園裡看花。", { before.right + Em, 100 });
+        return Read("zh_Hant");
+    };
+    EXPECT_EQ(read(7), "我們在學校裡讀書·他們在公園裡看花。\n");
+    EXPECT_EQ(read(10), "我們在學校裡讀書，他們在公園裡看花。\n");
 }
 
 TEST_F(CjkPages, ALineWithoutIdeographsIsReadAsEuropeanPrint)

@@ -39,6 +39,16 @@ bool IsAmong(char16_t character, std::u16string_view characters)
     return characters.find(character) != characters.npos;
 }
 
+bool IsFullWidthMark(char16_t character)
+{
+    return IsAmong(character, u"。，、：；！？");
+}
+
+bool IsFullWidthBracket(char16_t character)
+{
+    return IsAmong(character, u"（）");
+}
+
 // A character with those beside it, which are blank at the ends of the line. Lengths are in ideographs.
 class CMark {
 public:
@@ -58,23 +68,23 @@ public:
         if (!isAmongKana && !IsIdeograph(before_.character) && !IsIdeograph(after_.character)
             && !IsFullWidthMark(before_.character))
             return read;
+        // Taiwan sets the comma in the middle of its square.
         if (IsAmong(read, u"•·.-") && IsMiddleDot())
-            return isJapanese ? u'・' : u'·';
+            return isJapanese ? u'・' : 6 * mark_.rect.Height() > 7 * mark_.rect.Width() ? u'，' : u'·';
         if (IsAmong(read, u"—-_I|") && IsKatakana(before_.character) && IsBar(ToSize(mark_.rect.Width())))
             return u'ー';
         if ((read == u'ー' && !isJapanese) || (IsAmong(read, u"—-_】") && IsStrokeOfOne(isColumn)))
             return u'一';
-        // Taiwan sets the comma in the middle of its square.
         if (IsAmong(read, u"'’") && IsIdeograph(before_.character) && Level() < 0.65 && Room() > 0.75)
             return u'，';
+        if (IsAmong(read, u"()") && before_.character != 0 && after_.character != 0 && Room() > 0.75)
+            return read - u'(' + u'（';
         if (read == u'"' && Room() > 0.75)
             return FacesRight() ? u'“' : u'”';
         return read;
     }
 
 private:
-    static bool IsFullWidthMark(char16_t character) { return IsAmong(character, u"。，、：；！？"); }
-
     double ToSize(int length) const { return double(length) / band_.Height(); }
     double Level() const { return ToSize(2 * band_.bottom - mark_.rect.top - mark_.rect.bottom) / 2; }
     double WhiteBefore() const { return before_.character != 0 ? ToSize(mark_.rect.left - before_.rect.right) : 1; }
@@ -218,6 +228,9 @@ void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
             break;
         const CTextCharacter& last = *characters[index - 1];
         const CTextCharacter& first = *characters[index];
+        // It brings white of its own.
+        if (IsFullWidthBracket(last.character) || IsFullWidthBracket(first.character))
+            left.flags.Set(TextWordFlag::Continued);
         if (std::max(last.character, first.character) >= 0x80)
             continue;
         const bool isUsualPlace = IsAmong(last.character, u",/") || IsAmong(first.character, u"/(");
