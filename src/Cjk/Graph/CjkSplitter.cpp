@@ -266,11 +266,11 @@ void CCJKSplitter::NarrowByArcPair(const CImageRecognizer& cell, const CImageRec
     if (!IsSquareCharacter(cell))
         return;
     const CLineBoundsIterator& end = cell.EndCut().Cut();
-    const bool mayTakeOnPiece =
-        CurrentParams().languages.korean
-        && IsSimpleKoreanGrapheme(KoreanMergeTable::Lookup(cell.TopGrapheme()).grid, IsColumn());
-    const bool standsFree = end.Width() > XHeight() / 10 && cell.TopQuality() > CellQuality::Sure && !mayTakeOnPiece;
-    if (standsFree || IsSquareCharacter(next))
+    // 구 may yet become 귀.
+    const bool isWhole = !CurrentParams().languages.korean
+                         || IsSimpleKoreanGrapheme(KoreanMergeTable::Lookup(cell.TopGrapheme()).grid, IsColumn());
+    const bool standsFree = end.Width() > XHeight() / 10 && cell.TopQuality() > CellQuality::Sure;
+    if ((standsFree && isWhole) || IsSquareCharacter(next))
         Pin(end.Left(), 0);
 }
 
