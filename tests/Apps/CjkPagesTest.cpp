@@ -108,6 +108,19 @@ TEST_F(CjkPages, AnOldFormReadsAsTheUsualCharacter)
     EXPECT_EQ(Read("zh_Hant"), "因為天氣很好，我們去了公園。\n");
 }
 
+TEST_F(CjkPages, TheNeighboursTellKatakanaFromIdeographs)
+{
+    Print(U"ポイン夕一をアダプ夕一に適したプリンタ一覧へ動かす。", { 60, 100 });
+    EXPECT_EQ(Read("ja"), "ポインターをアダプターに適したプリンタ一覧へ動かす。\n");
+}
+
+TEST_F(CjkPages, AWordInKatakanaMayGoOnAfterABreakOfTheLine)
+{
+    Print(U"この設定を使っているユーザ", { 60, 100 });
+    Print(U"ーがいることを忘れないでほしい。", { 60, 180 });
+    EXPECT_THAT(Read("ja"), HasSubstr("\nーがいる"));
+}
+
 TEST_F(CjkPages, AMarkInTheMiddleIsACommaWhenItHasATail)
 {
     const auto read = [&](int height) {

@@ -275,4 +275,14 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
     return true;
 }
 
+void JoinBrokenKatakana(const CRecognizerTextLine& before, CRecognizerTextLine& line)
+{
+    if (before.words.empty() || line.words.empty()
+        || !IsKatakana(before.words.back().Best().characters.back().character))
+        return;
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    if (characters.size() > 1 && characters[0]->character == u'一' && IsKana(characters[1]->character))
+        characters[0]->character = u'ー';
+}
+
 } // namespace Kestrel

@@ -162,8 +162,11 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     for (CPageBlock& block : blocks) {
         for (CRecognizerTextLine& line : block.text.lines) {
-            if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical)))
+            if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical))) {
+                if (&line != &block.text.lines.front() && !block.flags.Has(BlockFlag::Vertical))
+                    JoinBrokenKatakana(*(&line - 1), line);
                 continue;
+            }
             // A mark that stands alone has no height of its own.
             const int xHeight = Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
             TellEnDashes(line.words, xHeight);

@@ -192,8 +192,7 @@ private:
         const int size = height.IsMeasured() ? height.typical : image.Height();
         const int penalty = GeometryPenaltyOf(top_);
         const bool hasPercent = top_.flags.HasAny(PercentCarryingFlags);
-        if (image.emptyColumns > size / 2
-            || (image.emptyColumns > size / 3 && (penalty > 0 || top_.quality < 50))
+        if (image.emptyColumns > size / 2 || (image.emptyColumns > size / 3 && (penalty > 0 || top_.quality < 50))
             || (image.emptyColumns > size / 6
                 && (penalty > 5 || (hasPercent && top_.percent > 100) || top_.quality < 30
                     || (top_.Has(VariantFlag::SecondaryQuality) && top_.secondaryQuality < 15))))

@@ -93,6 +93,16 @@ Kind KindOf(char16_t character)
     return CjkIdeographChars().Has(character) ? Kind::Ideograph : Kind::Other;
 }
 
+// The ideograph for one begins these words.
+constexpr std::u16string_view AfterOne = u"覧般致つっ";
+
+// What may be the mark that prolongs a vowel, whatever it was read as.
+bool StartsWithProlongation(std::u16string_view ahead)
+{
+    return ahead.starts_with(ProlongationMark)
+           || (ahead.starts_with(u'一') && !(ahead.size() > 1 && IsAmong(ahead[1], AfterOne)));
+}
+
 // The kind of the next character; twins are looked past, unless there is nothing behind them but what they seem.
 Kind FindKindAhead(std::u16string_view ahead)
 {
@@ -109,13 +119,13 @@ char16_t ChooseTwin(const CTwins& twins, char16_t read, char16_t previous, std::
     const Kind after = FindKindAhead(ahead);
     const Kind own = KindOf(twins.other);
     if (twins.katakana == ProlongationMark) {
-        const bool beginsWord = !ahead.empty() && IsAmong(ahead.front(), u"覧般致つっ");
+        const bool beginsWord = !ahead.empty() && IsAmong(ahead.front(), AfterOne);
         const bool prolongs = before == Kind::Katakana ? previous != ProlongationMark
                                                        : before == Kind::Hiragana && after != Kind::Ideograph;
         return prolongs && !beginsWord ? twins.katakana : twins.other;
     }
     const bool isBegun = !ahead.empty() && IsAmong(ahead.front(), u"ーッャュョン");
-    if (isBegun || (before == Kind::Katakana && after == Kind::Katakana))
+    if (isBegun || (before == Kind::Katakana && (after == Kind::Katakana || StartsWithProlongation(ahead))))
         return twins.katakana;
     if (before != Kind::Katakana && after != Kind::Katakana)
         return previous == 0 || ahead.empty() ? read : twins.other;
