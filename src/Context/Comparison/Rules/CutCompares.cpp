@@ -11,22 +11,22 @@ namespace Kestrel::Rules {
 
 namespace {
 
-// A dot that lies within the columns of its neighbour is a serif or a speck.
+// A dot within the columns of an "E" before it or of an "s" after it is a piece of that letter.
 int OverlappedDotPenalty(const CContextVariant& variant, int index)
 {
-    const CImageRecognizer& dot = *variant.letters[index].cell;
-    const int centre = (dot.Box().left + dot.Box().right) / 2;
-    const bool isBelowLine = dot.Summary().ascent <= 0;
+    constexpr int Penalty = 7;
+    const CRect& dot = variant.letters[index].cell->Box();
+    const int centre = (dot.left + dot.right) / 2;
     int penalty = 0;
     if (index > 0) {
         const CImageRecognizer& previous = *variant.letters[index - 1].cell;
-        if (isBelowLine || "г1 E E1"_grids.Has(previous.TopGrapheme()))
-            penalty += 7 * (previous.TopGrapheme() == "NewLine"_grid || centre <= previous.Box().right);
+        if ("г1 E E1"_grids.Has(previous.TopGrapheme()) && centre <= previous.Box().right)
+            penalty += Penalty;
     }
     if (index + 1 < variant.LetterCount()) {
         const CImageRecognizer& next = *variant.letters[index + 1].cell;
-        if (isBelowLine || "s 5"_grids.Has(next.TopGrapheme()))
-            penalty += 7 * (next.TopGrapheme() == "NewLine"_grid || centre >= next.Box().left);
+        if ("s 5"_grids.Has(next.TopGrapheme()) && centre >= next.Box().left)
+            penalty += Penalty;
     }
     return penalty;
 }
