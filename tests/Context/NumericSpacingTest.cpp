@@ -36,7 +36,7 @@ std::vector<bool> SpacesAfterVoting(const char* notation, bool startAsSpaces)
 TEST(NumericSpacing, PitchTellsGroupsOfDigitsFromLooseOnes)
 {
     EXPECT_THAT(SpacesAfterVoting("234 567 892", false), testing::ElementsAre(true, true));
-    EXPECT_THAT(SpacesAfterVoting("2_3_4_5_6", true), testing::Each(false));
+    EXPECT_THAT(SpacesAfterVoting("2_3_4 5_6_7", true), testing::ElementsAre(false, false, true, false, false));
     EXPECT_THAT(SpacesAfterVoting("23 men", false), testing::ElementsAre(false)) << "too few digits to tell";
 }
 

@@ -72,8 +72,7 @@ std::optional<int> FindPitch(std::vector<int> distances, int digitWidth)
             continue;
         const double spread =
             Deviation(all.first(countBelow(candidate))) + Deviation(all.subspan(countBelow(candidate)));
-        // A split with nothing below it is no better than one with everything.
-        if (countBelow(candidate) > 0 && (!leastSpread || spread < *leastSpread)) {
+        if (!leastSpread || spread < *leastSpread) {
             leastSpread = spread;
             split = candidate;
         }
