@@ -1,5 +1,6 @@
 #include "Context/Comparison/DiffComparator.h"
 
+#include "Context/Comparison/Rules/Rules.h"
 #include "Support/Context/WrittenLine.h"
 
 #include <gmock/gmock.h>
@@ -77,6 +78,28 @@ TEST_F(DiffComparator, BonusThatWasCutShortIsFinishedLater)
     EXPECT_EQ(variant.bonus, -5);
     comparator.CalculateBonus(variant);
     EXPECT_EQ(variant.bonus, -15);
+}
+
+TEST(ComparisonRules, NamesInAListingAreLettersWithAShortNumberAtTheEnd)
+{
+    CContextStage stage("English");
+    CWrittenLine line(stage, "listingnames", TextType::NoSpacingRules);
+    line.BuildWords();
+    const CContextFragment& word = *line.Words()[0];
+    const CRuleScope scope{ stage.analyzer, word, word.LeftContext(), word.LineFlags() };
+    const auto compare = [&](std::u16string_view first, std::u16string_view second) {
+        CContextVariant readings[] = { word.Best(), word.Best() };
+        for (size_t i = 0; i < first.size(); ++i) {
+            readings[0].letters[i].alternatives = first[i];
+            readings[1].letters[i].alternatives = second[i];
+        }
+        return Rules::ListingLetterDigitCompare(scope, { .variant = &readings[0] }, { .variant = &readings[1] });
+    };
+    EXPECT_EQ(compare(u"bufferline10", u"bufferlinelO"), 2);
+    EXPECT_EQ(compare(u"fi1eposition", u"fileposition"), -1);
+    // The sixth character from the end has no say.
+    EXPECT_EQ(compare(u"buffer000000", u"bufferOOOOOO"), 5);
+    EXPECT_EQ(compare(u"buffer0000x0", u"bufferOOOOxO"), 1 - 4);
 }
 
 TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)

@@ -225,8 +225,10 @@ int ListingLetterDigitCompare(const CRuleScope& scope, const Record& first, cons
             continue;
         last = last.value_or(i);
         const int onlyAHasDigit = a.letters[i].Offers(DigitCharacters()) - b.letters[i].Offers(DigitCharacters());
-        isInEnding &= onlyAHasDigit != 0 && *last - i <= LongestNumber;
-        sum += isInEnding ? onlyAHasDigit : -onlyAHasDigit;
+        const bool continuesEnding = onlyAHasDigit != 0 && *last - i <= LongestNumber;
+        // The character before the ending counts for neither side.
+        if (std::exchange(isInEnding, isInEnding && continuesEnding) == isInEnding)
+            sum += isInEnding ? onlyAHasDigit : -onlyAHasDigit;
     }
     return sum;
 }
