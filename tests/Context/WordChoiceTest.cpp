@@ -181,6 +181,8 @@ TEST(LineCorrections, NarrowGapsCloseWhereTheTextRunsOn)
                                { "they came_, and they went", "they came, and they went" },
                                { "very well—_I think so", "very well—I think so" },
                            });
+    // Read from the right, this bracket opens.
+    ExpectTexts("Hebrew", { { "הלכ (םלוע)_םולש", "הלכ (םלוע) םולש" }, { "הלכ ._םולש", "הלכ .םולש" } });
 }
 
 } // namespace

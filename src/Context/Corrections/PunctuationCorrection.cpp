@@ -174,7 +174,8 @@ void FixDollarSeparators(CContextFragment& word)
     while (isSeparator(mark) && groupEnd(mark + 1) == mark + 4)
         mark += 4;
     // What is left may be the cents, and a mark that ends the sentence.
-    if (const size_t rest = groupEnd(mark + 1); isSeparator(mark) && isSeparator(rest) && rest != mark + 3)
+    if (const size_t rest = groupEnd(mark + 1);
+        isSeparator(mark) && isSeparator(rest) && (rest != mark + 3 || isSeparator(groupEnd(rest + 1))))
         return;
     for (size_t i = first; i < mark; i += 4)
         amount.letters[i].alternatives = u',';
