@@ -1,9 +1,11 @@
 #include "Batch.h"
+#include "Progress.h"
 #include "TrainingWindows.h"
 
 #include <Kestrel/Settings.h>
 
 #include <QApplication>
+#include <QTimer>
 
 #include <cstdio>
 #include <cstdlib>
@@ -28,6 +30,13 @@ ExitCode Run(COptions options, char* programName)
     qInstallMessageHandler(usualHandler);
 
     if (options.editedFile.empty()) {
+        // A step waits for the person, who may have pressed Ctrl+C in the terminal instead.
+        QTimer watch;
+        QObject::connect(&watch, &QTimer::timeout, [] {
+            if (CProgress::IsInterrupted())
+                QCoreApplication::exit(-1);
+        });
+        watch.start(100);
         CTrainingWindows windows;
         options.trainingHost = &windows;
         return RunBatch(options);

@@ -99,7 +99,7 @@ TrainingAnswer CTeachCacheDialog::RunStep(ITeacherInformation& teacher, bool can
     const int answer = step_.exec();
     if (failure_)
         std::rethrow_exception(std::exchange(failure_, nullptr));
-    // The loop also ends when the desktop closes the program.
+    // The loop also ends when the program is told to end.
     return answer < 0 ? TrainingAnswer::StopAndSave : static_cast<TrainingAnswer>(answer);
 }
 
