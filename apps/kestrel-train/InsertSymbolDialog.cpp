@@ -19,7 +19,7 @@ namespace {
 
 constexpr int CurrentCharPointSize = 24;
 
-// The blocks that hold any of the characters, each beginning with the first of them.
+// The blocks that hold any of the characters.
 std::vector<CUnicodeBlock> FindBlocksOf(const Vsk::CUnicodeSet& characters)
 {
     std::vector<CUnicodeBlock> blocks;
@@ -27,7 +27,7 @@ std::vector<CUnicodeBlock> FindBlocksOf(const Vsk::CUnicodeSet& characters)
     for (CUnicodeBlock& block : ListUnicodeBlocks()) {
         character = std::find_if(character, characters.end(), [&](char16_t unit) { return unit >= block.first; });
         if (character != characters.end() && *character <= block.last)
-            blocks.push_back({ *character, block.last, std::move(block.name) });
+            blocks.push_back(std::move(block));
     }
     return blocks;
 }
@@ -64,8 +64,10 @@ CInsertSymbolDlg::CInsertSymbolDlg(const Vsk::CUnicodeSet& allowed, QWidget* par
             accept();
     };
     grid_->onFocusChanged = [this] { ShowCurrentSymbol(); };
-    connect(blockList_, &QComboBox::activated,
-            [this](int index) { grid_->SetFocusChar(blocks_[index].first, CSymbolGrid::PositionAtTop); });
+    connect(blockList_, &QComboBox::activated, [this](int index) {
+        const auto isInBlock = [&](char16_t character) { return character >= blocks_[index].first; };
+        grid_->SetFocusChar(*std::ranges::find_if(allowed_, isInBlock), CSymbolGrid::PositionAtTop);
+    });
     connect(grid_, &CSymbolGrid::doubleClicked, acceptSelected);
     connect(buttons_, &QDialogButtonBox::accepted, acceptSelected);
     connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -100,7 +102,8 @@ void CInsertSymbolDlg::ShowCurrentSymbol()
     currentChar_->setText(isOffered ? QString(QChar(character)) : QString());
     code_->setText(isOffered ? QString::asprintf("%04X", character) : QString());
     const auto block = std::ranges::lower_bound(blocks_, character, {}, &CUnicodeBlock::last);
-    blockList_->setCurrentIndex(block == blocks_.end() ? -1 : static_cast<int>(block - blocks_.begin()));
+    const bool isListed = block != blocks_.end() && block->first <= character;
+    blockList_->setCurrentIndex(isListed ? static_cast<int>(block - blocks_.begin()) : -1);
 }
 
 } // namespace

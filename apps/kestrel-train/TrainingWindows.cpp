@@ -45,13 +45,14 @@ void EditUserPatternsFile(const std::string& path)
     InitializeModule();
     const auto patterns = Vsk::CreateObject<IUserPattern>(IUserPattern::ClassName);
     const auto isModified = [&] { return (patterns->GetAttributes() & IUserPattern::Modified) != 0; };
-    patterns->Load(path);
+    // What was learned while reading may be wrong too, and must not be lost.
+    patterns->Load(path, PatternFileFlag::WithLearned);
 
     CCacheEditor editor(*patterns, QString::fromStdString(path));
     if (isModified() && !CMessageBoxes(editor).Ask(TrainingQuestion::SaveConverted, path))
         return;
     if (patterns->Edit([&] { return editor.exec() == QDialog::Accepted; }) && isModified())
-        patterns->Save(path);
+        patterns->Save(path, PatternFileFlag::WithLearned);
 }
 
 } // namespace Kestrel

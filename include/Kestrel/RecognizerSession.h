@@ -92,8 +92,9 @@ public:
     virtual void AddUserWords(int paramsId, std::span<const CUserWord> words) = 0;
     virtual void ClearUserWords(int paramsId) = 0;
 
-    // With a host, parameter sets with ParamsFlag::TrainUserPatterns ask it at doubtful letters, and their files keep
-    // only what it has taught. See <Kestrel/Training.h>. It must outlive the session or be replaced, as by null.
+    // With a host, parameter sets with ParamsFlag::TrainUserPatterns ask it at doubtful letters, and a file that holds
+    // no learned patterns gets only taught ones. See <Kestrel/Training.h>. It must outlive the session or be replaced,
+    // as by null.
     virtual void SetTrainingHost(ITrainingHost* host) = 0;
     // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files. All user patterns
     // files are read again before their next use.

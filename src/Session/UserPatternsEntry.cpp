@@ -33,6 +33,7 @@ CacheLoadFlags CUserPatternsEntry::Load()
     const auto cache = Vsk::MakeObject<CCache>();
     const CacheLoadFlags repairs = isEmpty ? CacheLoadFlags() : cache->Load(key, AllLabelOrigins, onDamage_);
     main_ = cache;
+    isFileOfLearned_ = cache->HasLearnedPatterns();
     needsReload_ = false;
     return repairs;
 }
@@ -66,7 +67,7 @@ void CUserPatternsEntry::MarkUnsaved(LabelOrigins origins)
 void CUserPatternsEntry::Save()
 {
     if (!unsaved_.IsEmpty())
-        MainCache().Save(key, unsaved_);
+        MainCache().Save(key, isFileOfLearned_ ? AllLabelOrigins : unsaved_);
     Discard();
 }
 

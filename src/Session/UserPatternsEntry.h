@@ -22,7 +22,7 @@ public:
     void DropScratchCache() { scratch_ = nullptr; }
     void PrepareForPage();
 
-    // The next Save writes the patterns of these origins.
+    // The next Save writes the patterns of these origins, and learned ones if the file had any.
     void MarkUnsaved(LabelOrigins origins);
     // After either, the main cache is read from the file again, which the host may have edited in between.
     void Save();
@@ -35,6 +35,7 @@ private:
     DamagedFile onDamage_;
     Vsk::CPtr<CCache> main_ = Vsk::MakeObject<CCache>();
     Vsk::CPtr<CCache> scratch_;
+    bool isFileOfLearned_ = false;
     LabelOrigins unsaved_;
     bool needsReload_ = false;
 };

@@ -40,7 +40,7 @@ CPlace PlaceOf(const CImageRecognizer* cell)
     return CPlace(CSelectedCell::Of(*cell));
 }
 
-// The label by which the user patterns read the variant, or else one made up from it.
+// The label by which the user patterns read the variant, or else one made up from it. Only a person gives styles.
 CCachePatternLabel GetLabelOf(const CRecVariant& variant)
 {
     if (variant.Has(VariantFlag::Cache)) {
@@ -50,7 +50,7 @@ CCachePatternLabel GetLabelOf(const CRecVariant& variant)
             return *label;
     }
     return { .grid = variant.grid,
-             .position = variant.GetScriptPosition(),
+             .position = variant.Has(VariantFlag::Trained) ? variant.GetScriptPosition() : ScriptPosition::Normal,
              .style = variant.style,
              .letterCase = variant.letterCase };
 }

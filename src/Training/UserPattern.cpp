@@ -57,7 +57,7 @@ public:
             return false;
         label.text = name;
         label.letterCase = GetLetterCase(name);
-        owner_->cache_.SetLabel(id_, label);
+        SetLabel(std::move(label));
         return true;
     }
 
@@ -70,7 +70,7 @@ public:
         CCachePatternLabel label = GetLabel();
         const CPatternStyles kept = GetLabelStyles(label).Without(styles.HasAny(Positions) ? mask | Positions : mask);
         SetLabelStyles(label, kept | styles);
-        owner_->cache_.SetLabel(id_, label);
+        SetLabel(std::move(label));
     }
 
     CBitmap CreateBitmap(int width, int height) const override
@@ -86,6 +86,14 @@ private:
     {
         const CCachePatternLabels& labels = owner_->cache_.GetLabels(id_);
         return labels.empty() ? CCachePatternLabel() : labels.front();
+    }
+
+    // What a person has said of a pattern that was learned while reading is not to be unlearned.
+    void SetLabel(CCachePatternLabel label)
+    {
+        label.isUser = true;
+        label.reliability = LabelReliability::Full;
+        owner_->cache_.SetLabel(id_, label);
     }
 
     Vsk::CPtr<CUserPattern> owner_;

@@ -26,6 +26,8 @@ namespace {
 using testing::ElementsAre;
 using testing::Pair;
 
+constexpr std::u32string_view OrdinaryText = U"There was nothing so very remarkable in that";
+
 // Drags a corner out to the edge of the line, and until the frame is so many pixels of the page wide.
 CAction DragTo(int width, FrameEdge corner, const CAction& beforeRelease = nullptr)
 {
@@ -259,6 +261,27 @@ TEST_F(Windows, TheEditorRenamesRestylesSortsAndDeletes)
     EXPECT_EQ(Vsk::GetSetting("PatternsIsReportView"), "true");
 }
 
+TEST_F(Windows, WhatWasLearnedWhileReadingStaysInTheFileAndCanBeCorrected)
+{
+    EXPECT_EQ(Shell("'" KESTREL_PROGRAM "' --user-patterns " + file + ' ' + Print(OrdinaryText)).first, 0);
+    EXPECT_THAT(SavedNames(), ElementsAre());
+    const auto countPatterns = [&] {
+        const auto patterns = OpenUserPatterns();
+        patterns->Load(file, PatternFileFlag::WithLearned);
+        return patterns->GetItems().size();
+    };
+    const size_t learnedCount = countPatterns();
+    ASSERT_GT(learnedCount, 0u);
+
+    Train({ Print(U"ж is the letter that is used most") }, { Enter("e") });
+    EXPECT_GT(countPatterns(), learnedCount);
+    const size_t count = countPatterns();
+    const CAction wait = [](QDialog&) {};
+    Edit({ Press(Qt::Key_Home), Press(Qt::Key_F2), Enter("Z"), wait, Click("OK") });
+    EXPECT_EQ(countPatterns(), count);
+    EXPECT_THAT(SavedNames(), ElementsAre("Z", "e"));
+}
+
 TEST_F(Windows, TheSymbolGridHoldsWhatTheLanguageAllows)
 {
     const auto choose = [](QDialog& dialog) {
@@ -312,6 +335,9 @@ TEST_F(Windows, TheProgramSaysInOneLineWhatItLacks)
     EXPECT_THAT(Shell(program + "page.png"), Pair(2, oneLineWith("--user-patterns")));
     EXPECT_THAT(Shell(program + "--edit " + file + " page.png"), Pair(2, oneLineWith("")));
     EXPECT_THAT(Shell("'" KESTREL_TRAIN_PROGRAM "' --edit " + file), Pair(1, oneLineWith("book.ptn")));
+    // Ctrl+C while it waits for an answer.
+    const std::string interrupted = "timeout --preserve-status -s INT -k 30 1 '" KESTREL_TRAIN_PROGRAM "' ";
+    EXPECT_EQ(Shell(interrupted + Print(U"ж") + " --user-patterns " + file).first, 130);
     EXPECT_THAT(Shell("'" KESTREL_PROGRAM "' --version"), Pair(0, testing::MatchesRegex("Kestrel [0-9.]+\n")));
 }
 

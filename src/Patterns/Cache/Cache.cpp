@@ -296,4 +296,9 @@ bool CCache::HasUserLabels() const
            || std::ranges::any_of(contents_.GetList(true), &CCacheEntry::HasUserLabel);
 }
 
+bool CCache::HasLearnedPatterns() const
+{
+    return !std::ranges::all_of(contents_.GetAll(), &CCacheEntry::HasUserLabel);
+}
+
 } // namespace Kestrel

@@ -61,6 +61,8 @@ public:
     std::vector<int> GetPatternIds(bool isItalic) const;
     bool HasLabelFor(GridId grid, bool isItalic) const;
     bool HasUserLabels() const;
+    // Patterns that no person has taught.
+    bool HasLearnedPatterns() const;
     CGridSet GetUsedUserGraphemes() const override;
 
     // The resolutions at which patterns were taught; one within 5% is compatible.
