@@ -88,9 +88,10 @@ public:
     // Best first.
     virtual std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) = 0;
 
-    // Words that count as known from now on.
-    virtual void AddUserWords(int paramsId, std::span<const CUserWord> words) = 0;
-    virtual void ClearUserWords(int paramsId) = 0;
+    // Words that count as known from now on. These two and PreloadPatterns are an internal error in a session that the
+    // host has written itself and that leaves them out.
+    virtual void AddUserWords(int paramsId, std::span<const CUserWord> words);
+    virtual void ClearUserWords(int paramsId);
 
     // With a host, parameter sets with ParamsFlag::TrainUserPatterns ask it at doubtful letters, and a file that holds
     // no learned patterns gets only taught ones. See <Kestrel/Training.h>. It must outlive the session or be replaced,
@@ -100,7 +101,7 @@ public:
     // files are read again before their next use.
     virtual void SaveUserPatterns() = 0;
     // Loads now what the first page would load.
-    virtual void PreloadPatterns() = 0;
+    virtual void PreloadPatterns();
 };
 
 // Registers the library's classes and prepares its tables. Calling it again does nothing.

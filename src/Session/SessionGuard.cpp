@@ -4,6 +4,21 @@
 
 namespace Kestrel {
 
+void IRecognizerSession::AddUserWords(int, std::span<const CUserWord>)
+{
+    VSK_FAIL();
+}
+
+void IRecognizerSession::ClearUserWords(int)
+{
+    VSK_FAIL();
+}
+
+void IRecognizerSession::PreloadPatterns()
+{
+    VSK_FAIL();
+}
+
 template <class Operation>
 void CRecognizerSessionGuard::Run(Operation operation)
 {
