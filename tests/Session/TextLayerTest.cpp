@@ -115,6 +115,18 @@ TEST_F(TextLayer, GrayTextIsReadAcrossDarkerAndLighterBands)
     EXPECT_EQ(Read(page), Expected);
 }
 
+TEST_F(TextLayer, AColourThatTheLayerDoesNotTellIsMeasured)
+{
+    CLayeredPage page(Text);
+    page.Paint(60, [](int) { return 220; });
+    page.layer.runs[0].fillColor = std::nullopt;
+    EXPECT_EQ(Read(page), Expected);
+    const CTextCharacter letter = page.Words().front().Best().characters.front();
+    ASSERT_TRUE(letter.layerPosition && letter.textColor && letter.backgroundColor);
+    EXPECT_NEAR(letter.textColor->color & 0xFF, 60, 20);
+    EXPECT_NEAR(letter.backgroundColor->color & 0xFF, 220, 20);
+}
+
 TEST_F(TextLayer, ABlockFindsItsGlyphsWhereverItLiesOnThePage)
 {
     CLayeredPage page(Text);

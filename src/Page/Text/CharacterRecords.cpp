@@ -123,23 +123,28 @@ void FillAppearance(const CImageRecognizer& cell, const CRect& rectInLine, CText
             FillCharacterColors(pixels, record);
             return;
         }
-    } else if (const CTopLevelLineImage& line = *cell.Line().TopLevelImage(); line.GrayImage() && !cell.layerGlyph) {
-        const CCharacterPixels pixels{ .gray = line.Levels().binarizedImage,
-                                       .color = line.ColorImage(),
-                                       .rect = rectInLine,
-                                       .isUpscaled = line.IsUpscaled(),
-                                       .threshold =
-                                           line.GetMeanThreshold(rectInLine, cell.Line().Params().binarizationLevel),
-                                       .inkThreshold = line.GetMeanThreshold(rectInLine, ThinLevel),
-                                       .paperThreshold = line.GetMeanThreshold(rectInLine, BoldLevel),
-                                       .lightest = line.Levels().range.low,
-                                       .darkest = line.Levels().range.high };
-        FillGrayProfile(pixels, record);
-        FillCharacterColors(pixels, record);
-        return;
     }
-    FillBilevelAppearance(cell.Image().IsEmpty() ? CStrokeThickness() : cell.GetStrokeWidth(),
-                          cell.Line().Params().scaleShift, record);
+    const CTopLevelLineImage& line = *cell.Line().TopLevelImage();
+    const bool hasGrayImage = !cell.dropCapital && line.GrayImage();
+    if (!hasGrayImage || cell.layerGlyph)
+        FillBilevelAppearance(cell.Image().IsEmpty() ? CStrokeThickness() : cell.GetStrokeWidth(),
+                              cell.Line().Params().scaleShift, record);
+    if (!hasGrayImage || HasLayerColor(cell))
+        return;
+
+    const CCharacterPixels pixels{ .gray = line.Levels().binarizedImage,
+                                   .color = line.ColorImage(),
+                                   .rect = rectInLine,
+                                   .isUpscaled = line.IsUpscaled(),
+                                   .threshold =
+                                       line.GetMeanThreshold(rectInLine, cell.Line().Params().binarizationLevel),
+                                   .inkThreshold = line.GetMeanThreshold(rectInLine, ThinLevel),
+                                   .paperThreshold = line.GetMeanThreshold(rectInLine, BoldLevel),
+                                   .lightest = line.Levels().range.low,
+                                   .darkest = line.Levels().range.high };
+    if (!cell.layerGlyph)
+        FillGrayProfile(pixels, record);
+    FillCharacterColors(pixels, record);
 }
 
 std::optional<CCacheAnswer> FindUserPattern(CCache& cache, const CImageRecognizer& cell, const CRecVariant& chosen)

@@ -49,6 +49,11 @@ CTextCharacter CreateRecord(const CXLine& line, const CXGlyph& glyph)
     return record;
 }
 
+const CXGlyph& GlyphOf(const CImageRecognizer& cell)
+{
+    return CXTextStrip::Of(*cell.Line().Layer()).Line().glyphs.at(cell.layerGlyph.value());
+}
+
 } // namespace
 
 CRecognizerTextWordVariant CreateTextLayerWordVariant(const CXLine& line, const CXWord& word)
@@ -72,9 +77,14 @@ CRecognizerTextWordVariant CreateTextLayerWordVariant(const CXLine& line, const 
     return variant;
 }
 
+bool HasLayerColor(const CImageRecognizer& cell)
+{
+    return cell.layerGlyph && GlyphOf(cell).fillColor;
+}
+
 void DescribeLayerGlyph(const CImageRecognizer& cell, CTextCharacter& record)
 {
-    Describe(CXTextStrip::Of(*cell.Line().Layer()).Line().glyphs.at(cell.layerGlyph.value()), record);
+    Describe(GlyphOf(cell), record);
 }
 
 } // namespace Kestrel

@@ -11,6 +11,8 @@ struct CXWord;
 
 CRecognizerTextWordVariant CreateTextLayerWordVariant(const CXLine& line, const CXWord& word);
 
+// The layer knows in which colour the cell's character is painted.
+bool HasLayerColor(const CImageRecognizer& cell);
 // For a character that was read from a cell with a glyph: its place in the layer, its colour and the style of its font.
 void DescribeLayerGlyph(const CImageRecognizer& cell, CTextCharacter& record);
 
