@@ -90,7 +90,7 @@ std::vector<std::u16string> CRecognizerInfoImpl::GetGraphemeTexts(int grapheme) 
 {
     VSK_ASSERT(IsValidGrid(grapheme));
     std::vector<std::u16string> texts;
-    for (const CTranslation& translation : GetGlobalTranslationTable().GetTranslations(grapheme))
+    for (const CTranslation& translation : GetAllReadings(grapheme))
         if (translation.ServesCase(false) && translation.IsProper())
             texts.emplace_back(translation.text);
     return texts;

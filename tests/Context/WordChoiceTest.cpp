@@ -33,6 +33,7 @@ TEST(WordChoice, SticksAndRingsFollowTheirCompany)
                                { "about |000 men", "about 1000 men" },
                                { "a|| the wor|d", "all the world" },
                                { "when | was there", "when I was there" },
+                               { "bag 1 X 4.50", "bag 1 X 4.50" },
                                { "the GOOD old", "the GOOD old" },
                                { "chapter X|V", "chapter XIV" },
                                { "Henry ||| was", "Henry III was" },

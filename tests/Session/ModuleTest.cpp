@@ -1,4 +1,5 @@
 #include "Graphemes/Cjk/DrawingManners.h"
+#include "Graphemes/Graphemes.h"
 #include "Session/InitializerList.h"
 #include "Support/Failures.h"
 
@@ -43,6 +44,22 @@ TEST(Module, HasOneSessionAtATimeAndItsClassesOnlyWhileItRuns)
                 FailsWith(Vsk::ERR_UNKNOWN_CLASS));
 }
 
+TEST(Module, ASessionOfTheHostsOwnMayLeaveOutThreeOperations)
+{
+    struct CHostSession final : IRecognizerSession {
+        int RegisterParams(const CRecognizerParams&) override { return 1; }
+        bool ReleaseParams(int, bool) override { return false; }
+        CPageFlags RecognizePage(std::span<CPageBlock>, IRecognizerCallback*, const CTextLayer*) override { return {}; }
+        std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell&, int) override { return {}; }
+        void SetTrainingHost(ITrainingHost*) override {}
+        void SaveUserPatterns() override {}
+    };
+    const auto session = Vsk::MakeObject<CHostSession>();
+    EXPECT_THROW(session->AddUserWords(1, {}), Vsk::CInternalError);
+    EXPECT_THROW(session->ClearUserWords(1), Vsk::CInternalError);
+    EXPECT_THROW(session->PreloadPatterns(), Vsk::CInternalError);
+}
+
 TEST(ModuleDeathTest, ASessionInAStaticVariableClosesAtExit)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -62,6 +79,8 @@ TEST(Module, TellsTheAlphabetsOfALanguage)
     const Vsk::CUnicodeSet alphabet = info->GetLanguageAlphabets(CTextLanguage::FromNames("German"))[0];
     EXPECT_TRUE(alphabet.HasAllOf(u"aZß7,("));
     EXPECT_FALSE(alphabet.HasOneOf(u"ж\u2028"));
+    for (const char16_t* text : { u"丁", u"한", u"กี่" })
+        EXPECT_THAT(info->GetGraphemeTexts(GetGridByUnicodeName(text)), testing::ElementsAre(text));
     EXPECT_THAT(ListLanguages(), testing::Contains(testing::FieldsAre("German", testing::StartsWith("de"), true)));
     EXPECT_THAT(ListLanguages(), testing::Not(testing::Contains(testing::Field(&CLanguageInfo::name, "User"))));
 }

@@ -126,6 +126,15 @@ void AddCharacterGraphemes(const Vsk::CUnicodeSet& characters)
         AddThaiStacks(Table());
 }
 
+std::span<const CTranslation> GetAllReadings(GridId grid)
+{
+    if (grid >= FirstCharacterGrid)
+        AddCharacterGraphemes(Vsk::CUnicodeSet(std::u16string(1, static_cast<char16_t>(grid - FirstCharacterGrid))));
+    else if (IsThaiStack(grid))
+        AddCharacterGraphemes(Vsk::CUnicodeSet(GetThaiStackText(grid)));
+    return Table().GetTranslations(grid);
+}
+
 GridId AddUserGrapheme(std::u16string_view text)
 {
     VSK_ASSERT(!text.empty());

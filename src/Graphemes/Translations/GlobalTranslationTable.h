@@ -12,6 +12,8 @@ const CTranslationTable& GetGlobalTranslationTable();
 // An ideograph or Hangul character is read as itself. There are 32,000 of them, which would be most of the time that
 // a run takes to start, so they enter the table only when an alphabet asks for them. So do the Thai stacks.
 void AddCharacterGraphemes(const Vsk::CUnicodeSet& characters);
+// The readings of any grapheme, whether or not an alphabet has asked for it. Good until the table changes.
+std::span<const CTranslation> GetAllReadings(GridId grid);
 
 // The lowest free id of the user range, or NoGrid when all are taken.
 GridId AddUserGrapheme(std::u16string_view text);

@@ -54,7 +54,7 @@ std::u16string CGridToNameConverter::GetName(GridId grid, const IGeometryMismatc
     VSK_ASSERT(IsValidGrid(grid));
     std::u16string_view best;
     std::optional<NameRank> bestRank;
-    for (const CTranslation& translation : GetGlobalTranslationTable().GetTranslations(grid)) {
+    for (const CTranslation& translation : GetAllReadings(grid)) {
         if (!translation.IsProper() || !translation.ServesCase(false) || !translation.LiesIn(characters_))
             continue;
         const Unicode::SymbolCase letterCase = Unicode::GetSymbolCase(translation.text[0]);
