@@ -155,6 +155,7 @@ TEST(LineCorrections, NextWordSettlesDotOrComma)
                                { "the garden... and then", "the garden... and then" },
                                { "paid $1.234.56 for", "paid $1,234.56 for" },
                                { "paid $12.34 for", "paid $12.34 for" },
+                               { "paid $1.234.56.78.90 for", "paid $1.234.56.78.90 for" },
                                { "......,...", ".........." },
                            });
 }
