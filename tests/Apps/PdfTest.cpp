@@ -161,16 +161,20 @@ TEST_F(Pdf, WhatCannotBeReadGivesOneLineAndTheRestIsRead)
 {
     const CPdf::CPage good{ Show(0, "still read") };
     const std::string key = "<" + std::string(64, 'a') + ">";
-    Save("pages.pdf", { { { "", "/MediaBox[0 0 14000 14000]" }, { "/Missing Do" }, { good.contents + "(cut sho" } } });
+    Save("pages.pdf", { { { "", "/MediaBox[0 0 14000 14000]" },
+                          { "/Missing Do" },
+                          { good.contents + "(cut sho" },
+                          { good.contents + "BT /Lost 9 Tf (gone) Tj ET" } } });
     Save("locked.pdf", { .pages = { good },
                          .trailer = "/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>" });
     EXPECT_THAT(Shell("head -c 100 pages.pdf > short.pdf; kestrel short.pdf locked.pdf pages.pdf"),
-                FieldsAre(1, "still read\n",
+                FieldsAre(1, "still read\n\fstill read\n",
                           "kestrel: short.pdf: the PDF file is damaged or cut short\n"
                           "kestrel: locked.pdf: the PDF file is locked with a password\n"
                           "kestrel: pages.pdf: page 1: the page is too large to be rendered\n"
                           "kestrel: pages.pdf: page 2: the page is damaged\n"
-                          "kestrel: pages.pdf: page 3: the page is damaged, and some of its text may be missing\n"));
+                          "kestrel: pages.pdf: page 3: the page is damaged, and some of its text may be missing\n"
+                          "kestrel: pages.pdf: page 4: the page is damaged, and some of its text may be missing\n"));
 }
 
 } // namespace

@@ -33,8 +33,10 @@ struct CComplaints {
 
 void NoteError(ErrorCategory category, Goffset, const char* message)
 {
-    constexpr std::string_view SignsOfLoss[] = { "flate stream", "LZW stream",          "CCITTFax",
-                                                 "JBIG2",        "Unterminated string", "End of file inside" };
+    constexpr std::string_view SignsOfLoss[] = {
+        "flate stream",        "LZW stream",         "CCITTFax",        "JBIG2",
+        "Unterminated string", "End of file inside", "No font in show", "Couldn't create a font",
+    };
     if (category != errSyntaxError && category != errIO)
         return;
     complaints.hasSlip = true;
