@@ -51,6 +51,8 @@ struct CLayerReading {
     std::u16string text;
     bool isSmallCaps = false;
     bool isReshaped = false;
+    // It was taken from the layer's code, of a font that had not proved sound, before the glyph was read.
+    bool isGuess = false;
     std::optional<int> attribute;
     // What the layer says that the glyph is.
     char16_t layerCode = 0;
@@ -80,7 +82,10 @@ public:
     virtual bool HasReadings() const = 0;
     // Of the glyph that a recognition variant names; the most confident first.
     virtual std::vector<const CLayerReading*> GetReadings(std::uint64_t textLayerId) const = 0;
-    // These take CImageRecognizer::layerGlyph. The codes of a trusted font have always agreed with its shapes.
+    // These take CImageRecognizer::layerGlyph. One that only a code speaks for is unknown if the font's are mostly
+    // wrong.
+    virtual bool IsGlyphKnown(int glyph) const = 0;
+    // The codes of a trusted font have always agreed with its shapes.
     virtual bool IsFontTrusted(int glyph) const = 0;
     virtual std::optional<bool> IsFontSlanted(int glyph) const = 0;
 };

@@ -114,13 +114,14 @@ std::optional<CLayerReading> CCellMatch::ReadCode() const
     if (!isInAlphabet)
         candidates = FindGraphemes(GetGlobalTranslationTable(), glyph);
     const auto ligature = std::ranges::find_if(candidates, IsUserGrid);
-    GridId grapheme = ligature != candidates.end() ? *ligature : NoGrid;
+    const GridId knownLigature = ligature != candidates.end() ? *ligature : NoGrid;
 
+    GridId grapheme = NoGrid;
     candidates &= analyzer.Alphabets().allGraphemes;
     if (!candidates.IsEmpty()) {
         grapheme = FindNearestGrapheme(candidates, cell);
     } else if (glyph.Has(GlyphStyle::LigaturePart)) {
-        grapheme = grapheme != NoGrid ? grapheme : AddUserGrapheme(glyph.text);
+        grapheme = knownLigature != NoGrid ? knownLigature : AddUserGrapheme(glyph.text);
         isInAlphabet = true;
     }
     if (grapheme == NoGrid) {
@@ -132,21 +133,24 @@ std::optional<CLayerReading> CCellMatch::ReadCode() const
     const bool isProper = HasTranslation(grapheme, [&](const CTranslation& form) {
         return form.text == glyph.text && form.IsProper() && form.ServesCase(isCapitals);
     });
-    return CLayerReading{ .confidence = isProper && IsCodeCredible(*this) ? CellQuality::Sure : UnprovenConfidence,
+    const bool isSure = isProper && IsCodeCredible(*this);
+    return CLayerReading{ .confidence = isSure ? CellQuality::Sure : UnprovenConfidence,
                           .grapheme = grapheme,
                           .text = isInAlphabet ? glyph.text : std::u16string(1, 0),
                           .isSmallCaps = isCapitals,
-                          .isReshaped = cell.state.isReshaped };
+                          .isReshaped = cell.state.isReshaped,
+                          .isGuess = !isSure };
 }
 
 void CCellMatch::TeachFont(const CLayerReading& reading) const
 {
     constexpr int MinWidthForOffset = 6;
     PDFFontExtendedData& font = glyph.Font();
-    const bool agrees =
-        HasTranslation(reading.grapheme, [&](const CTranslation& form) { return form.Holds(glyph.code); })
-        && (reading.isSmallCaps || !glyph.Has(GlyphStyle::Capitals));
+    const bool hasCode =
+        HasTranslation(reading.grapheme, [&](const CTranslation& form) { return form.Holds(glyph.code); });
+    const bool agrees = hasCode && (reading.isSmallCaps || !glyph.Has(GlyphStyle::Capitals));
     font.isUntrusted |= !agrees && font.IsTrusted();
+    font.codeBalance += hasCode ? 1 : -1;
 
     font.slantBalance += cell.GetTextType().Has(TextType::Italic) || glyph.Has(GlyphStyle::Italic) ? 1 : -1;
     if (std::min(rect.Width(), glyph.box.Width()) >= MinWidthForOffset && glyph.run->fontSize >= 1)

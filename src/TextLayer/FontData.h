@@ -36,11 +36,14 @@ public:
     bool isUntrusted = false;
     // The codes of the glyphs that have been read.
     Vsk::CUnicodeSet seenCodes;
+    // The cells that were read as their codes say, less the others.
+    int codeBalance = 0;
     // The cells that were read as slanted, less those read as upright.
     int slantBalance = 0;
 
     // Many of its codes have been tried, and all were right.
     bool IsTrusted() const;
+    bool HasLikelyCodes() const { return codeBalance >= 0; }
 
     // The code that the font has for a space is the one that most often lies in white.
     void VoteFontChar(char16_t code);

@@ -144,10 +144,13 @@ CXLineGlyphs BuildLineGlyphs(const CXTextPreprocessor& page, const CPageBlock& b
         else
             glyphs.push_back(std::move(glyph));
     }
-    std::ranges::sort(glyphs, {}, [](const CXGlyph& glyph) {
-        return std::tuple(glyph.box.left, glyph.box.right, glyph.run->index, glyph.indexInRun);
-    });
+    std::ranges::sort(
+        glyphs, {},
+        [](const CXGlyph& glyph) {
+            return std::tuple(glyph.box.left, glyph.box.right, glyph.run->index, glyph.indexInRun);
+        });
 
+    const bool hasUnfilledGlyph = std::ranges::any_of(glyphs, [](const CXGlyph& glyph) { return !glyph.fillColor; });
     RemoveOverlapped(glyphs, FindUnderpainted);
     if (std::ranges::all_of(glyphs, &CXGlyph::IsSpace))
         return {};
@@ -158,7 +161,7 @@ CXLineGlyphs BuildLineGlyphs(const CXTextPreprocessor& page, const CPageBlock& b
     for (const CXGlyph& glyph : glyphs)
         if (glyph.code != u' ' && !alphabet.Has(glyph.code) && glyph.Font().IsTrusted())
             glyph.Font().isUntrusted = true;
-    return { std::move(glyphs), hasOtherInk };
+    return { std::move(glyphs), hasOtherInk, hasUnfilledGlyph };
 }
 
 bool CGlyphFinder::ReachesIntoNext(const CRect& cell, size_t index) const

@@ -10,6 +10,8 @@ struct CXLineGlyphs {
     std::vector<CXGlyph> glyphs;
     // Some of the ink may be text that has no glyph: a small drawing, or a font that is only in the image.
     bool hasOtherInk = false;
+    // Counts those that are painted over, whose outlines may still show.
+    bool hasUnfilledGlyph = false;
 };
 
 // `line` is a rectangle of the block's image. A font that uses a code outside the alphabet loses its trust.

@@ -22,8 +22,7 @@ bool MayTryCode(const CCellMatch& match)
 std::optional<CLineLevels> CXTextStrip::Binarize(const CGrayImage& image, const CLineImageInfo& info) const
 {
     CXStripBinarizer binarizer(image, line_.glyphs, info);
-    if (std::ranges::any_of(line_.glyphs, [](const CXGlyph& glyph) { return !glyph.fillColor; })
-        || !binarizer.Binarize())
+    if (line_.hasUnfilledGlyph || !binarizer.Binarize())
         return std::nullopt;
 
     CLineLevels levels{ .binarizedImage = image };
@@ -129,6 +128,14 @@ std::vector<const CLayerReading*> CXTextStrip::GetReadings(std::uint64_t textLay
         for (const CXPatternVariant& variant : pattern->Variants())
             readings.push_back(&variant);
     return readings;
+}
+
+bool CXTextStrip::IsGlyphKnown(int glyph) const
+{
+    const CXGlyph& known = line_.glyphs.at(glyph);
+    const CXPattern* const pattern = classifier_.FindPattern(known.Key());
+    return known.Font().HasLikelyCodes()
+           || (pattern != nullptr && !std::ranges::all_of(pattern->Variants(), &CXPatternVariant::isGuess));
 }
 
 std::optional<bool> CXTextStrip::IsFontSlanted(int glyph) const

@@ -24,6 +24,7 @@ public:
     void NoteCharacter(std::uint64_t textLayerId, char16_t character) override;
     bool HasReadings() const override { return classifier_.HasPatterns(); }
     std::vector<const CLayerReading*> GetReadings(std::uint64_t textLayerId) const override;
+    bool IsGlyphKnown(int glyph) const override;
     bool IsFontTrusted(int glyph) const override { return line_.glyphs.at(glyph).Font().IsTrusted(); }
     std::optional<bool> IsFontSlanted(int glyph) const override;
 

@@ -111,8 +111,29 @@ TEST_F(TextLayer, TheCodesOfALigatureKeepTheirOrder)
 TEST_F(TextLayer, GrayTextIsReadAcrossDarkerAndLighterBands)
 {
     CLayeredPage page(Text);
-    page.Paint(128, [](int x) { return x / 70 % 2 == 0 ? 220 : 30; });
+    const auto bands = [](int x) { return x / 70 % 2 == 0 ? 220 : 30; };
+    page.Paint(128, bands);
     EXPECT_EQ(Read(page), Expected);
+
+    CLayeredPage withHighMarks(U"He said \"no\" to it.");
+    withHighMarks.Paint(128, bands);
+    EXPECT_EQ(Read(withHighMarks), "He said \"no\" to it.\n");
+}
+
+TEST_F(TextLayer, TheCodesOfAFontThatLiesDoNotDecideBetweenWords)
+{
+    const auto spoilCodes = [](CLayeredPage& page) {
+        for (CLayerRun& run : page.layer.runs)
+            for (CLayerCharacter& character : run.characters)
+                if (character.code != u' ')
+                    character.code = character.code == u'x' ? u's' : static_cast<char16_t>(character.code + 1);
+    };
+    for (const char32_t* text : { U"the young judge will quickly pack", U"the text is next to the text" }) {
+        CLayeredPage page(text);
+        spoilCodes(page);
+        for (int count = 0; count < 3; ++count)
+            EXPECT_EQ(Read(page), std::string(text, text + std::u32string_view(text).size()) + "\n");
+    }
 }
 
 TEST_F(TextLayer, AColourThatTheLayerDoesNotTellIsMeasured)

@@ -126,6 +126,8 @@ int GetTextLayerPenalty(const CContextVariant& variant)
     bool hasUnmatchedCell = false;
     for (int index = 0; index < variant.LetterCount(); index = variant.NextGroup(index)) {
         const CLetter& letter = variant.letters[index];
+        if (letter.cell->layerGlyph && !layer->IsGlyphKnown(*letter.cell->layerGlyph))
+            continue;
         if (!letter.Chosen().Has(VariantFlag::TextLayer)) {
             const bool isLineBreak = letter.Chosen().grid == "NewLine"_grid;
             good += isLineBreak;
