@@ -23,7 +23,7 @@ namespace Kestrel {
 CCacheEditor::CCacheEditor(IUserPattern& patterns, const QString& fileName)
     : list_(patterns), views_(new QStackedWidget), icons_(new QListView), report_(new QTreeView)
 {
-    setWindowTitle("Letters in " + fileName);
+    setWindowTitle("Taught letters in " + fileName);
     SetUpViews();
     // A refusal shows a message, which must wait until the view has closed its field.
     list_.onNameEdited = [this](int row, const QString& name) {

@@ -17,6 +17,7 @@ const CStyleCaption& StyleOfColumn(int column)
 
 CPatternsList::CPatternsList(IUserPattern& patterns) : patterns_(patterns), items_(patterns.GetItems())
 {
+    std::erase_if(items_, [](const auto& item) { return !item->IsTaught(); });
     Refresh();
 }
 

@@ -1,4 +1,4 @@
-// The patterns of a set as rows for Qt's views: the picture and the name, then a check box for each style.
+// The taught patterns of a set as rows for Qt's views: the picture and the name, then a check box for each style.
 #pragma once
 
 #include <Kestrel/UserPattern.h>

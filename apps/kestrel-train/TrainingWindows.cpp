@@ -45,7 +45,7 @@ void EditUserPatternsFile(const std::string& path)
     InitializeModule();
     const auto patterns = Vsk::CreateObject<IUserPattern>(IUserPattern::ClassName);
     const auto isModified = [&] { return (patterns->GetAttributes() & IUserPattern::Modified) != 0; };
-    // What was learned while reading may be wrong too, and must not be lost.
+    // What was learned while reading is not shown, but stays in the file.
     patterns->Load(path, PatternFileFlag::WithLearned);
 
     CCacheEditor editor(*patterns, QString::fromStdString(path));

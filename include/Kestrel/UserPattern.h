@@ -62,6 +62,8 @@ public:
 class IUserPatternItem : public Vsk::IObject {
 public:
     virtual int GetId() const = 0;
+    // False for one that was learned while reading.
+    virtual bool IsTaught() const = 0;
     virtual std::u16string GetName() const = 0;
     // False when the name is refused.
     virtual bool SetName(std::u16string_view name, ITrainingMessages* messages = nullptr) = 0;

@@ -5,6 +5,8 @@
 #include "Training/TrainingImage.h"
 #include "Training/TrainingTools.h"
 
+#include <algorithm>
+
 namespace Kestrel {
 namespace {
 
@@ -34,13 +36,14 @@ bool ChangeOrUndo(CCache& cache, const std::function<bool()>& change)
 
 } // namespace
 
-// It reads the first label of its pattern, and writes by replacing all the labels with one.
+// It reads the first label of its pattern that a person gave, or else the first, and writes one in place of them all.
 class CUserPattern::CItem final : public IUserPatternItem {
 public:
     CItem(CUserPattern& owner, int id) : owner_(&owner), id_(id) { owner.items_[id] = this; }
     ~CItem() override { owner_->items_.erase(id_); }
 
     int GetId() const override { return id_; }
+    bool IsTaught() const override { return GetLabel().isUser; }
 
     std::u16string GetName() const override
     {
@@ -85,7 +88,8 @@ private:
     CCachePatternLabel GetLabel() const
     {
         const CCachePatternLabels& labels = owner_->cache_.GetLabels(id_);
-        return labels.empty() ? CCachePatternLabel() : labels.front();
+        const auto taught = std::ranges::find(labels, true, &CCachePatternLabel::isUser);
+        return labels.empty() ? CCachePatternLabel() : taught != labels.end() ? *taught : labels.front();
     }
 
     // What a person has said of a pattern that was learned while reading is not to be unlearned.
