@@ -1,5 +1,7 @@
 #include "Session/UserPatternsEntry.h"
 
+#include "Platform/Vsk/Files.h"
+
 #include <Kestrel/Training.h>
 
 #include <filesystem>
@@ -11,6 +13,9 @@ CUserPatternsEntry::CUserPatternsEntry(std::string canonicalPath, bool mayBeNew,
       mayBeNew_(mayBeNew),
       onDamage_(messages ? DamagedFile::KeepReadablePatterns : DamagedFile::Refuse)
 {
+    // Before anybody spends an hour on teaching.
+    if (messages && mayBeNew && !key.empty())
+        Vsk::CheckCanSaveFile(key);
     const CacheLoadFlags repairs = key.empty() ? CacheLoadFlags() : Load();
     if (messages && repairs.HasAny(RepairsWorthSaving) && messages->Ask(TrainingQuestion::SaveConverted, key))
         main_->Save(key, AllLabelOrigins);

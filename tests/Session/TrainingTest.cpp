@@ -1,6 +1,7 @@
 // Teaching while a page is read, with a script in place of the person. The windows have tests of their own.
 
 #include "Platform/Vsk/Current.h"
+#include "Support/Failures.h"
 #include "Support/ScopedSetting.h"
 #include "Support/Session/TrainingSamples.h"
 #include "Support/TemporaryFolder.h"
@@ -203,6 +204,15 @@ TEST_F(Training, OffersToSaveWhatIsLeftOfADamagedFile)
         EXPECT_EQ(OpenUserPatterns(damaged)->GetAttributes(), answer ? 0 : IUserPattern::Modified);
     }
     EXPECT_THAT(asked, ElementsAre(TrainingQuestion::SaveConverted, TrainingQuestion::SaveConverted));
+}
+
+TEST_F(Training, FailsBeforeTheFirstQuestionWhenTheFileCannotBeSaved)
+{
+    const std::string unwritable[] = { folder / "missing/book.ptn", folder / "" };
+    for (const std::string& path : unwritable)
+        EXPECT_THAT([&] { session->RegisterParams(TeachingParams(path)); }, FailsWith(Vsk::ERR_FILE)) << path;
+    session->RegisterParams(TeachingParams(file));
+    EXPECT_TRUE(std::filesystem::is_empty(folder / ""));
 }
 
 TEST_F(Training, SurvivesWhateverThePersonDoes)

@@ -127,4 +127,16 @@ void SaveFile(const std::string& path, std::span<const uint8_t> bytes)
     ThrowFileError(path, error);
 }
 
+void CheckCanSaveFile(const std::string& path)
+{
+    struct stat status {};
+    if (stat(path.c_str(), &status) == 0 && !S_ISREG(status.st_mode)) {
+        CheckCall(CDescriptor(open(path.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC)).Get() >= 0, path);
+        return;
+    }
+    std::string temporary;
+    const CDescriptor file(CreateBeside(path, temporary));
+    unlink(temporary.c_str());
+}
+
 } // namespace Vsk
