@@ -1,5 +1,6 @@
 #include "Progress.h"
 
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <unistd.h>
@@ -53,7 +54,7 @@ void CProgress::ClearStatus()
 void CProgress::PrintLine(const std::string& message)
 {
     ClearStatus();
-    std::fprintf(stderr, "kestrel: %s\n", OnOneLine(message).c_str());
+    std::fprintf(stderr, "%s: %s\n", program_invocation_short_name, OnOneLine(message).c_str());
 }
 
 void CProgress::ReportError(const std::string& message)

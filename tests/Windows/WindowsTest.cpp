@@ -335,6 +335,8 @@ TEST_F(Windows, TheProgramSaysInOneLineWhatItLacks)
     EXPECT_THAT(Shell(program + "page.png"), Pair(2, oneLineWith("--user-patterns")));
     EXPECT_THAT(Shell(program + "--edit " + file + " page.png"), Pair(2, oneLineWith("")));
     EXPECT_THAT(Shell("'" KESTREL_TRAIN_PROGRAM "' --edit " + file), Pair(1, oneLineWith("book.ptn")));
+    EXPECT_THAT(Shell("'" KESTREL_TRAIN_PROGRAM "' " + Print(U"ж") + " --user-patterns " + folder / "missing/book.ptn"),
+                Pair(1, oneLineWith("missing/book.ptn")));
     // Ctrl+C while it waits for an answer.
     const std::string interrupted = "timeout --preserve-status -s INT -k 30 1 '" KESTREL_TRAIN_PROGRAM "' ";
     EXPECT_EQ(Shell(interrupted + Print(U"ж") + " --user-patterns " + file).first, 130);
