@@ -51,6 +51,8 @@ public:
 
     // The white at the cut, with any noise that it has swallowed.
     int GetGapWidth() const;
+    // The same between the two sides of the cut itself; negative where they overhang each other.
+    int GetClearance() const { return extraGap_ + cut_.Width(); }
     // The same as it was when the cut built its arcs; 0 at the end of the piece.
     int PreparedGapWidth() const { return preparedGapWidth_; }
     // The gap at or before the cut.

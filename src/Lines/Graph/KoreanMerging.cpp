@@ -42,10 +42,15 @@ bool CanEnd(GridId grapheme)
     return IsJamo(KoreanMergeTable::Lookup(grapheme).grid);
 }
 
+bool IsHangul(GridId first, GridId second)
+{
+    return KoreanGraphemes().Has(first) || KoreanGraphemes().Has(second);
+}
+
 std::optional<CGraphemeMergeEntry> FindRule(GridId first, GridId second, bool isColumn)
 {
     const auto merge = KoreanMergeTable::MergePieces(first, second, isColumn);
-    if (!merge || !(KoreanGraphemes().Has(first) || KoreanGraphemes().Has(second)))
+    if (!merge)
         return std::nullopt;
     return CGraphemeMergeEntry{ merge->first,
                                 merge->second,
@@ -58,7 +63,7 @@ std::optional<CGraphemeMergeEntry> FindRule(GridId first, GridId second, bool is
 int GetAdjustment(const CImageRecognizer& left, const CImageRecognizer& right)
 {
     const CImageSplitter& end = right.EndCut();
-    const int gapAfter = end.Cut().Width();
+    const int gapAfter = end.GetClearance();
     if (IsJamo(left.TopGrapheme()) || IsJamo(right.TopGrapheme())) {
         if (IsSyllable(right.TopGrapheme()))
             return left.EndCut().CrossesInk() ? -1 : 1;

@@ -14,7 +14,8 @@ namespace KoreanMerging {
 
 bool CanStart(GridId grapheme, bool isColumn);
 bool CanEnd(GridId grapheme);
-// At least one of the two must have been read as Hangul.
+// At least one of the two is, so together they can only make a syllable.
+bool IsHangul(GridId first, GridId second);
 std::optional<CGraphemeMergeEntry> FindRule(GridId first, GridId second, bool isColumn);
 // Added to the quality of whatever is merged from two cells of a CJK line.
 int GetAdjustment(const CImageRecognizer& left, const CImageRecognizer& right);

@@ -182,27 +182,25 @@ private:
             || junction.GetGapWidth() > 2 * fragment_.Line().XHeight() / 3)
             return;
         for (const CPiece& right : secondPieces_[junction.number]) {
-            if (const std::optional<CGraphemeMergeEntry> rule = FindKoreanRule(left, right)) {
-                Apply(*rule, left, right, junctionCount);
+            const GridId second = isKorean_ ? GetKoreanReading(right) : right.representative;
+            if (isKorean_ && KoreanMerging::IsHangul(left.representative, second)) {
+                if (const auto rule = KoreanMerging::FindRule(left.representative, second, isColumn_))
+                    Apply(*rule, left, right, junctionCount);
                 continue;
             }
-            for (const CGraphemeMergeEntry& rule : table_.FindPairEntries(left.representative, right.representative))
+            for (const CGraphemeMergeEntry& rule : table_.FindPairEntries(left.representative, second))
                 Apply(rule, left, right, junctionCount);
         }
     }
 
     // A European shape that ends a CJK character is taken for the letter of Hangul that it resembles.
-    std::optional<CGraphemeMergeEntry> FindKoreanRule(const CPiece& left, const CPiece& right) const
+    GridId GetKoreanReading(const CPiece& piece) const
     {
-        if (!isKorean_)
-            return std::nullopt;
-        const CImageSplitter& end = right.cell->EndCut();
+        const CImageSplitter& end = piece.cell->EndCut();
         const bool endsCharacter = !end.CrossesInk() && end.Cells().Find([](const CImageRecognizer& next) {
             return next.script == EuropeanOrCjk::Cjk;
         });
-        const GridId second =
-            endsCharacter ? KoreanMergeTable::Lookup(right.representative).grid : right.representative;
-        return KoreanMerging::FindRule(left.representative, second, isColumn_);
+        return endsCharacter ? KoreanMergeTable::Lookup(piece.representative).grid : piece.representative;
     }
 
     void Apply(const CGraphemeMergeEntry& rule, const CPiece& left, const CPiece& right, int junctionCount)
