@@ -64,6 +64,8 @@ public:
 
     virtual Vsk::rational GetSlant() const { return 0; }
     virtual bool IsCjkLine() const { return false; }
+    // How much of the line a character usually takes.
+    virtual int CharacterLength() const { return XHeight(); }
     // Null unless the line's own CJK cells were read ahead.
     virtual const CCjkLineComposition* CjkComposition() const { return nullptr; }
     // Null for the kinds whose pieces are cut by the splitters of this layer.

@@ -28,6 +28,12 @@ bool CCJKLine::Initialize()
     return true;
 }
 
+int CCJKLine::CharacterLength() const
+{
+    const CCjkSizeRange width = admixture_ ? admixture_->Record(CjkRecord::Width) : CCjkSizeRange();
+    return width.IsMeasured() ? width.typical : XHeight();
+}
+
 // The white inside 川 or い is as wide as a word space.
 void CCJKLine::JoinPiecesOfCharacters()
 {

@@ -14,6 +14,7 @@ public:
 
     bool Initialize() override;
     bool IsCjkLine() const override { return true; }
+    int CharacterLength() const override;
     const CCjkLineComposition* CjkComposition() const override { return &Admixture().Composition(); }
     FragmentConstructor GetFragmentConstructor() const override;
     std::unique_ptr<CComplexHypothesis> CreateHypothesis(HypothesisKind kind, const CStep& step) const override;

@@ -68,7 +68,8 @@ CMetricImage ComputeGraphBounds(const CLineBoundsIterator& start, const CLineBou
         return cell;
     if (line.Params().flags.Has(LineFlag::VerticalCjk)) {
         const int width = cell.Width();
-        cell.baseColumn = width >= line.XHeight() ? width : std::min((width + line.XHeight()) / 2, width + end.Width());
+        const int usual = line.CharacterLength();
+        cell.baseColumn = width >= usual ? width : std::min((width + usual) / 2, width + end.Width());
     }
     if (check == CellCheck::None)
         return cell;
