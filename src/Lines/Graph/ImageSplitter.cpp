@@ -114,7 +114,7 @@ void CImageSplitter::OnArcAdded(CImageRecognizer& cell)
     bestArcQuality_ = std::max(bestArcQuality_, cell.TopQuality());
     if (!cell.IsOpen() || cell.state.isTransferred)
         return;
-    if (cell.IsFirstVariantOrdinary() && IsImplausibleArc(cell)) {
+    if (cell.IsFirstVariantOrdinary() && !cell.EndCut().IsLayerCut() && IsImplausibleArc(cell)) {
         cell.Reject();
     } else if (IsTelling(cell, CellQuality::Fair)) {
         if (windows.IsOpen() && cell.HasReliableCacheVariant())
