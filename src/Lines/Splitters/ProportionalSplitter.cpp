@@ -21,6 +21,14 @@ std::optional<int> CProportionalSplitter::FindLayerGap() const
     return {};
 }
 
+std::optional<int> CProportionalSplitter::FindLikelyGap() const
+{
+    const std::optional<int> index = FindOrdinaryGap(1);
+    const bool isNear = index && index <= gapLimit && windows.AllowsCleanCut(GapAt(*index).start)
+                        && GapAt(*index).start <= Cut().Right() + LikelyWidth();
+    return isNear ? index : std::nullopt;
+}
+
 void CProportionalSplitter::Prepare()
 {
     CRasterImageSplitter::Prepare();
@@ -38,14 +46,11 @@ void CProportionalSplitter::ProposeGapCuts()
 {
     // The likeliest end of the letter goes first: once it is read, the windows may rule out the others.
     const std::optional<int> layerGap = FindLayerGap();
-    const int likeliest = layerGap ? *layerGap : FindOrdinaryGap(1).value_or(LastGap());
-    const bool goesFirst = layerGap
-                           || (likeliest <= gapLimit && windows.AllowsCleanCut(GapAt(likeliest).start)
-                               && GapAt(likeliest).start <= Cut().Right() + LikelyWidth());
-    if (goesFirst)
-        ProposeCut(CutAtGap(likeliest));
+    const std::optional<int> likeliest = layerGap ? layerGap : FindLikelyGap();
+    if (likeliest)
+        ProposeCut(CutAtGap(*likeliest));
     for (int index = Cut().GapIndex() + 1; index <= gapLimit && GapAt(index).start <= windows.hardHigh; ++index)
-        if (!(goesFirst && index == likeliest) && GapAt(index).start >= windows.hardLow)
+        if (index != likeliest && GapAt(index).start >= windows.hardLow)
             ProposeCut(CutAtGap(index));
 }
 
@@ -85,7 +90,7 @@ void CProportionalSplitter::ProposePieceEnd()
 {
     const int end = Fragment().EndBound().Left();
     const auto endsThere = [end](const CImageRecognizer& cell) { return cell.EndCut().Cut().Left() == end; };
-    if (GapAt(LastGap()).start != end && windows.AllowsInkCut(end) && Cells().Find(endsThere) == nullptr)
+    if (GapAt(LastGap()).start < end && windows.AllowsInkCut(end) && Cells().Find(endsThere) == nullptr)
         ProposeCut(CutAtPieceEnd());
 }
 
@@ -93,17 +98,16 @@ CGLDArc* CProportionalSplitter::CreateFallbackArc()
 {
     if (Fragment().IsMemoryExhausted() && Fragment().IsFinished())
         return nullptr;
-    const int blotEnd = Cut().Right() + Vsk::CeilDivide(3 * XHeight(), 2);
     const CGap* gap = NextGap();
-    const int inkEnd = std::min(gap != nullptr ? gap->start : INT_MAX, Fragment().EndBound().Left());
-    std::optional<CLineBoundsIterator> cut;
-    if (inkEnd - Cut().Right() > Reach())
-        cut = CutAtColumn(std::max(blotEnd, Cut().Left()));
-    else if (gap != nullptr)
-        cut = CutAtGap(Cut().GapIndex() + 1);
-    const bool isInside = cut && Cut().Compare(*cut) == BoundOrder::Before
-                          && cut->Bound().Compare(Fragment().EndBound()) == BoundOrder::Before;
-    return &ArcToCut(isInside ? *cut : CutAtPieceEnd());
+    if (gap == nullptr)
+        return &ArcToCut(CutAtPieceEnd());
+    const int blotEnd = Cut().Right() + Vsk::CeilDivide(3 * XHeight(), 2);
+    const bool isBlot = gap->start - Cut().Right() > Reach();
+    const CLineBoundsIterator cut =
+        isBlot ? CutAtColumn(std::max(blotEnd, Cut().Left())) : CutAtGap(Cut().GapIndex() + 1);
+    const bool isInside =
+        Cut().Compare(cut) == BoundOrder::Before && cut.Bound().Compare(Fragment().EndBound()) == BoundOrder::Before;
+    return &ArcToCut(isInside ? cut : CutAtPieceEnd());
 }
 
 } // namespace Kestrel

@@ -34,6 +34,7 @@ protected:
 
 private:
     std::optional<int> FindLayerGap() const;
+    std::optional<int> FindLikelyGap() const;
     void ProposePieceEnd();
 };
 
