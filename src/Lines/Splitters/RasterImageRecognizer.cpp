@@ -256,7 +256,10 @@ void CRasterImageRecognizer::RecognizeFully(Alternatives alternatives)
     const CCellRequest request = layerCell.Join(BuildRequest(BuildRecognitionMode()));
     isChecked_ = !request.mode.Has(Mode::StructuralOnlyIfSuspicious);
 
-    const CAccentAlphabets accents{ environment.upperAccents, environment.lowerAccents,
+    // A person teaches accented letters whole.
+    static const CGridSet noMarks;
+    const CAccentAlphabets accents{ environment.usesOnlyUserPatterns ? noMarks : environment.upperAccents,
+                                    environment.usesOnlyUserPatterns ? noMarks : environment.lowerAccents,
                                     environment.lettersWithUpperAccents, environment.lettersWithLowerAccents,
                                     environment.singleClassGraphemes };
     CAccentsRecognizer recognizer(RecognizerImage(), request, accents, result, cacheVariant);
