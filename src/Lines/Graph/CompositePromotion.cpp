@@ -206,7 +206,10 @@ void Promote(CImageRecognizer& whole, std::vector<CImageRecognizer*>& components
     if (best > quality) {
         for (int i = 0; i < whole.result.GetCount(); ++i)
             whole.result[i].quality += raised[i] ? best - quality : 0;
-        Vsk::SortByRule(whole.result, [](const CRecVariant& a, const CRecVariant& b) { return a.quality > b.quality; });
+        // All of them together keep their order, and so does the best one alone.
+        const int raisedCount = static_cast<int>(raised.count());
+        if (raisedCount > 1 && raisedCount < whole.result.GetCount())
+            Vsk::SortByRule(whole.result, [](const CRecVariant& a, const CRecVariant& b) { return a.IsBetterThan(b); });
     }
 }
 

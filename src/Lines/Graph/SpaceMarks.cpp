@@ -27,19 +27,27 @@ struct CSpaceCandidate {
     int width = None;
 };
 
-// The narrowest possible space in the first run of spaces that would leave too many one-letter words.
-std::optional<int> FindSpaceToDrop(std::span<const CSpaceCandidate> candidates)
+// Drops the narrowest possible spaces of each run of spaces that would leave too many one-letter words.
+bool DropNarrowestSpaces(std::span<CSpaceCandidate> candidates)
 {
     const int count = static_cast<int>(candidates.size());
+    bool hasDropped = false;
     for (int first = 0, end = 0; first < count; first = end + 1) {
         int narrowest = CSpaceCandidate::Sure;
         for (end = first; end < count && candidates[end].width != CSpaceCandidate::None; ++end)
             narrowest = std::min(narrowest, candidates[end].width);
         const int oneLetterWords = end - first - 1 + (first == 0) + (end == count);
-        if (oneLetterWords >= 3 && narrowest != CSpaceCandidate::Sure)
-            return narrowest;
+        if (oneLetterWords < 3 || narrowest == CSpaceCandidate::Sure)
+            continue;
+        for (CSpaceCandidate& candidate : candidates) {
+            if (candidate.width == narrowest) {
+                candidate.width = CSpaceCandidate::None;
+                candidate.cut->space = {};
+            }
+        }
+        hasDropped = true;
     }
-    return {};
+    return hasDropped;
 }
 
 } // namespace
@@ -167,14 +175,8 @@ void CLineFragment::ThinSpaceRuns()
                 GetBoxGap(left, right) + GetAllowance(left, left.TopGrapheme(), right, right.TopGrapheme());
         }
     }
-    while (const std::optional<int> width = FindSpaceToDrop(candidates)) {
-        for (CSpaceCandidate& candidate : candidates) {
-            if (candidate.width == *width) {
-                candidate.width = CSpaceCandidate::None;
-                candidate.cut->space = {};
-            }
-        }
-    }
+    while (DropNarrowestSpaces(candidates))
+        ;
 }
 
 int CLineFragment::GetAllowance(const CImageRecognizer& left, GridId leftGrapheme, const CImageRecognizer& right,
