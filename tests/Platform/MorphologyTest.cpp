@@ -187,11 +187,11 @@ struct StandardCase {
 TEST(StandardDictionaries, HoldTheirListsAndNoMisreadings)
 {
     const StandardCase cases[] = {
-        { "English", u"colour color naive don't I", u"tbe rnay wbich aud tlie arid1 modem0 london" },
+        { "English", u"colour color naive don't I cm lbs", u"tbe rnay wbich aud tlie arid1 modem0 london" },
         { "German", u"Straße STRASSE Hauses Fußballwetter", u"nnd uicht dcr Strabe" },
         { "French", u"l'homme qu'il cœur Etat à", u"dcs ponr rnais l'hornme" },
         { "Spanish", u"niños hablábamos", u"qne cornpra nifios" },
-        { "Russian", u"ещё еще книгами Москве", u"чго бьло кннга" },
+        { "Russian", u"ещё еще книгами Москве кг", u"чго бьло кннга" },
     };
     for (const StandardCase& test : cases) {
         const auto dictionary = OpenStandardDictionary(Languages::GetId(test.language));
