@@ -38,14 +38,51 @@ bool IsDigit(const CTextCharacter& character)
     return character.character >= u'0' && character.character <= u'9';
 }
 
-// The library has one long dash. Print has two, which differ only in their width.
-void TellEnDashes(CWords& words, int xHeight)
+bool IsLetter(const CTextCharacter& character)
 {
+    return IsAlphanumeric(character) && !IsDigit(character);
+}
+
+int GetXHeight(const CRecognizerTextLine& line)
+{
+    // A mark that stands alone has no height of its own.
+    return Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
+}
+
+// The width of the page's hyphens, in heights of the small letters. Only those beside a letter are surely hyphens.
+std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks)
+{
+    std::vector<double> widths;
+    for (CPageBlock& block : blocks) {
+        for (CRecognizerTextLine& line : block.text.lines) {
+            for (CRecognizerTextWord& word : line.words) {
+                const CCharacters& characters = CharactersOf(word);
+                for (size_t index = 1; index + 1 < characters.size(); ++index)
+                    if (characters[index].character == u'-'
+                        && (IsLetter(characters[index - 1]) || IsLetter(characters[index + 1])))
+                        widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
+            }
+        }
+    }
+    return widths.empty() ? std::nullopt : std::optional(Median(widths));
+}
+
+// The library has one long dash, and takes an en dash for it or for a hyphen. Print has three, which differ only in
+// their width; that of a hyphen depends much on the face.
+void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen)
+{
+    constexpr double WidestHyphen = 1.2;
+    constexpr double NarrowestEnDash = 1.4;
     for (CRecognizerTextWord& word : words) {
-        for (CTextCharacter& dash : CharactersOf(word)) {
+        CCharacters& characters = CharactersOf(word);
+        for (CTextCharacter& dash : characters) {
             const int width = dash.rect.Width();
+            const double inHyphens = hyphen ? width / (*hyphen * xHeight) : 0;
+            if (dash.character == u'-' && characters.size() == 1 && inHyphens > NarrowestEnDash
+                && width > 2 * dash.rect.Height())
+                dash.character = u'—';
             if (dash.character == u'—' && width < ShortestEmDash * xHeight && width > dash.rect.Height())
-                dash.character = u'–';
+                dash.character = hyphen && inHyphens < WidestHyphen ? u'-' : u'–';
         }
     }
 }
@@ -160,6 +197,7 @@ void RestoreSpaces(CWords& words, int xHeight)
 void RefineTypography(std::span<CPageBlock> blocks)
 {
     TellLeadingLetters(blocks);
+    const std::optional<double> hyphen = MeasureHyphens(blocks);
     for (CPageBlock& block : blocks) {
         for (CRecognizerTextLine& line : block.text.lines) {
             if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical))) {
@@ -167,9 +205,8 @@ void RefineTypography(std::span<CPageBlock> blocks)
                     JoinBrokenKatakana(*(&line - 1), line);
                 continue;
             }
-            // A mark that stands alone has no height of its own.
-            const int xHeight = Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
-            TellEnDashes(line.words, xHeight);
+            const int xHeight = GetXHeight(line);
+            TellDashes(line.words, xHeight, hyphen);
             TellLoneFigures(line.words, xHeight);
             AttachLoneQuotes(line.words, xHeight);
             RestoreSpaces(line.words, xHeight);
