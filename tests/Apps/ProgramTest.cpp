@@ -82,6 +82,19 @@ TEST_F(Program, ReadsHebrewThaiAndArabicInTheOrderOfTyping)
     }
 }
 
+TEST_F(Program, FaintHebrewStemsAreNotThePrintOfTheOtherSide)
+{
+    const std::u32string_view text = U"כל אדם זכאי לחירות הדעה והביטוי\nובכלל זה החירות להחזיק בדעות";
+    DumpImage(RenderText(CTypeface("FreeSerif.otf:hebrew"), text, { .pointSize = 36, .margin = 180 }).image,
+              folder / "page.pbm");
+    CPix gray = Own(pixScaleToGray3(Load("page.pbm").get()));
+    for (int blur = 0; blur < 4; ++blur)
+        gray = Own(pixBlockconvGray(gray.get(), nullptr, 1, 1));
+    pixWrite((folder / "page.png").c_str(), gray.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel page.png -l Hebrew").output,
+                "כל אדם זכאי לחירות הדעה והביטוי\nובכלל זה החירות להחזיק בדעות\n");
+}
+
 TEST_F(Program, HebrewColumnsGoFromRightToLeft)
 {
     const CPix page = Own(pixCreate(2100, 800, 1));

@@ -24,6 +24,7 @@ const CLine Lines[] = {
     { "Romanian", u"Și țăranul își găsește câinele în pădure." },
     { "Latvian", u"Kaķis ļoti grib satikt četrus viņu ģimenes locekļus." },
     { "Lithuanian", u"Mergaitė grįžo į namų sodą, į šešėlį." },
+    { "OldEnglish", u"The ſecond ſon of that houſe ſaw fire firſt." },
     { "Turkish", u"Yaşlı değil ama şoföre çabucak güvendi, kapıya geldi." },
     { "Vietnamese", u"Người Việt ở đây rất thích ăn phở vào buổi sáng.", "GentiumBookPlus-Regular.ttf" },
     { "Russian", u"Тихий ветер принёс запах дальних полей.", "PTF56F.ttf" },

@@ -113,7 +113,8 @@ CRect CScanTransform::ToInput(const CRect& rect) const
     return rect.IsEmpty() ? CRect() : (result & input).Shifted(origin.x, origin.y);
 }
 
-CScan::CScan(PIX* picture, Lettering lettering) : isIdeographic_(lettering == Lettering::Ideographic)
+CScan::CScan(PIX* picture, Lettering lettering)
+    : isIdeographic_(lettering == Lettering::Ideographic), hasHairlineStems_(lettering == Lettering::Square)
 {
     const CPix bilevel = Load(picture);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
@@ -145,7 +146,7 @@ CPix CScan::Load(PIX* picture)
     if (pixGetDepth(bilevel.get()) > 1) {
         const CPix plain = ToGray(bilevel);
         if (HasShades(plain)) {
-            gray = EvenOut(plain);
+            gray = EvenOut(plain, hasHairlineStems_);
             threshold_ = isIdeographic_ ? std::clamp(FindStrokeThreshold(gray, IdeographLightness),
                                                      MinIdeographThreshold, MaxIdeographThreshold)
                                         : FindStrokeThreshold(gray, LetterLightness);

@@ -236,7 +236,7 @@ bool HasShades(const CPix& gray)
     return false;
 }
 
-CPix EvenOut(const CPix& picture)
+CPix EvenOut(const CPix& picture, bool hasHairlineStems)
 {
     // With more noise than this, the picture is better blurred a little.
     constexpr int MaxSharpNoise = 80;
@@ -251,7 +251,8 @@ CPix EvenOut(const CPix& picture)
         even.reset();
         even = stretch(Own(pixBlockconvGray(gray.get(), nullptr, 1, 1)));
     }
-    Bleach(even, std::min(std::max(MeasureNoise(even), MeasureShowThrough(even)), MaxBleaching));
+    const int showThrough = hasHairlineStems ? 0 : MeasureShowThrough(even);
+    Bleach(even, std::min(std::max(MeasureNoise(even), showThrough), MaxBleaching));
     return even;
 }
 

@@ -8,8 +8,9 @@ namespace Kestrel {
 // Whether an 8-bit picture has more than two shades.
 bool HasShades(const CPix& gray);
 
-// The picture with its paper white and its ink black everywhere. Light print on a dark ground is inverted.
-CPix EvenOut(const CPix& gray);
+// The picture with its paper white and its ink black everywhere. Light print on a dark ground is inverted. Print of the
+// other side is bleached, unless stems that are hairlines would look like it.
+CPix EvenOut(const CPix& gray, bool hasHairlineStems);
 
 // For an evened picture: a shade between white and the fainter of its strokes. Darker pixels are ink.
 int FindStrokeThreshold(const CPix& even, double shareTowardsWhite);
