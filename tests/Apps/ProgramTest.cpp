@@ -82,6 +82,15 @@ TEST_F(Program, ReadsHebrewThaiAndArabicInTheOrderOfTyping)
     }
 }
 
+TEST_F(Program, ADotBelowGoesWithItsOwnLineHoweverTightTheyStand)
+{
+    const std::u32string_view text = U"một thư mục được chọn ở mọi cửa sổ\nmột thư mục được chọn ở mọi cửa sổ\n"
+                                     U"một thư mục được chọn ở mọi cửa sổ";
+    DumpImage(RenderText(CTypeface("Lato-Regular.ttf"), text, { .lineSpacing = 1.9F, .margin = 60 }).image,
+              folder / "page.pbm");
+    EXPECT_EQ(Shell("kestrel page.pbm -l vi | sort -u").output, "một thư mục được chọn ở mọi cửa sổ\n");
+}
+
 TEST_F(Program, FaintHebrewStemsAreNotThePrintOfTheOtherSide)
 {
     const std::u32string_view text = U"כל אדם זכאי לחירות הדעה והביטוי\nובכלל זה החירות להחזיק בדעות";

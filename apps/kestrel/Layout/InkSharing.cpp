@@ -18,7 +18,7 @@ constexpr double LongestDash = 8;
 struct CMarkZone {
     double highest = AscentLimit;
     double lowest = -DescentLimit;
-    double centre = 0.75;
+    double centre = 0.65; // low enough for the dots under Vietnamese letters
     // A mark that begins above this hangs from the line.
     double hanging = 0;
 };
