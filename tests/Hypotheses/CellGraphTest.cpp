@@ -153,6 +153,22 @@ TEST(CellGraph, SwallowsSpecksAndKeepsFullStops)
     EXPECT_EQ(fragments[0]->Path().back()->TopGrapheme(), "."_grid);
 }
 
+TEST(CellGraph, ABlotDoesNotHideTheRestOfAWord)
+{
+    CLineReader reader;
+    CRenderedText text = RenderText(CTypeface(UnseenFaces[0]), U"somewhereelse");
+    const CRenderedLine& truth = text.lines[0];
+    const CRect blot(truth.letters[2].box.left, truth.baseLine - 3 * truth.xHeight / 2, truth.letters[6].box.right,
+                     truth.baseLine);
+    text.image = UniteRLEImages(text.image, PictureOfRects(text.image.Width(), text.image.Height(), { blot }));
+
+    for (const FragmentFlags flags : { FragmentFlags(), FragmentFlags{ FragmentFlag::Gothic } }) {
+        const auto fragments = reader.Split(CTestLine(text).line, flags | FragmentFlag::SecondPass);
+        ASSERT_FALSE(fragments.at(0)->IsEmpty());
+        EXPECT_TRUE(Covers(*fragments[0]->Path().back(), truth.letters.back().box, truth.xHeight));
+    }
+}
+
 TEST(CellGraph, FollowsASlopingBaseLine)
 {
     CLineReader reader;
