@@ -65,18 +65,34 @@ void SetDigits(CRecognizerTextWord& word)
         character.character = GetDigit(character.character);
 }
 
+// The numbers of the nearest plain items before or after one, nearest first.
+std::vector<int> ListNumbers(std::span<const CItem> items, size_t index, int direction)
+{
+    std::vector<int> numbers;
+    for (size_t distance = 1; distance <= FarthestNeighbour; ++distance) {
+        const size_t neighbour = index + direction * distance;
+        if (neighbour < items.size() && items[neighbour].isPlain)
+            numbers.push_back(items[neighbour].number);
+    }
+    return numbers;
+}
+
+bool Fits(int number, std::span<const int> before, std::span<const int> after)
+{
+    // Between "1." and "2.", a "T." is an initial.
+    if ((!before.empty() && before.front() == number) || (!after.empty() && after.front() == number))
+        return false;
+    return std::ranges::count(before, number - 1) > 0 || std::ranges::count(after, number + 1) > 0;
+}
+
 void RestoreNumbers(std::vector<CItem>& items)
 {
     for (size_t index = 0; index < items.size(); ++index) {
         CItem& item = items[index];
-        const auto isPlain = [&](size_t neighbour, int number) {
-            return items[neighbour].isPlain && items[neighbour].number == number;
-        };
-        for (size_t distance = 1; distance <= FarthestNeighbour && !item.isPlain; ++distance)
-            item.isPlain = (distance <= index && isPlain(index - distance, item.number - 1))
-                           || (index + distance < items.size() && isPlain(index + distance, item.number + 1));
-        if (item.isPlain)
-            SetDigits(*item.word);
+        if (item.isPlain || !Fits(item.number, ListNumbers(items, index, -1), ListNumbers(items, index, 1)))
+            continue;
+        item.isPlain = true;
+        SetDigits(*item.word);
     }
 }
 

@@ -199,12 +199,15 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     const std::optional<double> hyphen = MeasureHyphens(blocks);
     for (CPageBlock& block : blocks) {
+        const bool isColumn = block.flags.Has(BlockFlag::Vertical);
+        const CRecognizerTextLine* before = nullptr;
         for (CRecognizerTextLine& line : block.text.lines) {
-            if (line.words.empty() || RefineIdeographMarks(line, block.flags.Has(BlockFlag::Vertical))) {
-                if (&line != &block.text.lines.front() && !block.flags.Has(BlockFlag::Vertical))
-                    JoinBrokenKatakana(*(&line - 1), line);
+            const bool isDone = line.words.empty() || RefineIdeographMarks(line, isColumn);
+            if (isDone && before && !isColumn)
+                JoinBrokenKatakana(*before, line);
+            before = &line;
+            if (isDone)
                 continue;
-            }
             const int xHeight = GetXHeight(line);
             TellDashes(line.words, xHeight, hyphen);
             TellLoneFigures(line.words, xHeight);
