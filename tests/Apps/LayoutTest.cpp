@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <utility>
 
 namespace Kestrel {
 namespace {
@@ -151,6 +152,26 @@ TEST_F(Layout, FindsWhiteTextOnBlack)
     const auto lines = Join({ Print(U"A heading on a black band", { 300, 200 }), Print(Paragraph, { 300, 400 }) });
     pixRasterop(page.get(), 250, 180, 1000, 130, PIX_NOT(PIX_DST), nullptr, 0, 0);
     ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
+{
+    const auto lines =
+        Join({ Print(U"Free delivery on Sunday", { 300, 200 }), Print(U"Summer sale", { 300, 400 }),
+               Print(U"Terms and conditions", { 300, 600 }), Print(U"as long as stocks last", { 300, 800 }) });
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 250, 20));
+    const CPix print = std::exchange(page, Own(pixCreateTemplate(page.get())));
+    constexpr struct {
+        int top, ground, ink;
+    } Panels[] = { { 170, 88, 250 }, { 370, 150, 250 }, { 570, 160, 20 } };
+    for (const auto& [top, ground, ink] : Panels) {
+        pixClearAll(page.get());
+        Fill({ 250, top, 1750, top + 110 });
+        pixSetMasked(gray.get(), page.get(), ground);
+        pixAnd(page.get(), page.get(), print.get());
+        pixSetMasked(gray.get(), page.get(), ink);
+    }
+    ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
 TEST_F(Layout, FindsNoTextInAHalftone)

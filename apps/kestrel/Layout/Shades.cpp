@@ -1,5 +1,7 @@
 #include "Layout/Shades.h"
 
+#include "Layout/Panels.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -245,7 +247,7 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems)
         const CPix paper = MapPaper(gray);
         return Stretch(gray, paper, MapInk(gray, paper));
     };
-    const CPix gray = IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture;
+    const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
     CPix even = stretch(gray);
     if (MeasureNoise(even) > MaxSharpNoise) {
         even.reset();

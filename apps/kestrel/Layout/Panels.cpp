@@ -1,0 +1,123 @@
+#include "Layout/Panels.h"
+
+#include "Layout/TextChains.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int White = 255;
+// On anything darker, white print is told by its black surroundings.
+constexpr int DarkestGround = 80;
+constexpr double LightestGround = 0.8; // of the paper's shade
+constexpr int MaxRuleWidth = 4;
+// The blurred rim of a panel is neither ground nor paper.
+constexpr int RimWidth = 3;
+
+int ShadeAt(const CPix& gray, int x, int y)
+{
+    return GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);
+}
+
+void SetShade(const CPix& gray, int x, int y, int shade)
+{
+    SET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x, shade);
+}
+
+// The shade that the given share of the pixels under the mask do not exceed.
+int FindShade(const CPix& gray, const CPix& mask, double share)
+{
+    l_float32 shade = 0;
+    pixGetRankValueMasked(gray.get(), mask.get(), 0, 0, 1, float(share), &shade, nullptr);
+    return int(shade);
+}
+
+bool HasDarkAreas(const CPix& gray, int threshold)
+{
+    constexpr float Reduction = 0.125;
+    const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
+    const CPix dark = Own(pixThresholdToBinary(coarse.get(), threshold));
+    return CountInk(Own(pixOpenBrick(nullptr, dark.get(), 3, 3))) > 0;
+}
+
+// The panel with its print. There is none if the piece is a letter, a frame, or a desk with a sheet of paper on it.
+CPix FindPanelArea(const CBlob& piece)
+{
+    constexpr int MinHeight = 4 * MinLetterHeight;
+    constexpr double MinFill = 0.55;
+    constexpr double MaxLetterShare = 0.2;
+    const double area = double(piece.Width()) * piece.Height();
+    if (piece.Height() < MinHeight || piece.Width() < 3 * MinHeight)
+        return nullptr;
+    const CPix panel = Own(pixHolesByFilling(piece.pixels.get(), 4));
+    const bool hasLargeHole =
+        std::ranges::any_of(FindBlobs(panel), [&](const CBlob& hole) { return hole.ink > MaxLetterShare * area; });
+    Paint(panel, piece.pixels, 0, 0);
+    return !hasLargeHole && CountInk(panel) > MinFill * area ? panel : nullptr;
+}
+
+// The print of a panel in black on white, or nothing if it has no text.
+CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink)
+{
+    const CPix print = Own(pixCreateTemplate(panel.get()));
+    for (int y = 0; y < HeightOf(panel); ++y) {
+        for (int x = 0; x < WidthOf(panel); ++x) {
+            const int depth = (ShadeAt(panel, x, y) - ground) * White / (ink - ground);
+            SetShade(print, x, y, White - std::clamp(depth, 0, White));
+        }
+    }
+    const CPix outside = Own(pixInvert(nullptr, area.get()));
+    pixSetMasked(print.get(), outside.get(), White);
+    const CPix bilevel = Own(pixThresholdToBinary(print.get(), White / 2));
+    return 2 * CountTextInk(FindBlobs(bilevel)) > CountInk(bilevel) ? print : nullptr;
+}
+
+void Flatten(const CPix& gray, const CBlob& piece, int paper)
+{
+    // Bold words that run together look solid too, but their shades are far apart.
+    constexpr int MaxSpread = 24;
+    const CPix area = FindPanelArea(piece);
+    if (!area)
+        return;
+    BOX box{ .x = piece.box.left, .y = piece.box.top, .w = piece.Width(), .h = piece.Height() };
+    const CPix panel = Own(pixClipRectangle(gray.get(), &box, nullptr));
+    const int ground = FindShade(panel, piece.pixels, 0.5);
+    const int spread = FindShade(panel, piece.pixels, 0.75) - FindShade(panel, piece.pixels, 0.25);
+    if (ground < DarkestGround || spread > MaxSpread)
+        return;
+    const CPix framed = Own(pixAddBorder(area.get(), RimWidth, 0));
+    const CPix inside = Own(pixErodeBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
+    const CPix core = Own(pixRemoveBorder(inside.get(), RimWidth));
+    for (const int ink : { paper, 0 }) {
+        if (const CPix print = ExtractPrint(panel, core, ground, ink)) {
+            const CPix whole = Own(pixDilateBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
+            pixSetMaskedGeneral(gray.get(), whole.get(), White, box.x - RimWidth, box.y - RimWidth);
+            pixCombineMaskedGeneral(gray.get(), print.get(), core.get(), box.x, box.y);
+            return;
+        }
+    }
+}
+
+} // namespace
+
+CPix FlattenPanels(const CPix& gray)
+{
+    constexpr double PaperRank = 0.75;
+    constexpr int Sampling = 7;
+    l_float32 paper = 0;
+    pixGetRankValueMasked(gray.get(), nullptr, 0, 0, Sampling, PaperRank, &paper, nullptr);
+    const int threshold = int(LightestGround * paper);
+    if (threshold <= DarkestGround || !HasDarkAreas(gray, threshold))
+        return gray;
+    const CPix flat = Own(pixCopy(nullptr, gray.get()));
+    const CPix dark = Own(pixThresholdToBinary(gray.get(), threshold));
+    for (const CBlob& piece : FindBlobs(Own(pixOpenBrick(nullptr, dark.get(), MaxRuleWidth + 1, MaxRuleWidth + 1))))
+        Flatten(flat, piece, int(paper));
+    return flat;
+}
+
+} // namespace Kestrel
