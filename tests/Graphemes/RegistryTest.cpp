@@ -182,6 +182,10 @@ TEST(GraphemeClasses, AGraphemeBelongsToOneClass)
 
 TEST(GraphemeEncoding, AnInsertionLeavesOtherHoldersAlone)
 {
+    CGraphemeEncoding first = GetEmptyGraphemeEncoding();
+    AddGraphemeToEncoding(first, 5);
+    EXPECT_EQ(GetEmptyGraphemeEncoding()->GetCount(), 0);
+
     const CGraphemeEncoding shared = CreateGraphemeEncoding({ 5, 700, 3 });
     CGraphemeEncoding own = shared;
     AddGraphemeToEncoding(own, 4);

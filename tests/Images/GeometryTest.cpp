@@ -32,6 +32,7 @@ TEST(Angles, WorkAcrossTheSeam)
         EXPECT_EQ(NormalizeAngle(angle), normal);
     EXPECT_EQ(GetAngleDifference(170, -170), 20);
     EXPECT_EQ(MultiplyAngle(Raw(512), 361), -179);
+    EXPECT_TRUE(IsAngleLess(350, 5));
     EXPECT_TRUE(IsAngleBetween(180, 170, -170));
     EXPECT_FALSE(IsAngleBetween(0, 170, -170));
     EXPECT_EQ(GetCosine(180), -1024);

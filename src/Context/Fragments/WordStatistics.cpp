@@ -7,6 +7,7 @@
 #include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
+#include "Patterns/NormalizedWeight.h"
 
 #include <limits>
 
@@ -142,10 +143,14 @@ CWordCounters& CWordCounters::operator+=(const CWordCounters& other)
 
 ItalicClass CWordCounters::Class() const
 {
-    const int margin = std::max(2, (uprightLetters + italicLetters + undecidedLetters + 3) / 4);
-    if (2 * (uprightLetters - margin) >= 3 * italicLetters)
+    switch (CompareCountsWithMargin(uprightLetters, italicLetters, undecidedLetters)) {
+    case CountComparison::FirstPrevails:
         return ItalicClass::Upright;
-    return 3 * uprightLetters > 2 * (italicLetters - margin) ? ItalicClass::Mixed : ItalicClass::Italic;
+    case CountComparison::SecondPrevails:
+        return ItalicClass::Italic;
+    default:
+        return ItalicClass::Mixed;
+    }
 }
 
 CWordStatistics MeasureReading(const CContextVariant& variant)

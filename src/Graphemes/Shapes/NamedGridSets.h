@@ -104,9 +104,9 @@ const CGridSet& ContourClassGrids();
 const CGridSet& UStemGrids();
 // Small letters with a round bowl, with accents.
 const CGridSet& BowlGrids();
-// Sticks and delimiters, with accents.
+// What a speck beside a word is taken for when it is read as a superscript, with accents.
 const CGridSet& StickAndDelimiterGrids();
-// What a web address may hold in place of a slash, with accents.
+// The same for subscripts.
 const CGridSet& URLConfusableGrids();
 // Marks that are never read as superscripts.
 const CGridSet& MarkGridsOmnifont1();

@@ -39,7 +39,6 @@ public:
     void ApplyTrainedLabel(CCachePatternLabel label);
 
 protected:
-    const CLineBoundsIterator& StartBound() const { return start_; }
     // Forgets what only the graph of the original knew about the cell.
     void MarkInherited();
 

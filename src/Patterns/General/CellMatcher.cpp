@@ -39,12 +39,6 @@ bool CCellMatcher::RecognizeGrapheme(GridId grid, CCandidateList& list) const
     return best && list.Offer(*best);
 }
 
-void CCellMatcher::RecognizeAll(CCandidateList& list) const
-{
-    for (const GridId grid : patterns_.Encoding()->Graphemes())
-        RecognizeGrapheme(grid, list);
-}
-
 void CCellMatcher::WriteVariants(CRecResult& result, const CCandidateList& list) const
 {
     for (const CCandidate& candidate : list.Candidates()) {

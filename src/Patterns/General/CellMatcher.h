@@ -29,7 +29,6 @@ public:
                                               DrawingManners::MannerSet manners = AllManners) const;
     // Offers the grapheme's nearest pattern. Returns whether the list took it.
     bool RecognizeGrapheme(GridId grid, CCandidateList& list) const;
-    void RecognizeAll(CCandidateList& list) const;
 
     // Appends a variant for each candidate.
     void WriteVariants(CRecResult& result, const CCandidateList& list) const;

@@ -123,7 +123,7 @@ CGridSet CSecondLevelPatterns::GetGraphemes() const
 
 void CSecondLevelPatterns::Initialize(CPatternsManager& manager, const CPatList*)
 {
-    if (Name() != PartPatternsName)
+    if (!IsPartPatternsData(PatternsKind::Ssc, Name()))
         partPatterns_ = manager.Share<CSscPatterns>(PartPatternsName);
 }
 

@@ -1,6 +1,7 @@
 #include "ModelReadings.h"
 
 #include "Context/Variants/ReadingLog.h"
+#include "Lines/Graph/ImageSplitter.h"
 
 #include <Kestrel/Settings.h>
 
@@ -211,6 +212,21 @@ TEST(AbbreviationsModel, TakesTheLastFullStopIntoTheWord)
 TEST(UnmodelWord, LeavesPlainWordsToTheWordModel)
 {
     ExpectVerdicts("English", ModelClass::UnmodelWord, { "a4#k" }, { "threw" });
+}
+
+TEST(UnmodelWord, DoubtsSimpleShapesThatStandHighOrLow)
+{
+    const auto isDoubted = [](char sign, ScriptPosition position) {
+        CContextStage stage("English");
+        const CWrittenLine line(stage, std::string("a4#") + sign);
+        for (CImageRecognizer& cell : line.Graph().Cuts()[3]->Cells())
+            cell.result.front().SetScriptPosition(position);
+        return CollectReadings(line, ModelClass::UnmodelWord).front().Has(ReadingFlag::Suspicious);
+    };
+    for (const ScriptPosition position : { ScriptPosition::Subscript, ScriptPosition::Superscript }) {
+        EXPECT_TRUE(isDoubted('1', position));
+        EXPECT_FALSE(isDoubted('2', position));
+    }
 }
 
 TEST(FormulaModel, BracketsMustBalance)

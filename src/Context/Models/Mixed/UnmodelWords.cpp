@@ -4,6 +4,7 @@
 #include "Context/Models/LetterMatching.h"
 #include "Context/Models/WordGraph/WordGLDModels.h"
 #include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Shapes/NamedGridSets.h"
 
 namespace Kestrel {
 
@@ -13,8 +14,8 @@ namespace {
 bool IsConvincingScript(const CLetter& letter)
 {
     if (letter.Position() == ScriptPosition::Subscript)
-        return !"> < >> << u J - / )"_grids.Has(letter.grapheme);
-    return !"1 l | I << >> t . , < > +- / )"_grids.Has(letter.grapheme)
+        return !URLConfusableGrids().Has(letter.grapheme);
+    return !StickAndDelimiterGrids().Has(letter.grapheme)
            || (letter.grapheme == "1"_grid && letter.cell->Has(CellFlag::HelveticaOne));
 }
 
