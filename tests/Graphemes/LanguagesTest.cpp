@@ -34,6 +34,15 @@ TEST(Languages, AlphabetsAndCaseFollowTheLanguage)
         u"е");
 }
 
+TEST(CharacterTools, EveryEuropeanLetterIsAVowelAConsonantOrASign)
+{
+    for (const Languages::LanguageId language : { "English"_language, "German"_language, "Russian"_language }) {
+        const Vsk::CUnicodeSet letters = Languages::GetAlphabet(language);
+        EXPECT_TRUE((letters - VowelLetters() - ConsonantLetters() - NeutralLetters()).IsEmpty());
+        EXPECT_TRUE((letters & VowelLetters() & ConsonantLetters()).IsEmpty());
+    }
+}
+
 TEST(Korean, EverySyllableComposesFromItsJamo)
 {
     for (char16_t syllable = u'가'; syllable <= u'힣'; ++syllable)

@@ -6,6 +6,7 @@
 #include "Graphemes/Shapes/GraphemeClasses.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Platform/Vsk/Files.h"
+#include "Support/ScopedSetting.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -151,6 +152,7 @@ TEST(NamedGridSets, AccentedLettersFollowTheirBase)
     EXPECT_FALSE(StickLikeGrids().Has("ľ"_grid));
     EXPECT_TRUE((UprightSplitClass1() - UprightSplitClasses()).Has("É"_grid));
     EXPECT_TRUE(UprightSplitClass1().Has("ậ"_grid));
+    EXPECT_TRUE(DGrids().IsSubsetOf(HMDGrids() & MNDGrids()));
     EXPECT_FALSE((ItalicSplitClasses() & ItalicSplitClass4()).IsEmpty());
     EXPECT_EQ(ArabicLetterNoAlefGrids() & "arabic_alef arabic_comma arabic_beh"_grids, "arabic_beh"_grids);
 }
@@ -167,6 +169,10 @@ TEST(CjkSets, FitTogether)
     EXPECT_FALSE(IsCjkRegularGrapheme(FirstCharacterGrid + u'一'));
     EXPECT_FALSE(IsCjkNonPunctuationGrapheme(","_grid));
     EXPECT_TRUE(IsCjkLanguage("English"_language, Vsk::CUnicodeSet(u"aあ")));
+    EXPECT_FALSE(IsCjkLanguage("Korean"_language, {}));
+    const CScopedSetting extended("UseExtendedCjkAlphabets", "true");
+    EXPECT_TRUE(IsCjkLanguage("Korean"_language, {}));
+    EXPECT_FALSE(IsCjkLanguage("English"_language, {}));
 }
 
 TEST(GraphemeClasses, AGraphemeBelongsToOneClass)

@@ -161,6 +161,24 @@ TEST(SecondLevel, FallsBackFromThePairToTheSystemsToNothing)
     EXPECT_FALSE(compare(a, CRecVariant("B"_grid, 0, VariantFlag::Rotated)).IsDecided());
 }
 
+TEST(SecondLevel, TheOldestFilesEndWithTheRulesForTheSystems)
+{
+    using enum RecognitionSystem;
+    Vsk::CArchive old;
+    old.Write<int32_t>(1);
+    CCommonDifPatterns().Write(old);
+    old.Write<int32_t>(1);
+    CRecognitionSystemRange{ CjkSystem, CjkSystem }.Write(old);
+    for (const int biasAndTermCount : { 2, 0 })
+        old.Write<int32_t>(biasAndTermCount);
+
+    Vsk::CArchive archive(old.Bytes(), "file");
+    CSecondLevelPatterns store("Normal");
+    store.Load(archive, nullptr);
+    EXPECT_THAT(store.ComparePair(Answer("A"_grid, 0, 0, 0), Answer("B"_grid, 0, 0, 0), GetCell()),
+                FieldsAre(VariantsComparison::DefaultDifPattern, 200));
+}
+
 TEST(SecondLevel, ReordersTheLeadingVariantsAndSpacesThemByTheirMargins)
 {
     CSecondLevelData data;

@@ -39,7 +39,9 @@ TEST(InitializerList, AFailedStepUndoesThoseBeforeItAndALaterRunStartsAgain)
 TEST(Module, HasOneSessionAtATimeAndItsClassesOnlyWhileItRuns)
 {
     EXPECT_EQ(OpenSession(), OpenSession());
+    EXPECT_TRUE(Vsk::IsRegisteredClassName(IRecognizerInfo::ClassName));
     TerminateModule();
+    EXPECT_FALSE(Vsk::IsRegisteredClassName(IRecognizerInfo::ClassName));
     EXPECT_THAT([] { Vsk::CreateObject<IRecognizerInfo>(IRecognizerInfo::ClassName); },
                 FailsWith(Vsk::ERR_UNKNOWN_CLASS));
 }
