@@ -64,6 +64,7 @@ TEST_F(ContourParts, AnswerWhereTheyAreSeenFromAPoint)
     EXPECT_EQ(whole.GetClosestPixelInDirection({ 3, 9 }, 90).GetPoint(), CImagePoint(25, 9));
     EXPECT_EQ(CContourPixel(square, 75).GetDirection(), 45);
     EXPECT_THROW(CConnectedContour().GetLength(), Vsk::CInternalError);
+    EXPECT_THROW(CConnectedContour().ContainsPoint({ square, 0 }), Vsk::CInternalError);
 }
 
 TEST_F(ContourParts, TheExtremePixelOfAThinStrokeLiesOnTheSideThatFacesTheDirection)

@@ -72,6 +72,7 @@ public:
     CConnectedContour() = default;
     explicit CConnectedContour(const CContour& contour) : CPartOfOneContour(contour, 0, contour.GetPixelCount() - 1) {}
 
+    bool ContainsPoint(const CContourPixel& pixel) const override { return pixel.GetContour() == *contour_; }
     CImageRect GetRect() const override { return contour_->GetPixelRect(); }
     int GetLength() const override { return contour_->GetLength(); }
 };
