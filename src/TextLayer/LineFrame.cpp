@@ -40,12 +40,13 @@ CLayerStatistics ComputeLayerStatistics(const CLine& line, std::span<const CXGly
     return statistics;
 }
 
-// The further right the ink of a font lies in its boxes, the nearer to the base line it was slanted about.
+// The further right the ink of a font lies in its boxes, the nearer to the base line it was slanted about. Ideographs
+// are always slanted about the base line.
 int GetPivotRow(const CLine& line, const CLayerStatistics& statistics)
 {
     const int height = statistics.letterHeight.value_or(line.XHeight());
     const std::optional<int> offset = statistics.fontOffset;
-    if (offset ? *offset > 10 : !statistics.hasItalicGlyphs)
+    if (line.IsCjkLine() || (offset ? *offset > 10 : !statistics.hasItalicGlyphs))
         return line.Params().baseLine;
     return line.Params().baseLine - (offset >= 7 ? height / 3 : 2 * height / 3);
 }

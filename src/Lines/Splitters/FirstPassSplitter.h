@@ -13,7 +13,7 @@ public:
     std::unique_ptr<CRasterImageSplitter> CreateSplitterOfSameKind(CLineBoundsIterator cut) const override;
 
 private:
-    bool TriesThickCuts() const override { return false; }
+    bool MayCutAt(const CCandidateCut& candidate) const override { return candidate.isThin || candidate.isInTextGap; }
     void Prepare() override;
     bool IsImplausibleArc(const CImageRecognizer& cell) const override;
     void NarrowByConfirmedArc(const CImageRecognizer& cell) override;

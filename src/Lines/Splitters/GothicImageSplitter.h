@@ -14,7 +14,7 @@ public:
 private:
     int Reach() const override { return Vsk::CeilDivide(12 * XHeight(), 5); }
     int LikelyWidth() const override { return Reach(); }
-    bool TriesThickCuts() const override { return false; }
+    bool MayCutAt(const CCandidateCut& candidate) const override { return candidate.isThin; }
     void Prepare() override;
     bool IsImplausibleArc(const CImageRecognizer& cell) const override;
 };

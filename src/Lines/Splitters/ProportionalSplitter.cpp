@@ -10,17 +10,6 @@ std::optional<int> CProportionalSplitter::FindOrdinaryGap(int ordinal) const
     return {};
 }
 
-// The first gap within the windows at which a glyph of the text layer ends.
-std::optional<int> CProportionalSplitter::FindLayerGap() const
-{
-    if (!Line().Layer())
-        return {};
-    for (int index = Cut().GapIndex() + 1; index <= LastGap() && GapAt(index).start <= windows.hardHigh; ++index)
-        if (GapAt(index).layer.isInCutZone && GapAt(index).start >= windows.hardLow)
-            return index;
-    return {};
-}
-
 std::optional<int> CProportionalSplitter::FindLikelyGap() const
 {
     const std::optional<int> index = FindOrdinaryGap(1);
@@ -44,9 +33,8 @@ void CProportionalSplitter::Prepare()
 
 void CProportionalSplitter::ProposeGapCuts()
 {
-    // The likeliest end of the letter goes first: once it is read, the windows may rule out the others.
-    const std::optional<int> layerGap = FindLayerGap();
-    const std::optional<int> likeliest = layerGap ? layerGap : FindLikelyGap();
+    // Once the likeliest letter is read, the windows may rule out the others.
+    const std::optional<int> likeliest = FindLikelyGap();
     if (likeliest)
         ProposeCut(CutAtGap(*likeliest));
     for (int index = Cut().GapIndex() + 1; index <= gapLimit && GapAt(index).start <= windows.hardHigh; ++index)
@@ -63,7 +51,7 @@ void CProportionalSplitter::ProposeFinderCuts()
     const auto consider = [&](int index) {
         if (index < 0 || index >= count || !windows.AllowsInkCut(candidates[index].x))
             return false;
-        if (candidates[index].isThin || candidates[index].isInTextGap || TriesThickCuts())
+        if (MayCutAt(candidates[index]))
             ProposeCut(CutAtColumn(candidates[index].x));
         return true;
     };

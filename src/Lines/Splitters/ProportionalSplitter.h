@@ -14,8 +14,9 @@ protected:
     virtual int Reach() const = 0;
     // How far away the first ordinary gap may be and still be tried before the narrow ones.
     virtual int LikelyWidth() const { return XHeight(); }
-    // Whether to try the cuts that go through three strokes or more.
-    virtual bool TriesThickCuts() const = 0;
+    // The likeliest end of the letter among the gaps.
+    virtual std::optional<int> FindLikelyGap() const;
+    virtual bool MayCutAt(const CCandidateCut& candidate) const = 0;
 
     void Prepare() override;
     void ProposeGapCuts() override;
@@ -33,8 +34,6 @@ protected:
     int gapLimit = 0;
 
 private:
-    std::optional<int> FindLayerGap() const;
-    std::optional<int> FindLikelyGap() const;
     void ProposePieceEnd();
 };
 

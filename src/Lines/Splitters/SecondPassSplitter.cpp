@@ -54,6 +54,16 @@ int CSecondPassSplitter::Reach() const
     return ((CurrentParams().languages.arabic ? WidestArabicLetter : WidestLetter) * XHeight()).Round();
 }
 
+// The first gap within the windows at which a glyph of the text layer ends.
+std::optional<int> CSecondPassSplitter::FindLikelyGap() const
+{
+    if (Line().Layer())
+        for (int index = Cut().GapIndex() + 1; index <= LastGap() && GapAt(index).start <= windows.hardHigh; ++index)
+            if (GapAt(index).layer.isInCutZone && GapAt(index).start >= windows.hardLow)
+                return index;
+    return CProportionalSplitter::FindLikelyGap();
+}
+
 void CSecondPassSplitter::Prepare()
 {
     CProportionalSplitter::Prepare();

@@ -27,7 +27,8 @@ protected:
     };
 
     int Reach() const override;
-    bool TriesThickCuts() const override { return true; }
+    std::optional<int> FindLikelyGap() const override;
+    bool MayCutAt(const CCandidateCut&) const override { return true; }
     void Prepare() override;
 
     bool IsImplausibleArc(const CImageRecognizer& cell) const override;
