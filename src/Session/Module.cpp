@@ -1,6 +1,7 @@
-// Start-up and shut-down of the library. Its tables are built on first use, so all that starts here is the list of
-// classes that a host creates by name, and that of precompiled scripts.
+// Start-up and shut-down of the library. Its tables are built on first use, so all that starts here are the lists of
+// the classes that a host creates by name, of precompiled scripts, and of the cells that a setting names.
 
+#include "Context/Structural/StructSubstitutions.h"
 #include "Context/Trigramms/TrigrammManager.h"
 #include "Session/HostServices.h"
 #include "Session/InitializerList.h"
@@ -54,6 +55,7 @@ CInitializerList& ModuleInitializers()
         list.AddInitializer(ClassRegistration<ITrainingImage, CreateInstance<CTrainingImage>>(7));
         list.AddInitializer(ClassRegistration<IUserPattern, CreateInstance<CUserPattern>>(8));
         list.AddInitializer({ 9, nullptr, TrigrammManager::Clear });
+        list.AddInitializer({ 10, InitStructSubstitutionPenaltyArcs, nullptr });
         return list;
     }();
     return list;

@@ -1,4 +1,5 @@
 // What each structural expert does for a page, in faces that the patterns were not made from.
+#include "Context/Structural/StructSubstitutions.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Patterns/Structural/StructCode.h"
 #include "Platform/Vsk/Strings.h"
@@ -92,6 +93,7 @@ TEST(StructuralExperts, ListedCellsPayNoSubstitutionPenalty)
     const CWornPage page{ "Lato-Regular.ttf", { .pointSize = 8 }, 0.4F, "$ALE $HOP Gity Ghair" };
     const auto countWithout = [&](const char* cells) {
         const CScopedSetting setting("NoStructSubstitutionPenaltyArcs", cells);
+        InitStructSubstitutionPenaltyArcs();
         return CountRightWords(page, "UseStructApprovedSubstitutionBonus");
     };
     EXPECT_EQ(countWithout("0, ,1 - 999999"), CountRightWords(page, ""));

@@ -18,6 +18,9 @@ namespace {
 // For finding out which cell a penalty comes from: serial numbers and ranges of them, such as "3, 7-9".
 const Vsk::CCacheSetup<std::string> NoPenaltyArcs("Kestrel\\Structural", "NoStructSubstitutionPenaltyArcs", "");
 
+// The first and the last serial number of each range.
+std::vector<std::pair<int, int>> exemptCells;
+
 constexpr int FullPenalty = -50;
 
 // A row holds only where all its conditions do.
@@ -131,17 +134,9 @@ int ParseArcNumber(std::string_view text)
 
 bool IsExempt(const CImageRecognizer& cell)
 {
-    bool isListed = false;
-    for (const std::string_view item : Vsk::Split(NoPenaltyArcs.Get(), ",")) {
-        if (Vsk::Trim(item).empty())
-            continue;
-        const size_t dash = item.find('-');
-        const int first = ParseArcNumber(item.substr(0, dash));
-        const int last = dash == std::string_view::npos ? first : ParseArcNumber(item.substr(dash + 1));
-        VSK_ASSERT(first <= last);
-        isListed = isListed || (first <= cell.SerialNumber() && cell.SerialNumber() <= last);
-    }
-    return isListed;
+    return std::ranges::any_of(
+        exemptCells, [number = cell.SerialNumber()](
+                         std::pair<int, int> range) { return range.first <= number && number <= range.second; });
 }
 
 // An underline or the edge of the block may have taken what tells the two apart.
@@ -169,6 +164,21 @@ int LookUpPenalty(GridId approved, GridId chosen, std::uint32_t conditions)
 }
 
 } // namespace
+
+void InitStructSubstitutionPenaltyArcs()
+{
+    std::vector<std::pair<int, int>> ranges;
+    for (const std::string_view item : Vsk::Split(NoPenaltyArcs.Get(), ",")) {
+        if (Vsk::Trim(item).empty())
+            continue;
+        const size_t dash = item.find('-');
+        const int first = ParseArcNumber(item.substr(0, dash));
+        const int last = dash == std::string_view::npos ? first : ParseArcNumber(item.substr(dash + 1));
+        VSK_ASSERT(first <= last);
+        ranges.emplace_back(first, last);
+    }
+    exemptCells = std::move(ranges);
+}
 
 int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen, int letterHeight, bool startsWord)
 {
