@@ -160,7 +160,7 @@ bool CStructDiffSorter::DifferInAccent(GridId leader, GridId rival) const
     if (!isSameLetter || isLeaderAccented == isRivalAccented)
         return isSameLetter && isLeaderAccented;
     return accents[isLeaderAccented ? leader : rival].kind != AccentKind::Inseparable
-           && 3 * cell_.Height() > 4 * cell_.lineHeight && !StickGrids().Has(leaderBase);
+           && 3 * cell_.Height() > 4 * cell_.lineHeight && !StickLikeGrids().Has(leaderBase);
 }
 
 // Positive for the leader.
