@@ -1,10 +1,10 @@
 #include "Context/Structural/StructSubstitutions.h"
 
-#include "Context/Analyzer/PatternEvidence.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Graphemes/Shapes/ProbableGraphemes.h"
 #include "Graphemes/Shapes/SubstitutionTable.h"
 #include "Lines/Graph/CellQuality.h"
+#include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Platform/Vsk/Setup.h"
 #include "Platform/Vsk/Strings.h"
@@ -139,11 +139,11 @@ bool IsExempt(const CImageRecognizer& cell)
                          std::pair<int, int> range) { return range.first <= number && number <= range.second; });
 }
 
-// An underline or the edge of the block may have taken what tells the two apart.
-bool MayHaveLostDescender(const CImageRecognizer& cell, GridId approved, GridId chosen)
+// An underline or the edge of the block may have added what makes the chosen letter of the approved one.
+bool MayHaveGainedPart(const CImageRecognizer& cell, GridId approved, GridId chosen)
 {
     return (cell.GetTextType().Has(TextType::Underline) || cell.Line().Params().flags.Has(LineFlag::LastInBlock))
-           && AreAlikeWhenUnderlined(approved, chosen);
+           && CCompositeTable::Get().Find(chosen, approved) != nullptr;
 }
 
 std::uint32_t GetConditions(const CImageRecognizer& cell, int letterHeight, bool startsWord)
@@ -187,7 +187,7 @@ int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen,
     const GridId grid = cell.result[chosen].grid;
     if (!JudgedGraphemes().Has(passedOver.grid) || !JudgedGraphemes().Has(grid)
         || passedOver.quality < CellQuality::Good || passedOver.grid == grid
-        || MayHaveLostDescender(cell, passedOver.grid, grid) || IsExempt(cell))
+        || MayHaveGainedPart(cell, passedOver.grid, grid) || IsExempt(cell))
         return 0;
 
     const int penalty = LookUpPenalty(passedOver.grid, grid, GetConditions(cell, letterHeight, startsWord));
