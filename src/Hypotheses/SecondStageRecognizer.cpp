@@ -112,20 +112,24 @@ void CSecondStageRecognizer::Run(bool isGoodPage)
     finishedWork_ += std::exchange(runWork_, 0);
 }
 
-// The candidate before it waits only if the two may be the halves of a word.
+// The candidate before it waits only if the two may be the halves of a word, which may lie in two blocks.
 void CSecondStageRecognizer::PrepareCandidate(int index)
 {
+    IPageContext& page = Vsk::Current<IPageContext>();
     const CCandidate& candidate = candidates_[index];
     const CLineParams& line = candidate.line->Params();
     const CCandidate* previous = index > 0 ? &candidates_[index - 1] : nullptr;
-    const bool isSameBlock = previous != nullptr && previous->line->Params().block == line.block;
-    const bool continues = isSameBlock && previous->joins.joinsNext && !previous->joins.isEndOfBlock
+    const bool continues = previous != nullptr && previous->joins.joinsNext && !previous->joins.isEndOfBlock
                            && candidate.joins.joinsPrevious
                            && line.lineNumber == previous->line->Params().lineNumber + 1;
     if (!continues)
         RecognizeFragments();
-    if (!isSameBlock)
-        Vsk::Current<IPageContext>().SetupBlock(line.block);
+    if (previous == nullptr || previous->line->Params().block != line.block) {
+        const bool wasRightToLeft = page.Analyzer().IsRightToLeft();
+        page.SetupBlock(line.block);
+        if (page.Analyzer().IsRightToLeft() != wasRightToLeft)
+            RecognizeFragments();
+    }
     SetFlags(candidate.flags);
 }
 

@@ -6,6 +6,7 @@
 #include "Hypotheses/Normal/SpaceThresholdSearch.h"
 #include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Patterns/Cache/Cache.h"
+#include "Platform/Morphology/CacheDictionary.h"
 #include "Support/Hypotheses/LineReader.h"
 #include "Support/Images/Picture.h"
 
@@ -113,6 +114,21 @@ TEST(Hypotheses, ReadsAWordAcrossALineBreakOnlyWhenADictionaryHoldsIt)
     EXPECT_THAT(joined, testing::MatchesRegex("a good govern[^ \n]+ment\nrules"));
     EXPECT_EQ(read(U"a good xqzt-", U"Vbkw rules"), "a good xqzt-\u2028\nVbkw rules");
     EXPECT_EQ(read(U"a good govern", U"ment rules"), "a good govern\nment rules");
+}
+
+TEST(Hypotheses, ARepeatedReadingMayJoinAWordAcrossTwoBlocks)
+{
+    CLineReader reader;
+    CCache cache;
+    const Vsk::CScopedCurrent<CCache> scope(cache);
+    // The rest of the page has taught the word by then.
+    reader.onSecondStage = [&] {
+        reader.Analyzer().CacheDictionary().AddWord(u"holidey", Morphology::LearnedWords, "English"_language);
+    };
+    const CDegradation doubtful{ .blur = 1, .threshold = 0.6F, .grain = 0.2F, .seed = 1 };
+    const CTestLine lines[] = { CTestLine(Render(U"hol-")),
+                                CTestLine(Render(U"idey", UnseenFaces[0], {}, doubtful), 2, 1) };
+    EXPECT_THAT(reader.Read(lines), testing::MatchesRegex("hol[^ \n]+idey"));
 }
 
 TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)

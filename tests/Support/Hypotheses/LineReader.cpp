@@ -75,10 +75,11 @@ CTestLine::CTestLine(std::u32string_view text, const std::string& face, const CT
 {
 }
 
-CTestLine::CTestLine(const CRenderedText& text, int number) : truth(text.lines.at(0))
+CTestLine::CTestLine(const CRenderedText& text, int number, int block) : truth(text.lines.at(0))
 {
     const CLineParams params{ .lineNumber = number,
                               .previousLineNumber = number - 1,
+                              .block = block,
                               .baseLine = truth.baseLine,
                               .xHeight = truth.xHeight,
                               .bodyBottom = text.image.Height(),

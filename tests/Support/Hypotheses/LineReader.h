@@ -20,7 +20,7 @@ struct CTestLine {
     explicit CTestLine(std::u32string_view text, const std::string& face = UnseenFaces[0],
                        const CTypesetting& typesetting = {}, const CDegradation& degradation = {}, int number = 1);
     // For an image that was changed after it was rendered.
-    CTestLine(const CRenderedText& text, int number = 1);
+    CTestLine(const CRenderedText& text, int number = 1, int block = 0);
 
     CRenderedLine truth;
     Vsk::CPtr<CLine> line;
@@ -48,6 +48,8 @@ public:
 
     CContextAnalyzer& Analyzer() override { return analyzer_; }
 
+    std::function<void()> onSecondStage = [] {};
+
 private:
     void ActivateBlockLanguages(int /*blockNumber*/) override {}
     void ActivateLanguages(const CLanguageIdSet& /*languages*/) override {}
@@ -55,7 +57,7 @@ private:
     Vsk::rational& LinePitch() override { return linePitch_; }
     void OnLineRecognition(const CLine& /*line*/) override {}
     void OnHypothesis(const CNormalHypothesis& /*reading*/) override {}
-    void PrepareSecondStage() override {}
+    void PrepareSecondStage() override { onSecondStage(); }
     void SetupBlock(int /*blockNumber*/) override {}
     bool ReportSecondStageProgress(const CLine& /*line*/) override { return true; }
 
