@@ -6,7 +6,6 @@
 #include "Patterns/Omnifont/ItalicDiffPatterns.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
-#include "Recognizers/Substitutions/StandardSubstitutions.h"
 
 namespace Kestrel {
 
@@ -32,15 +31,6 @@ std::optional<CCachedLabel> FindCachedLabel(const CRecVariant& variant)
 bool HasOmnifontPatterns(GridId grapheme, TextTypes textType)
 {
     return GetPatterns<COmnifontPatterns>(textType).HasPatterns(grapheme);
-}
-
-bool AreAlikeWhenUnderlined(GridId first, GridId second)
-{
-    return std::ranges::any_of(
-        PenaltySubstitutions().GetEntries(first),
-        [&](const CSubstitution& entry) {
-            return entry.to == second && (entry.conditions & SubstitutionCondition::Underline) != 0;
-        });
 }
 
 std::optional<bool> LooksItalic(const CLetter& letter)

@@ -22,8 +22,6 @@ bool CacheHasGrapheme(GridId grapheme, TextTypes textType);
 std::optional<CCachedLabel> FindCachedLabel(const CRecVariant& variant);
 
 bool HasOmnifontPatterns(GridId grapheme, TextTypes textType);
-// Whether an underline can make one grapheme look like the other.
-bool AreAlikeWhenUnderlined(GridId first, GridId second);
 // Nothing when the shape of the letter does not tell.
 std::optional<bool> LooksItalic(const CLetter& letter);
 

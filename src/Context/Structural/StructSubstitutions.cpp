@@ -139,8 +139,8 @@ bool IsExempt(const CImageRecognizer& cell)
                          std::pair<int, int> range) { return range.first <= number && number <= range.second; });
 }
 
-// An underline or the edge of the block may have added what makes the chosen letter of the approved one.
-bool MayHaveGainedPart(const CImageRecognizer& cell, GridId approved, GridId chosen)
+// An underline or the edge of the block may have taken what the chosen letter has more than the approved one.
+bool MayHaveLostPart(const CImageRecognizer& cell, GridId approved, GridId chosen)
 {
     return (cell.GetTextType().Has(TextType::Underline) || cell.Line().Params().flags.Has(LineFlag::LastInBlock))
            && CCompositeTable::Get().Find(chosen, approved) != nullptr;
@@ -187,7 +187,7 @@ int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen,
     const GridId grid = cell.result[chosen].grid;
     if (!JudgedGraphemes().Has(passedOver.grid) || !JudgedGraphemes().Has(grid)
         || passedOver.quality < CellQuality::Good || passedOver.grid == grid
-        || MayHaveGainedPart(cell, passedOver.grid, grid) || IsExempt(cell))
+        || MayHaveLostPart(cell, passedOver.grid, grid) || IsExempt(cell))
         return 0;
 
     const int penalty = LookUpPenalty(passedOver.grid, grid, GetConditions(cell, letterHeight, startsWord));

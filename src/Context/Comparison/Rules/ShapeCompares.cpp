@@ -6,6 +6,7 @@
 #include "Context/Variants/LetterCaseSets.h"
 #include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
+#include "Lines/Graph/CompositeTable.h"
 
 namespace Kestrel::Rules {
 
@@ -106,6 +107,12 @@ int CachePreference(const CRecVariant& x, const CRecVariant& y)
     return isYReliable && y.cache.confidence > 50 && lead < -5 ? -3 : 0;
 }
 
+// Whether the first letter can be what an underline left of the second one.
+bool MayHaveLostPart(const CRuleScope& scope, GridId first, GridId second)
+{
+    return scope.lineFlags.Has(TextType::Underline) && CCompositeTable::Get().Find(second, first) != nullptr;
+}
+
 // Where the two readings share a cell, a best variant that the classifiers vouch for is not given up lightly.
 int ApprovedFirstVariants(const CRuleScope& scope, const Record& record, const Record& other)
 {
@@ -115,7 +122,7 @@ int ApprovedFirstVariants(const CRuleScope& scope, const Record& record, const R
             return 0;
         const auto first = std::ranges::find(record.variant->letters, second.cell, &CLetter::cell);
         if (first == record.variant->letters.end() || first->variantIndex != 0
-            || (scope.lineFlags.Has(TextType::Underline) && AreAlikeWhenUnderlined(first->grapheme, second.grapheme)))
+            || MayHaveLostPart(scope, first->grapheme, second.grapheme))
             return 0;
         const bool isWide = second.cell->Box().Width() >= MinWidthForCache;
         return 3 * second.cell->Has(CellFlag::OmnifontApproved)
