@@ -85,6 +85,7 @@ int UnexpectedDigitsCompare(const CRuleScope& scope, const Record& a, const Reco
 int VietnameseCapitalizationCompare(const CRuleScope&, const Record& first, const Record& second)
 {
     constexpr int CapitalPercent = 175;
+    constexpr int NarrowestPercent = 70;
     const CContextVariant& a = *first.variant;
     const CContextVariant& b = *second.variant;
     if (!first.context || !a.IsInLanguage("Vietnamese"_language) || !b.IsInLanguage("Vietnamese"_language)
@@ -97,10 +98,12 @@ int VietnameseCapitalizationCompare(const CRuleScope&, const Record& first, cons
     for (int i = a.wordStart; i < a.wordEnd; ++i) {
         const CLetter& x = a.letters[i];
         const CLetter& y = b.letters[i];
-        if (x.grapheme != y.grapheme || x.Aspect() < 0.7
+        const CRect& box = x.cell->Box();
+        if (x.grapheme != y.grapheme
+            || Vsk::RoundDivide(100 * box.Width(), std::max(box.Height(), 1)) < NarrowestPercent
             || !"O^/ O^` O^? O^ O^~ O/ O` O~ O? Ohorn/ Ohorn` Ohorn~ Ohorn?"_grids.Has(x.grapheme))
             continue;
-        const int percent = Vsk::RoundDivide(100 * x.cell->Box().Height(), std::max(first.context->letterHeight, 1));
+        const int percent = Vsk::RoundDivide(100 * box.Height(), std::max(first.context->letterHeight, 1));
         sum += std::max(percent - CapitalPercent, 0) * (isOnlyCapital(x, y) - isOnlyCapital(y, x)) / 2;
     }
     return sum;
