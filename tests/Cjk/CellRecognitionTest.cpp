@@ -3,6 +3,7 @@
 #include "Cjk/Cells/CjkCollectionCharRecognizer.h"
 #include "Cjk/Cells/CjkNeighboursCharRecognizer.h"
 #include "Cjk/Stores/RotatedNeighbours.h"
+#include "Cjk/Unified/CjkRotationDetector.h"
 #include "Cjk/Unified/EuropeanCjkCharRecognizer.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/RecognizerPatternsManager.h"
@@ -102,6 +103,22 @@ TEST(CjkCell, AnEarlierReadingIsRankedAnewByTheGeometryOfItsLine)
     };
     EXPECT_LT(penaltyInLineOf(IdeographSize), 5);
     EXPECT_GT(penaltyInLineOf(2 * IdeographSize), 30);
+}
+
+TEST(CjkCell, AEuropeanLetterDoesNotTellHowThePageStands)
+{
+    CRecognizerPatternsManager manager;
+    const Vsk::CScopedCurrent<CRecognizerPatternsManager> current(manager);
+    const auto& store = manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({});
+    const CMetricImage image = Print(u'国');
+    const auto answerFor = [&](GridId grid) {
+        CRecResult variants;
+        variants.emplace_back(grid, 54);
+        return DetectCjkRotation(variants, CRecognizerImage(image), store,
+                                 *CRecognizerStores::ForTextType({}).omnifont);
+    };
+    EXPECT_EQ(answerFor(ToGrid(u'国')), CharacterOrientation::Upright);
+    EXPECT_EQ(answerFor(ToGrid(u'R')), CharacterOrientation::Undecided);
 }
 
 TEST(CjkCell, TwoCharactersAsOneAreNoSureAnswer)

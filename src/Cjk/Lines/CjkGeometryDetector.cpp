@@ -165,21 +165,38 @@ int CCjkGeometryDetector::InnerLength() const
     return line_.Gaps().back().start - line_.Gaps().front().end;
 }
 
+CCjkGeometryDetector::CCoverage CCjkGeometryDetector::MeasureCoverage() const
+{
+    const std::vector<CGap>& gaps = line_.Gaps();
+    const auto distance = [&](int from, int to) { return std::max(0, gaps[to].start - gaps[from].end); };
+    const std::span<const CCjkPrerecognizedCell> cells = cells_.Cells();
+    CCoverage coverage;
+    int end = 0;
+    for (auto cell = cells.begin(); cell != cells.end();) {
+        const int start = cell->start;
+        coverage.uncovered += distance(end, start);
+        for (end = start; cell != cells.end() && cell->start == end; ++cell)
+            end = cell->end;
+        coverage.covered += distance(start, end);
+    }
+    coverage.uncovered += distance(end, static_cast<int>(gaps.size()) - 1);
+    return coverage;
+}
+
 CCjkLineGeometryInfoData CCjkGeometryDetector::DetectFromCells(const CCjkSizeRange& pitch) const
 {
     const int rows = line_.Image().Height();
     CHistogram widths(0, 3 * rows);
     CHistogram heights(0, rows);
     CHistogram bottoms(0, rows);
-    int covered = 0;
     for (const CCjkPrerecognizedCell& cell : cells_.Cells()) {
-        covered += std::max(0, LengthBetween(cell.start, cell.end));
         widths.AddClamped(cell.rect.Width());
         heights.AddClamped(cell.rect.Height());
         bottoms.AddClamped(cell.rect.bottom);
     }
-    const int length = std::max(InnerLength(), covered);
-    if (covered == 0 || 2 * covered < length)
+    const auto [covered, uncovered] = MeasureCoverage();
+    const int length = covered + uncovered;
+    if (covered == 0 || covered < uncovered)
         return {};
 
     const int h = line_.XHeight();

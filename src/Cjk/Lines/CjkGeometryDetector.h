@@ -26,6 +26,12 @@ private:
     // From the end of one gap to that of a later one, but without the margin of the line.
     int LengthBetween(int startGap, int endGap) const;
     int InnerLength() const;
+    // The columns of the runs of cells, and those between them. The white on the border is neither.
+    struct CCoverage {
+        int covered = 0;
+        int uncovered = 0;
+    };
+    CCoverage MeasureCoverage() const;
     CCjkLineShares MeasureShares() const;
     CCjkLineGeometryInfoData RefineFromRecognition(const CCjkLineComposition& composition) const;
     CDynamicHistogram VoteForBottom(int characterHeight) const;

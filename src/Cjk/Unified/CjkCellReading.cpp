@@ -57,7 +57,7 @@ CCjkCellReading RecognizeWithEuroCjk(const CRecognizerImage& cell, const CCompac
     CCjkCellReading reading;
     reading.script = request.earlier != nullptr ? recognizer.Rerecognize(*request.earlier) : recognizer.Recognize();
     if (request.earlier != nullptr && active.Has(ParamsFlag::DetectOrientation))
-        reading.orientation = DetectCjkRotation(variants, cell, store);
+        reading.orientation = DetectCjkRotation(variants, cell, store, *stores.omnifont);
     variants.CopyTo(reading.result);
     return reading;
 }

@@ -4,6 +4,7 @@
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/ImageRotations.h"
+#include "Patterns/Omnifont/OmnifontPatterns.h"
 
 #include <climits>
 
@@ -85,10 +86,10 @@ std::optional<int> FindBestTurnedPercent(const CRecResult& variants, const CReco
 }
 
 CharacterOrientation CompareWithRotations(const CRecResult& variants, const CRecognizerImage& cell,
-                                          const CEuropeanAndCjkUnifiedPatterns& store)
+                                          const CEuropeanAndCjkUnifiedPatterns& store, const COmnifontPatterns& letters)
 {
     const CRecVariant& best = variants.front();
-    const bool isExempt = RotationExemptGraphemes().Has(best.grid);
+    const bool isExempt = RotationExemptGraphemes().Has(best.grid) || letters.HasPatterns(best.grid);
     if (isExempt || !HasPercent(best) || !store.RotatedNeighbours().Graphemes().Has(best.grid))
         return JudgeByQuality(best, !isExempt);
     const int upright = best.percent;
@@ -105,11 +106,11 @@ CharacterOrientation CompareWithRotations(const CRecResult& variants, const CRec
 } // namespace
 
 CharacterOrientation DetectCjkRotation(const CRecResult& variants, const CRecognizerImage& cell,
-                                       const CEuropeanAndCjkUnifiedPatterns& store)
+                                       const CEuropeanAndCjkUnifiedPatterns& store, const COmnifontPatterns& letters)
 {
     if (variants.empty())
         return Unreadable;
-    const CharacterOrientation answer = CompareWithRotations(variants, cell, store);
+    const CharacterOrientation answer = CompareWithRotations(variants, cell, store, letters);
     return answer == Upright && variants.front().Has(VariantFlag::Rotated) ? Undecided : answer;
 }
 
