@@ -192,7 +192,7 @@ LineVerdict JudgeLine(const CScanLine& line)
         return line.letterCount >= 4 ? LineVerdict::Text : LineVerdict::Doubtful;
     int letters = 0;
     int standing = 0;
-    int floatingSpecks = 0;
+    std::vector<double> speckDepths;
     for (const CBlob& blob : line.ink) {
         const double depth = blob.scanBox.bottom - line.base.Under(blob);
         const bool hangsFromLine = line.lettering == Lettering::Joined && depth > 0;
@@ -200,10 +200,15 @@ LineVerdict JudgeLine(const CScanLine& line)
         const bool isLetter = blob.Height() > 0.75 * line.xHeight;
         letters += isLetter;
         standing += isLetter && stands;
-        floatingSpecks += !isLetter && !stands;
+        if (!isLetter && !stands)
+            speckDepths.push_back(depth);
     }
-    // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone.
-    floatingSpecks = letters < 15 ? floatingSpecks : 0;
+    // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone, unless the
+    // dots form a row of their own, as a leader does that hangs below the line.
+    const double leaderDepth = speckDepths.empty() ? 0 : Median(speckDepths);
+    const auto isInLeader = [&](double depth) { return std::abs(depth - leaderDepth) <= 1 + 0.1 * line.xHeight; };
+    const auto floatingSpecks =
+        letters < 15 ? std::ssize(speckDepths) - std::ranges::count_if(speckDepths, isInLeader) : 0;
     if (letters == 0 || line.xHeight <= MinLetterHeight || (letters >= 8 && standing < 0.35 * letters)
         || floatingSpecks > 8 * (letters + 1))
         return LineVerdict::Noise;

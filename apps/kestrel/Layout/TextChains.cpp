@@ -242,10 +242,20 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
                 return &other != &chain && IsBeside(chain, other, 3 * letterSize) && IsEvidentText(other);
             });
         };
+        // The page numbers of a table of contents: old-style ones look less like text than their neighbours.
+        const auto standsInColumn = [&] {
+            constexpr int MinOthers = 3;
+            return chain.BodyHeight() > letterSize / 2 && chain.BodyHeight() < 2 * letterSize
+                   && std::ranges::count_if(chains, [&](const CChain& other) {
+                          return &other != &chain && std::abs(other.box.right - chain.box.right) <= letterSize / 2
+                                 && IsLabel(other, letterSize);
+                      }) >= MinOthers;
+        };
         // The edges of a scan are where its dirt is, unless it is a mere clipping.
         const bool isNearEdge = IsNearEdge(chain, page, letterSize) && page.Height() > 12 * letterSize;
-        const bool looksLikeText = IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6
-                                                        : !isNearEdge && (inside > 0 || IsLabel(chain, letterSize));
+        const bool looksLikeText = IsEvidentText(chain)
+                                       ? inside > 0 || !isNearEdge || chain.Count() >= 6
+                                       : !isNearEdge && (inside > 0 || IsLabel(chain, letterSize) || standsInColumn());
         if (looksLikeText || continuesText())
             text.push_back(chain);
     }

@@ -3,6 +3,8 @@
 #include "Layout/Median.h"
 #include "Layout/TextChains.h"
 
+#include <functional>
+
 namespace Kestrel {
 
 namespace {
@@ -18,9 +20,25 @@ CPix Select(const CPix& image, const CPix& mask, CPoint corner, int operation = 
     return selected;
 }
 
-bool MayBePanel(const CBlob& blob)
+bool HasPanelSize(const CBlob& blob)
 {
-    return blob.Height() >= 4 * MinLetterHeight && blob.Width() >= 16 * MinLetterHeight && blob.Fill() > 0.55;
+    return blob.Height() >= 4 * MinLetterHeight && blob.Width() >= 16 * MinLetterHeight;
+}
+
+// The blob if it is solid, or else the solid areas that the rules of a table join to it.
+std::vector<CBlob> FindSolidAreas(const CBlob& blob)
+{
+    constexpr int MaxRuleWidth = 4;
+    const auto isPanel = [](const CBlob& area) { return HasPanelSize(area) && area.Fill() > 0.55; };
+    if (isPanel(blob))
+        return { blob };
+    std::vector<CBlob> areas;
+    if (HasPanelSize(blob))
+        areas = FindBlobs(Own(pixOpenBrick(nullptr, blob.pixels.get(), MaxRuleWidth + 1, MaxRuleWidth + 1)));
+    std::erase_if(areas, std::not_fn(isPanel));
+    for (CBlob& area : areas)
+        area.scanBox = area.scanBox.Shifted(blob.scanBox.left, blob.scanBox.top);
+    return areas;
 }
 
 } // namespace
@@ -29,14 +47,14 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
 {
     CPix panels;
     for (const CBlob& blob : blobs) {
-        if (!MayBePanel(blob))
-            continue;
-        const CPix holes = Own(pixHolesByFilling(blob.pixels.get(), 4));
-        const CPix white = Select(bilevel, holes, blob.scanBox.TopLeft(), PIX_SUBTRACT);
-        if (2 * CountTextInk(FindBlobs(white)) > CountInk(white)) {
-            panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
-            Paint(panels, blob.pixels, blob.scanBox.left, blob.scanBox.top);
-            Paint(panels, holes, blob.scanBox.left, blob.scanBox.top);
+        for (const CBlob& area : FindSolidAreas(blob)) {
+            const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
+            const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
+            if (2 * CountTextInk(FindBlobs(white)) > CountInk(white)) {
+                panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
+                Paint(panels, area.pixels, area.scanBox.left, area.scanBox.top);
+                Paint(panels, holes, area.scanBox.left, area.scanBox.top);
+            }
         }
     }
     return panels;
