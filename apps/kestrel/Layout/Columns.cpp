@@ -21,6 +21,7 @@ constexpr int MinLongColumnWidth = 9;
 constexpr int LongColumnRows = 14;
 // So many flush rows are no chance, however many others make way for a picture.
 constexpr int PlainFlushRows = 8;
+constexpr int MinSidebarRows = 6;
 constexpr int MinRowsBesideInset = 4;
 constexpr int MinInsetLetters = 8;
 
@@ -40,6 +41,7 @@ int MiddleRow(const CChain& chain)
 struct CRowSide {
     int distance = 0; // from the gutter to the nearest text
     int width = 0;    // of the text that follows without a wide gap
+    int base = 0;
 };
 
 // How the text of each row on one side of a gutter lies. The chains are sorted by row.
@@ -47,6 +49,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
 {
     std::vector<CRowSide> rows;
     std::vector<std::pair<int, int>> spans;
+    int base = 0;
     const auto closeRow = [&] {
         if (spans.empty())
             return;
@@ -54,7 +57,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         auto [start, end] = spans.front();
         for (const auto& [near, far] : spans)
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
-        rows.push_back({ start, end - start });
+        rows.push_back({ start, end - start, base });
         spans.clear();
     };
     int row = 0;
@@ -65,11 +68,27 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         if (MiddleRow(*chain) > row + letterSize)
             closeRow();
         row = spans.empty() ? MiddleRow(*chain) : row;
+        base = spans.empty() ? chain->bodyBottom : base;
         spans.push_back(isRight ? std::pair(box.left - gutter.x, box.right - gutter.x)
                                 : std::pair(gutter.x - box.right, gutter.x - box.left));
     }
     closeRow();
     return rows;
+}
+
+// The cells of a table keep step with one another, even when the paper is warped and they stand a little higher on one
+// side. A column of its own does not.
+bool AreOutOfStep(std::span<const CRowSide> rows, std::span<const CRowSide> others, int letterSize)
+{
+    std::vector<int> shifts;
+    for (const CRowSide& row : rows) {
+        const auto distance = [&](CRowSide other) { return std::abs(other.base - row.base); };
+        shifts.push_back(std::ranges::min(others, {}, distance).base - row.base);
+    }
+    return std::ranges::none_of(shifts, [&](int usual) {
+        return 2 * std::ranges::count_if(shifts, [&](int shift) { return 3 * std::abs(shift - usual) <= letterSize; })
+               > std::ssize(shifts);
+    });
 }
 
 // The number of flush rows right of the channel when there is a column of running text on both sides, else 0.
@@ -87,7 +106,10 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
     const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
     const int minRows = white < PlainGutterWidth * letterSize ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
     const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
-    return rows >= minRows && width >= minWidth ? flush : 0;
+    const bool isBesideSidebar = white >= PlainGutterWidth * letterSize && rows >= MinSidebarRows
+                                 && width >= MinLongColumnWidth * letterSize && AreOutOfStep(left, right, letterSize)
+                                 && AreOutOfStep(right, left, letterSize);
+    return rows >= minRows && (width >= minWidth || isBesideSidebar) ? flush : 0;
 }
 
 // The left edges that at least three chains share.

@@ -11,8 +11,6 @@ namespace Kestrel {
 namespace {
 
 constexpr int White = 255;
-// On anything darker, white print is told by its black surroundings.
-constexpr int DarkestGround = 80;
 constexpr double LightestGround = 0.8; // of the paper's shade
 constexpr int MaxRuleWidth = 4;
 // The blurred rim of a panel is neither ground nor paper.
@@ -80,20 +78,25 @@ void Flatten(const CPix& gray, const CBlob& piece, int paper)
 {
     // Bold words that run together look solid too, but their shades are far apart.
     constexpr int MaxSpread = 24;
+    constexpr int MinContrast = 40;
     const CPix area = FindPanelArea(piece);
     if (!area)
         return;
     BOX box{ .x = piece.box.left, .y = piece.box.top, .w = piece.Width(), .h = piece.Height() };
     const CPix panel = Own(pixClipRectangle(gray.get(), &box, nullptr));
-    const int ground = FindShade(panel, piece.pixels, 0.5);
-    const int spread = FindShade(panel, piece.pixels, 0.75) - FindShade(panel, piece.pixels, 0.25);
-    if (ground < DarkestGround || spread > MaxSpread)
+    const int darkGround = FindShade(panel, piece.pixels, 0.25);
+    if (FindShade(panel, piece.pixels, 0.75) - darkGround > MaxSpread)
         return;
     const CPix framed = Own(pixAddBorder(area.get(), RimWidth, 0));
     const CPix inside = Own(pixErodeBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
     const CPix core = Own(pixRemoveBorder(inside.get(), RimWidth));
-    for (const int ink : { paper, 0 }) {
-        if (const CPix print = ExtractPrint(panel, core, ground, ink)) {
+    // White print has the ground's lighter grains beside it, and its thin strokes do not reach the shade of the paper.
+    const CPix gaps = Own(pixSubtract(nullptr, core.get(), piece.pixels.get()));
+    const int lightInk = CountInk(gaps) > 0 ? std::min(FindShade(panel, gaps, 0.75), paper) : paper;
+    const int lightGround = FindShade(panel, piece.pixels, 0.9);
+    for (const auto& [ground, ink] : { std::pair(lightGround, lightInk), std::pair(darkGround, 0) }) {
+        const CPix print = std::abs(ink - ground) >= MinContrast ? ExtractPrint(panel, core, ground, ink) : nullptr;
+        if (print) {
             const CPix whole = Own(pixDilateBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
             pixSetMaskedGeneral(gray.get(), whole.get(), White, box.x - RimWidth, box.y - RimWidth);
             pixCombineMaskedGeneral(gray.get(), print.get(), core.get(), box.x, box.y);
@@ -111,7 +114,7 @@ CPix FlattenPanels(const CPix& gray)
     l_float32 paper = 0;
     pixGetRankValueMasked(gray.get(), nullptr, 0, 0, Sampling, PaperRank, &paper, nullptr);
     const int threshold = int(LightestGround * paper);
-    if (threshold <= DarkestGround || !HasDarkAreas(gray, threshold))
+    if (!HasDarkAreas(gray, threshold))
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
     const CPix dark = Own(pixThresholdToBinary(gray.get(), threshold));
