@@ -224,6 +224,7 @@ void CRecognizerSession::SetupLanguages(const CLanguageIdSet& languages, bool is
         analyzer.SetActiveLanguages(languages, isDetection);
     if (isChange)
         FollowAnalyzer();
+    layerClassifier_.SelectLanguages(analyzer.ActiveLanguages());
 }
 
 void CRecognizerSession::FollowAnalyzer()

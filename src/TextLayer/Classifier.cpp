@@ -61,12 +61,15 @@ void CXClassifier::BeginPage()
 void CXClassifier::CleanUp()
 {
     document_ = nullptr;
-    for (auto& [key, document] : documents_)
-        std::erase_if(
-            document.patterns,
-            [this](const auto& entry) {
-                return pageCounter_ - entry.second.LastUsedPage() > CleanUpPatternsAfter.Get();
-            });
+    patterns_ = nullptr;
+    const auto isForgotten = [this](const auto& entry) {
+        return pageCounter_ - entry.second.LastUsedPage() > CleanUpPatternsAfter.Get();
+    };
+    for (auto& [key, document] : documents_) {
+        for (auto& [languages, patterns] : document.patterns)
+            std::erase_if(patterns, isForgotten);
+        std::erase_if(document.patterns, [](const auto& entry) { return entry.second.empty(); });
+    }
     std::erase_if(documents_, [](const auto& entry) { return entry.second.patterns.empty(); });
 }
 
@@ -74,7 +77,14 @@ CFontTable& CXClassifier::SelectDocument(const std::string& key)
 {
     document_ = &documents_[key];
     canLearn_ = !key.empty();
+    SelectLanguages({});
     return document_->fonts;
+}
+
+void CXClassifier::SelectLanguages(const CLanguageIdSet& languages)
+{
+    if (document_ != nullptr)
+        patterns_ = &document_->patterns[languages];
 }
 
 PDFFontExtendedData* CXClassifier::FindFont(uint32_t id) const
@@ -85,14 +95,14 @@ PDFFontExtendedData* CXClassifier::FindFont(uint32_t id) const
 
 const CXPattern* CXClassifier::FindPattern(uint64_t key) const
 {
-    const auto pattern = document_->patterns.find(key);
-    return pattern != document_->patterns.end() ? &pattern->second : nullptr;
+    const auto pattern = patterns_->find(key);
+    return pattern != patterns_->end() ? &pattern->second : nullptr;
 }
 
 const CXPattern& CXClassifier::Learn(const CXGlyph& glyph, CXObservation observation)
 {
     VSK_ASSERT(canLearn_ && glyph.HasValidKey() && !observation.reading.text.empty());
-    CXPattern& pattern = document_->patterns[glyph.Key()];
+    CXPattern& pattern = (*patterns_)[glyph.Key()];
     pattern.Learn(std::move(observation), pageCounter_);
     return pattern;
 }
@@ -145,10 +155,11 @@ CGridSet CXClassifier::GetUsedUserGraphemes() const
 {
     CGridSet used;
     for (const auto& [name, document] : documents_)
-        for (const auto& [key, pattern] : document.patterns)
-            for (const CXPatternVariant& variant : pattern.Variants())
-                if (IsUserGrid(variant.grapheme))
-                    used.Add(variant.grapheme);
+        for (const auto& [languages, patterns] : document.patterns)
+            for (const auto& [key, pattern] : patterns)
+                for (const CXPatternVariant& variant : pattern.Variants())
+                    if (IsUserGrid(variant.grapheme))
+                        used.Add(variant.grapheme);
     return used;
 }
 

@@ -1,6 +1,7 @@
 // What a session has learned about the fonts of the documents that it is reading.
 #pragma once
 
+#include "Graphemes/Languages/LanguageIdSet.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "TextLayer/LineGlyphs.h"
 #include "TextLayer/Pattern.h"
@@ -17,11 +18,13 @@ public:
 
     // All that follows is about this document. Without a key, nothing is learned of its glyphs.
     CFontTable& SelectDocument(const std::string& key);
+    // What was learned under other languages does not count: one that has no "é" reads it as "e".
+    void SelectLanguages(const CLanguageIdSet& languages);
     // Null for a font that no page has used.
     PDFFontExtendedData* FindFont(uint32_t id) const;
 
     bool CanLearn() const { return canLearn_; }
-    bool HasPatterns() const { return !document_->patterns.empty(); }
+    bool HasPatterns() const { return !patterns_->empty(); }
     const CXPattern* FindPattern(uint64_t key) const;
     const CXPattern& Learn(const CXGlyph& glyph, CXObservation observation);
 
@@ -37,16 +40,18 @@ public:
     std::optional<int> RunningXHeight() const { return xHeight_; }
 
 private:
+    // By CXChar::Key.
+    using CPatternMap = std::unordered_map<uint64_t, CXPattern>;
     struct CDocument {
         CFontTable fonts;
-        // By CXChar::Key.
-        std::unordered_map<uint64_t, CXPattern> patterns;
+        std::map<CLanguageIdSet, CPatternMap> patterns;
     };
 
     CGridSet GetUsedUserGraphemes() const override;
 
     std::map<std::string, CDocument> documents_;
     CDocument* document_ = nullptr;
+    CPatternMap* patterns_ = nullptr;
     bool canLearn_ = false;
     int pageCounter_ = 0;
     std::optional<int> xHeight_;

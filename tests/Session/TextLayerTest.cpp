@@ -51,6 +51,7 @@ TEST_F(TextLayer, LearnedLinesAreTakenWithoutRecognitionWhateverTheirCodes)
         const CScopedSetting noLines("UseXLines", "false");
         EXPECT_EQ(Read(page), Expected);
         EXPECT_GT(page.CountRecognizedCharacters(), 100);
+        EXPECT_NE(page.Words().at(0).Best().characters.at(1).userPatternId, 0) << "no pattern has that id";
     }
 }
 
@@ -81,6 +82,16 @@ TEST_F(TextLayer, ADocumentIsNotMisledByAnotherWithTheSameFontIds)
                                                : character.code == u'a' ? u'o'
                                                                         : character.code;
     Learn(second);
+}
+
+TEST_F(TextLayer, WhatOneLanguageMakesOfAGlyphDoesNotMisleadAnother)
+{
+    CLayeredPage page(U"le café était fermé cet été\nle café était fermé cet été");
+    for (int count = 0; count < 3; ++count)
+        EXPECT_THAT(Read(page), testing::StartsWith("le cafe"));
+    const int french = session->RegisterParams(ParamsFor("French"));
+    EXPECT_EQ(page.Read(*session, french), "le café était fermé cet été\nle café était fermé cet été\n");
+    session->ReleaseParams(french);
 }
 
 TEST_F(TextLayer, ATrustedFontTellsLookAlikesApart)

@@ -42,7 +42,7 @@ public:
     {
         return std::move(left |= right);
     }
-    bool operator==(const CLanguageIdSet&) const = default;
+    auto operator<=>(const CLanguageIdSet&) const = default;
 
     // Members in ascending order.
     auto begin() const { return ids_.begin(); }

@@ -151,8 +151,9 @@ std::optional<CCacheAnswer> FindUserPattern(CCache& cache, const CImageRecognize
 {
     if (chosen.Has(VariantFlag::Cache))
         return chosen.cache;
+    // A text layer may have given it in place of a pattern.
     if (cell.cacheVariant.grid == chosen.grid)
-        return cell.cacheVariant.cache;
+        return cell.cacheVariant.Has(VariantFlag::Cache) ? std::optional(cell.cacheVariant.cache) : std::nullopt;
 
     const Vsk::rational slant = cell.Line().GetSlant();
     CRecResult matches;
