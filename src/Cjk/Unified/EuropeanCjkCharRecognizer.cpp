@@ -202,7 +202,7 @@ EuropeanOrCjk CEuropeanCjkCharRecognizer::Finish()
         store_.RecognizeWithSecondLevel(result_, cell_, SpecialPairs::Consult);
     CheckSplitReading();
     RestoreQualities();
-    return DetectEuropeanOrCjk(result_, store_, cell_);
+    return DetectEuropeanOrCjk(result_, store_.SecondLevel(), cell_);
 }
 
 // The second level can weigh a European variant only when all its classifiers have answered.

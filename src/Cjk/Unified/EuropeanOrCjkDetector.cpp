@@ -4,7 +4,7 @@
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/CjkLineGeometry.h"
 #include "Images/Cell/RecognizerImage.h"
-#include "Patterns/SecondLevel/PatternsWithSecondLevel.h"
+#include "Patterns/SecondLevel/SecondLevelPatterns.h"
 
 namespace Kestrel {
 
@@ -94,9 +94,9 @@ struct COutcome {
 
 class CEuropeanOrCjkDetector {
 public:
-    CEuropeanOrCjkDetector(const CRecResult& variants, const CPatternsWithSecondLevel& store,
+    CEuropeanOrCjkDetector(const CRecResult& variants, const CSecondLevelPatterns& patterns,
                            const CRecognizerImage& cell)
-        : top_(variants.front()), rivals_(variants.begin() + 1, variants.end()), store_(store), cell_(cell)
+        : top_(variants.front()), rivals_(variants.begin() + 1, variants.end()), patterns_(patterns), cell_(cell)
     {
     }
 
@@ -131,7 +131,7 @@ private:
                                 : 0;
             return { lag <= 0, Grade(lag, 10, 20) };
         }
-        const auto [code, margin] = store_.CompareVariants(top_, rival, cell_, SpecialPairs::Consult);
+        const auto [code, margin] = patterns_.ComparePair(top_, rival, cell_, SpecialPairs::Consult);
         switch (code) {
         case VariantsComparison::DifPattern:
             return { margin >= 0, Grade(margin, -1, 700) };
@@ -210,16 +210,16 @@ private:
 
     const CRecVariant& top_;
     std::span<const CRecVariant> rivals_;
-    const CPatternsWithSecondLevel& store_;
+    const CSecondLevelPatterns& patterns_;
     const CRecognizerImage& cell_;
 };
 
 } // namespace
 
-EuropeanOrCjk DetectEuropeanOrCjk(const CRecResult& variants, const CPatternsWithSecondLevel& store,
+EuropeanOrCjk DetectEuropeanOrCjk(const CRecResult& variants, const CSecondLevelPatterns& patterns,
                                   const CRecognizerImage& cell)
 {
-    return variants.empty() ? EuropeanOrCjk::None : CEuropeanOrCjkDetector(variants, store, cell).Detect();
+    return variants.empty() ? EuropeanOrCjk::None : CEuropeanOrCjkDetector(variants, patterns, cell).Detect();
 }
 
 } // namespace Kestrel

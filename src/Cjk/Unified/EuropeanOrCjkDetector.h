@@ -6,10 +6,10 @@
 
 namespace Kestrel {
 
-class CPatternsWithSecondLevel;
 class CRecognizerImage;
+class CSecondLevelPatterns;
 
-EuropeanOrCjk DetectEuropeanOrCjk(const CRecResult& variants, const CPatternsWithSecondLevel& store,
+EuropeanOrCjk DetectEuropeanOrCjk(const CRecResult& variants, const CSecondLevelPatterns& patterns,
                                   const CRecognizerImage& cell);
 
 } // namespace Kestrel

@@ -6,6 +6,8 @@
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/RecognizerPatternsManager.h"
 
+#include <algorithm>
+
 namespace Kestrel {
 
 namespace {
@@ -32,6 +34,16 @@ CFileHeader ReadFileHeader(Vsk::CArchive& archive)
     RequireVersion(archive, words[0] == tag && words[1] >= WithOldDifferences && words[1] <= WithRotatedNeighbours);
     return { tag, words[1],
              Vsk::CFlags<FileFlag>::FromWord(tag == OldestLayout ? 0 : words[tag == CurrentLayout ? 2 : 4]) };
+}
+
+std::map<std::uint32_t, std::uint32_t> ReadStatistics(Vsk::CArchive& archive)
+{
+    std::map<std::uint32_t, std::uint32_t> statistics;
+    for (int count = archive.ReadCount(2 * sizeof(uint32_t)); count > 0; --count) {
+        const auto key = archive.Read<uint32_t>();
+        statistics[key] = archive.Read<uint32_t>();
+    }
+    return statistics;
 }
 
 // Between a European grapheme and one of the collection.
@@ -106,14 +118,8 @@ void CEuropeanAndCjkUnifiedPatterns::Read(Vsk::CArchive& archive, const CPatList
         scale->quality = CConfidenceCurve::Read(archive);
     if (header.flags.Has(FileFlag::CjkCurve))
         data_.cjkQuality = CConfidenceCurve::Read(archive);
-    for (auto& statistics : data_.splittingStatistics) {
-        statistics.clear();
-        for (int count = header.flags.Has(FileFlag::SplittingStatistics) ? archive.ReadCount(2 * sizeof(uint32_t)) : 0;
-             count > 0; --count) {
-            const auto key = archive.Read<uint32_t>();
-            statistics[key] = archive.Read<uint32_t>();
-        }
-    }
+    if (header.flags.Has(FileFlag::SplittingStatistics))
+        std::ranges::generate(data_.splittingStatistics, [&] { return ReadStatistics(archive); });
     if (header.layout >= WithSecondLevel)
         LoadComparator(archive);
     for (CEuropeanScale* scale : scales)

@@ -33,6 +33,10 @@ bool CCandidateList::Offer(const CCandidate& candidate)
         same != candidates_.end()) {
         if (same->distance < candidate.distance)
             return false;
+        if (same->distance == candidate.distance) {
+            *same = candidate;
+            return true;
+        }
         candidates_.erase(same);
     } else if (std::ssize(candidates_) == capacity_) {
         candidates_.pop_back();
