@@ -90,11 +90,15 @@ int WidthPercent(const CImageRecognizer& cell)
     return PercentOf(cell.Image().Width(), cell.Image(), CjkRecord::Width);
 }
 
+int FlatnessPercent(const CImageRecognizer& cell)
+{
+    return Vsk::RoundDivide(100 * cell.Image().Width(), cell.Image().Height());
+}
+
 // A wider cell must read well to count.
 bool IsNearlySquare(const CImageRecognizer& cell)
 {
-    const auto [narrower, wider] =
-        std::minmax({ WidthPercent(cell), Vsk::RoundDivide(100 * cell.Image().Width(), cell.Image().Height()) });
+    const auto [narrower, wider] = std::minmax({ WidthPercent(cell), FlatnessPercent(cell) });
     return narrower >= 70 && (wider < 120 || (wider <= 150 && cell.TopQuality() > CellQuality::Fair));
 }
 
@@ -116,7 +120,8 @@ bool IsKnownBeginning(const CImageRecognizer& part, const CImageRecognizer& whol
 {
     // Only a narrow character needs this help against its own beginning.
     constexpr int UsualWidth = 80;
-    if (WidthPercent(whole) >= UsualWidth)
+    constexpr int FlatShape = 150;
+    if (WidthPercent(whole) >= UsualWidth || FlatnessPercent(whole) >= FlatShape)
         return false;
     const int floor = std::max(CellQuality::Poor, std::max(part.TopQuality(), whole.TopQuality()) - 20);
     const auto leaders = [floor](const CImageRecognizer& cell) {

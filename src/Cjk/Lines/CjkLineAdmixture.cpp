@@ -90,7 +90,7 @@ void CCjkLineAdmixture::Describe(CMetricImage& cell) const
 {
     const CCjkSizeRange bottom = Record(CjkRecord::Bottom);
     cell.baseLineOffset = cell.baseRow =
-        (bottom.IsMeasured() ? bottom.typical : line_.Params().baseLine) - cell.rect.top;
+        (bottom.IsMeasured() && !traits_.isColumn ? bottom.typical : line_.Params().baseLine) - cell.rect.top;
     cell.lineGeometry = geometry_;
 
     // The first and the last character of a line may have been cut short with it.
