@@ -52,6 +52,7 @@ struct CPdf {
         objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(pages.size())
                      + "/Resources<</XObject<</Picture 4 0 R>>/Font<<"
                        "/Plain<</Subtype/Type1/BaseFont/Helvetica>>"
+                       "/Latin<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"
                        "/Bold<</Subtype/Type1/BaseFont/Times-Bold>>"
                        "/Italic<</Subtype/Type1/BaseFont/Times-Italic>>"
                        "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>> >> >> >>";
@@ -82,19 +83,25 @@ TEST_F(Pdf, ASoundFileGivesItsTextAndItsStyles)
 {
     const CPdf pdf{ { { Show(0, Lesson) + Show(1, "Il1O0 ~x^2 caf\\302e") + Show(2, "Heavy", "/Bold 12 Tf")
                         + Show(3, "leaning", "/Italic 12 Tf") + Show(4, "twice") + Show(4, "twice", "0.3 0 Td")
-                        + "BT /Plain 12 Tf 20 80 Td [(no)-280(spa)20(ces)] TJ ET" },
+                        + "BT /Plain 12 Tf 20 80 Td [(no)-280(spa)20(ces)] TJ ET "
+                        + Show(6, "the fianc\\351e, 5 \\265g", "/Latin 12 Tf") + Show(7, "HEADING", "3 Tc") },
                       { Show(0, "lIl0O turned"), "/MediaBox[0 0 300 200]/Rotate 90" } } };
     const Outcome outcome = Read(pdf);
-    EXPECT_THAT(
-        outcome,
-        FieldsAre(0,
-                  MatchesRegex(std::string(Lesson)
-                               + "\\s+Il1O0 ~x\\^2 caf´e\\s+Heavy\\s+leaning\\s+twice\\s+no spaces\n\flIl0O turned\n"),
-                  ""));
+    EXPECT_THAT(outcome, FieldsAre(0,
+                                   MatchesRegex(std::string(Lesson)
+                                                + "\\s+Il1O0 ~x\\^2 caf´e\\s+Heavy\\s+leaning\\s+twice\\s+no "
+                                                  "spaces\\s+the fiancée, 5 µg\\s+HEADING\n\flIl0O turned\n"),
+                                   ""));
     EXPECT_EQ(Shell("kestrel - < a.pdf").output, outcome.output);
     EXPECT_THAT(Read(pdf, "--format hocr").output,
                 testing::AllOf(HasSubstr(">quick</span>"), HasSubstr("<strong>Heavy<"), HasSubstr("<em>leaning<"),
                                HasSubstr("<strong>twice<")));
+}
+
+TEST_F(Pdf, AWordMayGoOnInALongerLine)
+{
+    const CPdf pdf{ { { "BT /Plain 12 Tf 20 180 Td (un-) Tj 0 -14 Td (derstandable, all of it) Tj ET" } } };
+    EXPECT_THAT(Read(pdf), FieldsAre(0, "un-\nderstandable, all of it\n", ""));
 }
 
 TEST_F(Pdf, WrongCodesAreNotBelievedEvenAfterASoundFileWithTheSameFonts)

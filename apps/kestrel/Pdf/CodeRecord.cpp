@@ -1,6 +1,8 @@
 #include "Pdf/CodeRecord.h"
 
+#include <array>
 #include <cctype>
+#include <unicode/unorm2.h>
 
 namespace Kestrel {
 namespace {
@@ -31,6 +33,33 @@ char16_t Fold(char16_t c)
         if (group.find(c) != group.npos)
             return group.front();
     return c;
+}
+
+// That of an accented letter.
+char16_t BaseOf(char16_t c)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    std::array<char16_t, 8> parts{};
+    const int length =
+        unorm2_getDecomposition(unorm2_getNFDInstance(&error), c, parts.data(), int(parts.size()), &error);
+    return length > 0 && U_SUCCESS(error) ? parts.front() : c;
+}
+
+// Formulas and units have them in any language.
+bool IsGreek(char16_t c)
+{
+    return c == u'µ' || (c >= u'Α' && c <= u'ω');
+}
+
+// Whether the word speaks for what was read. A short one may be chance, and where the languages have no accents and no
+// Greek letters, these are read as something else every time.
+bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t code)
+{
+    constexpr int MinLength = 4;
+    if (IsDigit(read))
+        return IsDigit(code);
+    return IsLetter(read) && word.flags.Has(TextWordFlag::InDictionary) && word.coreLength >= MinLength
+           && !IsGreek(code) && Fold(BaseOf(code)) != Fold(read);
 }
 
 bool HasCode(const CLayerRun& run, int index, char16_t read)
@@ -84,8 +113,7 @@ void CCodeRecord::AddCharacter(const CTextLayer& layer, const CTextCharacter& re
     glyph.isPlain = IsAscii(given.code) && std::isalnum(given.code);
     if (HasCode(run, read.layerPosition->character, read.character))
         ++glyph.agreements;
-    else if (IsDigit(read.character) ? IsDigit(given.code)
-                                     : word.flags.Has(TextWordFlag::InDictionary) && IsLetter(read.character))
+    else if (Refutes(word, read.character, given.code))
         ++glyph.refutations;
 }
 

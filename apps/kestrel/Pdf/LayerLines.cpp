@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <unicode/uchar.h>
 #include <utility>
 
 namespace Kestrel {
@@ -99,6 +100,22 @@ void Measure(CLayerLine& line)
     std::ranges::stable_sort(glyphs, {}, [](const CLayerLine::CInkGlyph& glyph) { return glyph.character->box.left; });
 }
 
+// The white beside every letter of a spaced-out heading; 0 in other lines. In small letters, "c d e f" is four words.
+double MeasureLetterSpacing(const CLayerLine& line)
+{
+    constexpr size_t MinGaps = 4;
+    const auto isCapital = [](const CLayerLine::CInkGlyph& glyph) { return u_isupper(glyph.character->code) != 0; };
+    std::vector<int> gaps;
+    for (size_t index = 1; index < line.glyphs.size(); ++index)
+        if (isCapital(line.glyphs[index - 1]) && isCapital(line.glyphs[index]))
+            gaps.push_back(line.glyphs[index].character->box.left - line.glyphs[index - 1].character->box.right);
+    if (gaps.size() < MinGaps || 2 * gaps.size() < line.glyphs.size())
+        return 0;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    return *middle > MinSpace * line.fontSize ? *middle : 0;
+}
+
 CLayerRun WithoutCharacters(CLayerRun run)
 {
     run.characters = {};
@@ -117,10 +134,11 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer)
 
 void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerRun>& runs)
 {
+    const double letterSpacing = MeasureLetterSpacing(line);
     const CLayerRun* openRun = nullptr;
     int reach = line.box.left;
     for (const auto& [run, character, followsSpace] : line.glyphs) {
-        if (character->box.left - reach
+        if (character->box.left - reach - letterSpacing
             > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize)) {
             const CRect gap(reach, character->box.top, character->box.left, character->box.bottom);
             runs.push_back({ .font = spaceFont,

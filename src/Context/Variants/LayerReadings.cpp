@@ -126,7 +126,9 @@ int GetTextLayerPenalty(const CContextVariant& variant)
     bool hasUnmatchedCell = false;
     for (int index = 0; index < variant.LetterCount(); index = variant.NextGroup(index)) {
         const CLetter& letter = variant.letters[index];
-        if (letter.cell->layerGlyph && !layer->IsGlyphKnown(*letter.cell->layerGlyph))
+        // The second half of a broken word lies in another line.
+        const ILineLayer* const ownLayer = letter.cell->Line().Layer();
+        if (letter.cell->layerGlyph && ownLayer && !ownLayer->IsGlyphKnown(*letter.cell->layerGlyph))
             continue;
         if (!letter.Chosen().Has(VariantFlag::TextLayer)) {
             const bool isLineBreak = letter.Chosen().grid == "NewLine"_grid;
