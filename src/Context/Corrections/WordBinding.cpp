@@ -220,7 +220,9 @@ private:
     {
         if (left_.LetterCount() != 1 || !IsStick(last_) || (left_.IsDictionaryWord() && !last_.IsOnly(u'|')))
             return false;
-        if (!IsDigit(first_) && !(last_.cell->TopGrapheme() == "1"_grid && ConvertToDigit(first_)))
+        // "1 October" has a letter there.
+        if (!IsDigit(first_)
+            && !(last_.cell->TopGrapheme() == "1"_grid && !IsSpelledWord(right_) && ConvertToDigit(first_)))
             return false;
         last_.alternatives = u'1';
         return true;
@@ -233,7 +235,8 @@ private:
             return false;
         const bool isAfterDash =
             last_.Offers(CharacterSets::Separators()) && !(last_.IsOnly(u'—') && right_.WordLength() > 1);
-        if (!IsDigit(last_) && !(first_.cell->TopGrapheme() == "1"_grid && ConvertToDigit(last_)) && !isAfterDash)
+        if (!IsDigit(last_) && !isAfterDash
+            && !(first_.cell->TopGrapheme() == "1"_grid && !IsSpelledWord(left_) && ConvertToDigit(last_)))
             return false;
         first_.alternatives = u'1';
         return true;
