@@ -124,6 +124,32 @@ TEST_F(Layout, ReadsATableRowByRow)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, ReadsATableRowByRowHoweverLongIfItIsRuled)
+{
+    const auto printColumn = [&](const std::u32string& row, int left) {
+        std::u32string text = row;
+        for (int count = 1; count < 16; ++count) {
+            text += U'\n' + row;
+        }
+        return Print(text, { left, 100 });
+    };
+    std::vector<CRenderedLine> rows = printColumn(U"installed packages", 100);
+    const auto notes = printColumn(U"match those in use", 700);
+    for (size_t row = 0; row < rows.size(); ++row) {
+        rows[row].box |= notes[row].box;
+        Fill({ 80, rows[row].box.bottom + 4, 1200, rows[row].box.bottom + 7 });
+    }
+    ExpectLines(page, rows);
+}
+
+TEST_F(Layout, KeepsTheLinesOfACellApartFromTheFiguresBesideThem)
+{
+    const auto text = Print(Paragraph, { 100, 100 });
+    const auto cell = Print(U"ballroom\nupper hall", { 100, 800 });
+    const auto figures = Print(U"0635 0710 0750 0850", { 700, 800 + (cell[1].box.top - cell[0].box.top) / 2 });
+    ExpectLines(page, Join({ text, { cell[0], figures[0], cell[1] } }));
+}
+
 TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)
 {
     const std::vector<CRenderedLine> lines = Print(Paragraph, { 200, 200 });

@@ -21,7 +21,8 @@ constexpr int MinLongColumnWidth = 9;
 constexpr int LongColumnRows = 14;
 // So many flush rows are no chance, however many others make way for a picture.
 constexpr int PlainFlushRows = 8;
-constexpr int MinSidebarRows = 6;
+constexpr int MinSidebarRows = 4;
+constexpr int MinSidebarWidth = 7;
 constexpr int MinRowsBesideInset = 4;
 constexpr int MinInsetLetters = 8;
 
@@ -32,6 +33,11 @@ struct CGutter {
     int bottom = 0;
     int rows = 0;
 };
+
+bool IsRule(const CChain& chain)
+{
+    return chain.letters.empty();
+}
 
 int MiddleRow(const CChain& chain)
 {
@@ -63,7 +69,8 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
     int row = 0;
     for (const CChain* chain : chains) {
         const CRect& box = chain->box;
-        if (MiddleRow(*chain) < gutter.top || MiddleRow(*chain) >= gutter.bottom || (box.left >= gutter.x) != isRight)
+        if (IsRule(*chain) || MiddleRow(*chain) < gutter.top || MiddleRow(*chain) >= gutter.bottom
+            || (box.left >= gutter.x) != isRight)
             continue;
         if (MiddleRow(*chain) > row + letterSize)
             closeRow();
@@ -102,14 +109,16 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
     if (left.size() < 3)
         return 0;
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
-    const int rows = std::min(flush, int(left.size()));
-    const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
-    const int minRows = white < PlainGutterWidth * letterSize ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
+    // Indented lines and short headings do not interrupt a column.
+    const int rows = std::min({ 4 * flush / 3, int(right.size()), int(left.size()) });
+    const auto [narrower, wider] = std::minmax({ Median(left, &CRowSide::width), Median(right, &CRowSide::width) });
+    const bool isPlain = white >= PlainGutterWidth * letterSize;
+    const int minRows = !isPlain ? 7 : narrower > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
     const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
-    const bool isBesideSidebar = white >= PlainGutterWidth * letterSize && rows >= MinSidebarRows
-                                 && width >= MinLongColumnWidth * letterSize && AreOutOfStep(left, right, letterSize)
-                                 && AreOutOfStep(right, left, letterSize);
-    return rows >= minRows && (width >= minWidth || isBesideSidebar) ? flush : 0;
+    const bool isBesideSidebar = rows >= (isPlain ? MinSidebarRows : minRows)
+                                 && narrower >= MinSidebarWidth * letterSize && wider >= MinColumnWidth * letterSize
+                                 && AreOutOfStep(left, right, letterSize) && AreOutOfStep(right, left, letterSize);
+    return (rows >= minRows && narrower >= minWidth) || isBesideSidebar ? flush : 0;
 }
 
 // The left edges that at least three chains share.
@@ -117,7 +126,8 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
 {
     std::vector<int> lefts;
     for (const CChain* chain : chains)
-        lefts.push_back(chain->box.left);
+        if (!IsRule(*chain))
+            lefts.push_back(chain->box.left);
     std::ranges::sort(lefts);
     std::vector<int> edges;
     for (size_t index = 0; index + 2 < lefts.size(); ++index) {
@@ -141,6 +151,10 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
         };
         for (const CChain* chain : chains) {
             const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
+            // The frame around a column reaches into the gutter.
+            const int reach = 4 * letterSize;
+            if (IsRule(*chain) && (chain->box.left > x - reach || chain->box.right < x + reach))
+                continue;
             if (chain->box.left >= x) {
                 flushChains += chain->box.left < x + letterSize;
             } else if (chain->box.right > x - MinGutterWidth * letterSize && !isSpeck) {
@@ -253,9 +267,10 @@ std::deque<CGutter> FollowLongestGutter(std::span<const CGutter> gutters, const 
 // A running head whose words happen to leave the gutter free still belongs to no column.
 void ExcludeRunningHead(CGutter& gutter, const CChainList& chains, int letterSize)
 {
-    const int firstRow = MiddleRow(*chains.front());
-    const auto next =
-        std::ranges::find_if(chains, [&](auto chain) { return MiddleRow(*chain) > firstRow + letterSize; });
+    const auto first = std::ranges::find_if_not(chains, [](auto chain) { return IsRule(*chain); });
+    const int firstRow = MiddleRow(**first);
+    const auto next = std::find_if(
+        first, chains.end(), [&](auto chain) { return !IsRule(*chain) && MiddleRow(*chain) > firstRow + letterSize; });
     if (gutter.top < firstRow && next != chains.end() && MiddleRow(**next) - firstRow > 4 * letterSize)
         gutter.top = firstRow + 2 * letterSize;
 }

@@ -72,6 +72,27 @@ bool StandsInText(const CDashRow& row, std::span<const CRect> boxes, int letterS
 
 } // namespace
 
+std::vector<CRect> FindLevelRules(std::span<const CBlob> blobs, double slope, int letterSize)
+{
+    const int minLength = 8 * letterSize;
+    std::vector<CBlob> rules;
+    for (const CBlob& blob : blobs) {
+        if (blob.Width() < minLength || (blob.Height() > letterSize && blob.Fill() > 0.2))
+            continue;
+        for (CBlob& part : FindBlobs(Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1)))) {
+            if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width()) {
+                part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
+                rules.push_back(std::move(part));
+            }
+        }
+    }
+    LevelBlobs(rules, slope);
+    std::vector<CRect> boxes;
+    for (const CBlob& rule : rules)
+        boxes.push_back(rule.box);
+    return boxes;
+}
+
 void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
 {
     constexpr size_t MinDashes = 4;

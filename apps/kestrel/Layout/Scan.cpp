@@ -204,6 +204,8 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     LevelBlobs(blobs, slope);
     letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
     if (letterSize) {
+        if (!isIdeographic_)
+            rules = FindLevelRules(blobs, slope, *letterSize);
         DissolveRulings(blobs, *letterSize, isIdeographic_);
         LevelBlobs(blobs, slope);
         if (!isIdeographic_)

@@ -64,8 +64,11 @@ std::vector<CBlob> MendStems(const CScan& scan)
 }
 
 // Columns that go from right to left, and are flush on the right, are ordinary ones in a mirror.
-std::vector<CBlobList> FindColumns(std::vector<CChain> chains, int letterSize, bool isRightToLeft)
+std::vector<CBlobList> FindColumns(std::vector<CChain> chains, std::span<const CRect> rules, int letterSize,
+                                   bool isRightToLeft)
 {
+    for (const CRect& rule : rules)
+        chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
     if (isRightToLeft)
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
@@ -80,7 +83,7 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScri
     std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters : FindColumns(std::move(chains), letterSize, script.isRightToLeft))
+    for (const CBlobList& letters : FindColumns(std::move(chains), scan.rules, letterSize, script.isRightToLeft))
         for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize, script.lettering)))
             lines.push_back(&line);
     ShareInk(scan.blobs, lines);

@@ -100,6 +100,19 @@ CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering)
 
 namespace {
 
+// Whether the row lies above or below the line, or hardly a letter of it has letters of the line around it.
+bool StandsApart(const CChain& row, const CChain& line)
+{
+    if (Overlap(row.bodyTop, row.bodyBottom, line.bodyTop, line.bodyBottom) <= 0)
+        return true;
+    const auto hasNeighbour = [&](const CBlob* letter) {
+        return std::ranges::any_of(line.letters, [&](const CBlob* other) {
+            return Overlap(letter->box.left, letter->box.right, other->box.left, other->box.right) > -row.BodyHeight();
+        });
+    };
+    return 4 * std::ranges::count_if(row.letters, hasNeighbour) < row.Count();
+}
+
 // Words in another cell of a table, or beside handwriting or a stamp.
 bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
 {
@@ -111,7 +124,9 @@ bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
         return false;
     if (!IsEvidentText(line))
         return true;
-    const bool isLikeInSize = row.BodyHeight() > 0.85 * line.BodyHeight();
+    // Small letters may go with digits or capitals. Marks among the letters of the line are parts of these.
+    const double minShare = StandsApart(row, line) ? 0.9 * XHeightPerCapital : 0.85;
+    const bool isLikeInSize = row.BodyHeight() > minShare * line.BodyHeight();
     return isLikeInSize && 2 * std::abs(row.bodyBottom - line.bodyBottom) > line.BodyHeight() && row.Count() >= 5;
 }
 
