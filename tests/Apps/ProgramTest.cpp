@@ -32,6 +32,24 @@ TEST_F(Program, TellsTheDashesApart)
     EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, "a well-known road – and then—nothing more\n", ""));
 }
 
+TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)
+{
+    // The ones of these faces stand in the white of a broad figure.
+    constexpr std::string_view Text = "Tel. 0711 41 17-0 · Fax 0711 41 17-11 · on 1 October\n"
+                                      "71 m² at −14 °C and 45–55% on 31/03/2017, 15 × 21 mm\n"
+                                      "12 µg/m³ at the corner, see [1] and the up-to-date 4-part list [2].\n";
+    for (const char* face : { "Carlito-Regular.ttf", "LiberationSans-Regular.ttf", "OpenSans-Regular.ttf" }) {
+        const std::u16string text = Vsk::FromUtf8(Text);
+        DumpImage(
+            RenderText(CTypeface(face), std::u32string(text.begin(), text.end()), { .margin = 60 }, TypicalScan(1))
+                .image,
+            folder / "page.pbm");
+        EXPECT_EQ(Shell("kestrel page.pbm").output, Text) << face;
+    }
+    Print("page.pbm", U"Договор № 117/23 от 1 апреля");
+    EXPECT_EQ(Shell("kestrel page.pbm -l Russian").output, "Договор № 117/23 от 1 апреля\n");
+}
+
 TEST_F(Program, TellsTheLetterBeforeAColonFromAOne)
 {
     Print("page.pbm", U"In June V:211, I:354\nIn July V:311, I:983\nBefore 1:15");

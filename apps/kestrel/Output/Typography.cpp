@@ -1,7 +1,10 @@
 #include "Output/Typography.h"
 
 #include "Layout/Median.h"
+#include "Output/FigureSpaces.h"
 #include "Output/IdeographMarks.h"
+#include "Output/Signs.h"
+#include "Output/TextParts.h"
 
 #include <cctype>
 #include <map>
@@ -9,48 +12,25 @@
 namespace Kestrel {
 namespace {
 
-using CWords = std::list<CRecognizerTextWord>;
-using CCharacters = std::vector<CTextCharacter>;
-
 // In heights of the small letters. An en is about 1.1 of them, an em 2.2.
 constexpr double ShortestEmDash = 1.45;
-constexpr double NarrowestSpace = 0.5;
 constexpr double LowestCapital = 1.2;
 constexpr double FarApart = 2;
-
-CCharacters& CharactersOf(CRecognizerTextWord& word)
-{
-    return word.variants.front().characters;
-}
 
 bool IsQuote(const CTextCharacter& mark)
 {
     return mark.character == u'"' || mark.character == u'\'';
 }
 
-bool IsAlphanumeric(const CTextCharacter& character)
-{
-    return character.character < 0x80 && std::isalnum(character.character);
-}
+// The widths of the page's hyphens, in heights of the small letters.
+struct CHyphens {
+    double median = 0;
+    // En dashes stand beside letters as well, as in "Monday–Friday", so the narrower ones are surer.
+    std::optional<double> narrow;
+};
 
-bool IsDigit(const CTextCharacter& character)
-{
-    return character.character >= u'0' && character.character <= u'9';
-}
-
-bool IsLetter(const CTextCharacter& character)
-{
-    return IsAlphanumeric(character) && !IsDigit(character);
-}
-
-int GetXHeight(const CRecognizerTextLine& line)
-{
-    // A mark that stands alone has no height of its own.
-    return Median(line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
-}
-
-// The width of the page's hyphens, in heights of the small letters. Only those beside a letter are surely hyphens.
-std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks)
+// Only those beside a letter are likely to be hyphens.
+std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
 {
     std::vector<double> widths;
     for (CPageBlock& block : blocks) {
@@ -64,25 +44,39 @@ std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks)
             }
         }
     }
-    return widths.empty() ? std::nullopt : std::optional(Median(widths));
+    if (widths.empty())
+        return std::nullopt;
+    constexpr size_t EnoughHyphens = 3;
+    std::ranges::sort(widths);
+    CHyphens hyphens{ .median = widths[widths.size() / 2] };
+    if (widths.size() >= EnoughHyphens)
+        hyphens.narrow = widths[widths.size() / 4];
+    return hyphens;
 }
 
 // The library has one long dash, and takes an en dash for it or for a hyphen. Print has three, which differ only in
 // their width; that of a hyphen depends much on the face.
-void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen)
+void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphens)
 {
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
+    constexpr double NarrowestEnDashInNumber = 0.7;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        for (CTextCharacter& dash : characters) {
+        for (size_t index = 0; index < characters.size(); ++index) {
+            CTextCharacter& dash = characters[index];
             const int width = dash.rect.Width();
-            const double inHyphens = hyphen ? width / (*hyphen * xHeight) : 0;
-            if (dash.character == u'-' && characters.size() == 1 && inHyphens > NarrowestEnDash
+            const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
+                                    && (index == 0 || IsDigit(characters[index - 1]))
+                                    && width > NarrowestEnDashInNumber * xHeight
+                                    && !word.Best().flags.Has(TextWordFlag::FixedPitch);
+            const bool isSure = isInNumber && hyphens && hyphens->narrow;
+            const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
+            if (dash.character == u'-' && (characters.size() == 1 || isSure) && inHyphens > NarrowestEnDash
                 && width > 2 * dash.rect.Height())
                 dash.character = u'—';
             if (dash.character == u'—' && width < ShortestEmDash * xHeight && width > dash.rect.Height())
-                dash.character = hyphen && inHyphens < WidestHyphen ? u'-' : u'–';
+                dash.character = hyphens && inHyphens < WidestHyphen ? u'-' : u'–';
         }
     }
 }
@@ -155,11 +149,6 @@ int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
     return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
 }
 
-void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
-{
-    word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
-}
-
 // Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
 // with the word that is clearly nearer.
 void AttachLoneQuotes(CWords& words, int xHeight)
@@ -196,8 +185,13 @@ void RestoreSpaces(CWords& words, int xHeight)
 
 void RefineTypography(std::span<CPageBlock> blocks)
 {
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
     TellLeadingLetters(blocks);
-    const std::optional<double> hyphen = MeasureHyphens(blocks);
+    SettleFigureSpaces(blocks);
+    const std::optional<CHyphens> hyphens = MeasureHyphens(blocks);
+    const std::optional<double> fullStop = MeasureFullStops(blocks);
     for (CPageBlock& block : blocks) {
         const bool isColumn = block.flags.Has(BlockFlag::Vertical);
         const CRecognizerTextLine* before = nullptr;
@@ -209,7 +203,8 @@ void RefineTypography(std::span<CPageBlock> blocks)
             if (isDone)
                 continue;
             const int xHeight = GetXHeight(line);
-            TellDashes(line.words, xHeight, hyphen);
+            TellDashes(line.words, xHeight, hyphens);
+            TellSigns(line.words, xHeight, fullStop);
             TellLoneFigures(line.words, xHeight);
             AttachLoneQuotes(line.words, xHeight);
             RestoreSpaces(line.words, xHeight);

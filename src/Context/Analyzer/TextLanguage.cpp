@@ -12,7 +12,7 @@ namespace Kestrel {
 
 namespace {
 
-constexpr std::u16string_view LeadingPunctuation = u"\"'([{-—.*";
+constexpr std::u16string_view LeadingPunctuation = u"\"'([{-—.*µ";
 constexpr std::u16string_view TrailingPunctuation = u"\"')]}-—.,:;!?*†‡®™";
 constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§†‡°©®•¼½¾⅛⅜⅝⅞@~^";
 
@@ -30,6 +30,7 @@ constexpr CLocalPunctuation LocalPunctuation[] = {
     { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian", u"«»„", u"«»" },
     { "Croatian SerbianLatin Macedonian Romanian Estonian Latvian Lithuanian", u"«»„", u"«»" },
     { "Spanish", u"¡¿", u"" },
+    { "Russian Ukrainian Bulgarian", u"№", u"" },
     { "Arabic", u"«", u"»،؛؟" },
     { "Hebrew", u"", u"₪" },
     { "Thai", u"฿", u"" },
@@ -138,6 +139,9 @@ CTextLanguage CTextLanguage::FromNames(std::string_view names)
     text.interwordPunctuation = InterwordPunctuation;
     for (const CRecognitionLanguage& language : text.languages)
         text.interwordPunctuation += language.leadingPunctuation + language.trailingPunctuation;
+    // Its ring is a piece of its own, and the rest a letter that Cyrillic lacks.
+    if (text.interwordPunctuation.find(u'№') != std::u16string::npos)
+        text.interwordPunctuation += u'N';
     text.isRightToLeft = text.languages.front().isRightToLeft;
     return text;
 }

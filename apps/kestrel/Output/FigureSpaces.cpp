@@ -1,0 +1,147 @@
+#include "Output/FigureSpaces.h"
+
+#include "Output/TextParts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <optional>
+#include <string_view>
+
+namespace Kestrel {
+namespace {
+
+// In heights of a figure. A space is about 0.35 of them.
+constexpr double WidestJoint = 0.2;
+constexpr double NarrowestFigureSpace = 0.3;
+
+bool IsWideFigure(const CTextCharacter& character)
+{
+    return IsDigit(character) && character.character != u'1' && !character.rect.IsEmpty();
+}
+
+bool IsOne(const CTextCharacter& character)
+{
+    return character.character == u'1';
+}
+
+// The white between the ink of neighbours.
+double GapBetween(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return double(right.rect.left - left.rect.right) / std::max({ left.rect.Height(), right.rect.Height(), 1 });
+}
+
+// How much white a 1 has on either side beyond that of another figure.
+struct COneMargins {
+    double left = 0;
+    double right = 0;
+};
+
+using CLineCharacters = std::vector<const CTextCharacter*>;
+
+CLineCharacters CollectCharacters(const CRecognizerTextLine& line)
+{
+    CLineCharacters characters;
+    for (const CRecognizerTextWord& word : line.words)
+        for (const CTextCharacter& character : word.Best().characters)
+            characters.push_back(&character);
+    return characters;
+}
+
+// The usual gap between two other figures, and their width.
+struct CFigureMeasures {
+    double gap = 0;
+    double width = 0;
+};
+
+std::optional<CFigureMeasures> MeasureFigures(std::span<const CLineCharacters> lines)
+{
+    std::vector<double> gaps;
+    std::vector<double> widths;
+    for (const CLineCharacters& line : lines)
+        for (size_t index = 1; index < line.size(); ++index)
+            if (IsWideFigure(*line[index - 1]) && IsWideFigure(*line[index])) {
+                gaps.push_back(GapBetween(*line[index - 1], *line[index]));
+                widths.push_back(double(line[index]->rect.Width()) / line[index]->rect.Height());
+            }
+    return gaps.empty() ? std::nullopt : std::optional(CFigureMeasures{ Median(gaps), Median(widths) });
+}
+
+// Looks at ones between other figures. Only where these are as far apart as if they all were equally broad does the run
+// hold no space, and has not been closed up by the layout.
+std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
+{
+    constexpr double Tolerance = 0.1;
+    const std::optional<CFigureMeasures> usual = MeasureFigures(lines);
+    if (!usual)
+        return std::nullopt;
+    std::vector<double> before;
+    std::vector<double> after;
+    for (const CLineCharacters& line : lines) {
+        const auto isNoOne = [](const CTextCharacter* character) { return character->character != u'1'; };
+        for (auto left = line.begin(); left != line.end(); ++left) {
+            const auto right = std::find_if(std::next(left), line.end(), isNoOne);
+            if (right == line.end() || !IsWideFigure(**left) || !IsWideFigure(**right) || right - left == 1)
+                continue;
+            const double expected = (right - left) * usual->gap + (right - left - 1) * usual->width;
+            if (std::abs(GapBetween(**left, **right) - expected) > Tolerance)
+                continue;
+            before.push_back(GapBetween(**left, **std::next(left)) - usual->gap);
+            after.push_back(GapBetween(**std::prev(right), **right) - usual->gap);
+        }
+    }
+    return before.empty() ? std::nullopt : std::optional(COneMargins{ Median(before), Median(after) });
+}
+
+bool IsAmong(const CTextCharacter& character, std::u16string_view signs)
+{
+    return IsAlphanumeric(character) || signs.find(character.character) != signs.npos;
+}
+
+// The usual white between the words of a line; none for a line of one word.
+double MeasureSpaces(const CRecognizerTextLine& line)
+{
+    std::vector<double> gaps;
+    for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word)
+        if (!word->Best().flags.Has(TextWordFlag::Continued))
+            gaps.push_back(GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front()));
+    return gaps.empty() ? 0 : Median(gaps);
+}
+
+void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
+{
+    const double usualSpace = MeasureSpaces(line);
+    for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
+        const CTextCharacter& left = word->Best().characters.back();
+        const CTextCharacter& right = std::next(word)->Best().characters.front();
+        if ((!IsOne(left) && !IsOne(right)) || !IsAmong(left, u"-–/,;([") || !IsAmong(right, u"-–/%)]"))
+            continue;
+        const double gap =
+            GapBetween(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
+        if (gap < WidestJoint)
+            word->variants.front().flags.Set(TextWordFlag::Continued);
+        else if (gap > std::max(NarrowestFigureSpace, usualSpace / 2))
+            word->variants.front().flags.Set(TextWordFlag::Continued, false);
+    }
+}
+
+} // namespace
+
+void SettleFigureSpaces(std::span<CPageBlock> blocks)
+{
+    std::vector<CLineCharacters> lines;
+    for (const CPageBlock& block : blocks)
+        std::ranges::transform(block.text.lines, std::back_inserter(lines), CollectCharacters);
+    const std::optional<COneMargins> margins = MeasureOnes(lines);
+    if (!margins)
+        return;
+    for (CPageBlock& block : blocks) {
+        if (block.flags.Has(BlockFlag::Vertical))
+            continue;
+        for (CRecognizerTextLine& line : block.text.lines)
+            if (!line.words.empty())
+                SettleSpaces(line, *margins);
+    }
+}
+
+} // namespace Kestrel

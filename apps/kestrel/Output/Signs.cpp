@@ -1,0 +1,208 @@
+#include "Output/Signs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+namespace Kestrel {
+namespace {
+
+// Makes the first characters a word of their own, and returns it.
+CWords::iterator PartWord(CWords& words, CWords::iterator word, size_t length)
+{
+    CRecognizerTextWord start = *word;
+    CharactersOf(start).resize(length);
+    SetSpaceAfter(start, true);
+    CharactersOf(*word).erase(CharactersOf(*word).begin(), CharactersOf(*word).begin() + length);
+    return words.insert(word, std::move(start));
+}
+
+// Whether there is room for a space on either side of a sign.
+bool HasRoom(const CWords& words, CWords::const_iterator word, size_t index, int xHeight)
+{
+    const CCharacters& characters = word->Best().characters;
+    const auto isFar = [&](const CRect& left, const CRect& right) {
+        return right.left - left.right >= NarrowestSpace * xHeight;
+    };
+    const bool hasRoomBefore =
+        index > 0 ? isFar(characters[index - 1].rect, characters[index].rect)
+                  : word == words.begin() || isFar(std::prev(word)->Best().Rect(), characters[index].rect);
+    const bool hasRoomAfter =
+        index + 1 < characters.size()
+            ? isFar(characters[index].rect, characters[index + 1].rect)
+            : std::next(word) == words.end() || isFar(characters[index].rect, std::next(word)->Best().Rect());
+    return hasRoomBefore && hasRoomAfter;
+}
+
+// Makes words of the sign and of what stands on either side.
+void SetApart(CWords& words, CWords::iterator word, size_t index)
+{
+    if (index + 1 < CharactersOf(*word).size())
+        word = PartWord(words, word, index + 1);
+    if (index > 0)
+        PartWord(words, word, index);
+}
+
+// The library has one dot at mid-height, and takes that of "6 pages · 2 MB" for a bullet or a hyphen. It is no bigger
+// than a full stop.
+void TellMiddleDots(CWords& words, int xHeight, double fullStop)
+{
+    constexpr double Tolerance = 1.33;
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        for (size_t index = 0; index < CharactersOf(*word).size(); ++index) {
+            CTextCharacter& dot = CharactersOf(*word)[index];
+            const int width = dot.rect.Width();
+            const int height = dot.rect.Height();
+            if ((dot.character != u'•' && dot.character != u'-') || 3 * width > 4 * height
+                || width + height > 2 * Tolerance * fullStop * xHeight)
+                continue;
+            if (!HasRoom(words, word, index, xHeight))
+                continue;
+            dot.character = u'·';
+            SetApart(words, word, index);
+            break;
+        }
+    }
+}
+
+// The sign between the figures of "15 × 20 cm" is lower than an x.
+void TellTimesSigns(CWords& words, int xHeight)
+{
+    constexpr double HighestSign = 0.9;
+    const auto isFigureAt = [&](CWords::iterator word, bool atEnd) {
+        return word != words.end() && IsDigit(atEnd ? CharactersOf(*word).back() : CharactersOf(*word).front());
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        for (size_t index = 0; index < characters.size(); ++index) {
+            CTextCharacter& sign = characters[index];
+            if ((sign.character != u'x' && sign.character != u'X') || sign.rect.Height() > HighestSign * xHeight)
+                continue;
+            const bool followsFigure =
+                index > 0 ? IsDigit(characters[index - 1]) : word != words.begin() && isFigureAt(std::prev(word), true);
+            const bool precedesFigure =
+                index + 1 < characters.size() ? IsDigit(characters[index + 1]) : isFigureAt(std::next(word), false);
+            if (!followsFigure || !precedesFigure)
+                continue;
+            sign.character = u'×';
+            if (HasRoom(words, word, index, xHeight))
+                SetApart(words, word, index);
+            break;
+        }
+    }
+}
+
+// The bracket of "[1]" passes for a letter or a figure, but none of these reaches as far up and down as the other one.
+void CloseBrackets(CWords& words)
+{
+    constexpr std::u16string_view LookAlikes = u"1[jJlI|";
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto opening = std::ranges::find(characters, u'[', &CTextCharacter::character);
+        if (opening == characters.end() || std::ranges::count(characters, u']', &CTextCharacter::character) > 0)
+            continue;
+        const auto matches = [&](const CTextCharacter& character) {
+            return LookAlikes.find(character.character) != LookAlikes.npos
+                   && std::abs(character.rect.top - opening->rect.top) <= 2
+                   && std::abs(character.rect.bottom - opening->rect.bottom) <= 2;
+        };
+        const auto closing = std::find_if(characters.rbegin(), std::make_reverse_iterator(opening + 1), matches);
+        if (closing != std::make_reverse_iterator(opening + 1))
+            closing->character = u']';
+    }
+}
+
+// A dash before a number is a minus sign. Where it was typed as a hyphen it stays one.
+void TellMinusSigns(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        if (characters.size() > 1 && characters[0].character == u'–' && IsDigit(characters[1]))
+            characters[0].character = u'−';
+    }
+}
+
+bool IsCyrillic(const CTextCharacter& character)
+{
+    return character.character >= u'А' && character.character <= u'я';
+}
+
+// Signs that the library knows only as a likeness of others.
+void TellRaisedSigns(CWords& words)
+{
+    const bool isCyrillic = std::ranges::any_of(
+        words, [](CRecognizerTextWord& word) { return std::ranges::any_of(CharactersOf(word), IsCyrillic); });
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& left = characters[index - 1];
+            CTextCharacter& sign = characters[index];
+            if (sign.character != u'°')
+                continue;
+            if (left.character == u'.') { // the Spanish "n.º"
+                sign.character = u'º';
+            } else if (left.character == u'N' && isCyrillic) {
+                left.character = u'№';
+                left.rect |= sign.rect;
+                characters.erase(characters.begin() + index);
+            }
+        }
+    }
+}
+
+// What has an index is no figure, as in "NO₂".
+void TellIndexedLetters(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index + 1 < characters.size(); ++index)
+            if (characters[index].character == u'0' && IsLetter(characters[index - 1])
+                && characters[index + 1].flags.Has(CharacterFlag::Subscript))
+                characters[index].character = u'O';
+    }
+}
+
+// "m²" is a character of its own, which the library reads as a raised figure.
+void TellPowers(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& power = characters[index];
+            const bool isUnit = characters[index - 1].character == u'm' || characters[index - 1].character == u'м';
+            if (!isUnit || !power.flags.Has(CharacterFlag::Superscript)
+                || (power.character != u'2' && power.character != u'3'))
+                continue;
+            power.character = power.character == u'2' ? u'²' : u'³';
+            power.flags.Set(CharacterFlag::Superscript, false);
+        }
+    }
+}
+
+} // namespace
+
+std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
+{
+    std::vector<double> widths;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            for (CRecognizerTextWord& word : line.words)
+                for (const CTextCharacter& character : CharactersOf(word))
+                    if (character.character == u'.')
+                        widths.push_back(double(character.rect.Width()) / std::max(GetXHeight(line), 1));
+    return widths.empty() ? std::nullopt : std::optional(Median(widths));
+}
+
+void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
+{
+    if (fullStop)
+        TellMiddleDots(words, xHeight, *fullStop);
+    TellTimesSigns(words, xHeight);
+    TellMinusSigns(words);
+    TellRaisedSigns(words);
+    TellIndexedLetters(words);
+    TellPowers(words);
+    CloseBrackets(words);
+}
+
+} // namespace Kestrel

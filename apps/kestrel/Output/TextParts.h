@@ -1,0 +1,50 @@
+// Short names for the parts of a line that the host corrects after the reading.
+#pragma once
+
+#include "Layout/Median.h"
+
+#include <Kestrel/RecognizedText.h>
+
+#include <cctype>
+
+namespace Kestrel {
+
+using CWords = std::list<CRecognizerTextWord>;
+using CCharacters = std::vector<CTextCharacter>;
+
+// In heights of the small letters.
+inline constexpr double NarrowestSpace = 0.5;
+
+inline CCharacters& CharactersOf(CRecognizerTextWord& word)
+{
+    return word.variants.front().characters;
+}
+
+inline bool IsAlphanumeric(const CTextCharacter& character)
+{
+    return character.character < 0x80 && std::isalnum(character.character);
+}
+
+inline bool IsDigit(const CTextCharacter& character)
+{
+    return character.character >= u'0' && character.character <= u'9';
+}
+
+inline bool IsLetter(const CTextCharacter& character)
+{
+    return IsAlphanumeric(character) && !IsDigit(character);
+}
+
+inline void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
+{
+    word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
+}
+
+// A mark that stands alone has no height of its own.
+inline int GetXHeight(const CRecognizerTextLine& line)
+{
+    return Median(
+        line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
+}
+
+} // namespace Kestrel
