@@ -26,10 +26,10 @@ class Layout : public Test {
 protected:
     // Returns the lines where they lie on the page.
     std::vector<CRenderedLine> Print(std::u32string_view text, CPoint corner,
-                                     CTypesetting typesetting = { .pointSize = 11 })
+                                     CTypesetting typesetting = { .pointSize = 11 },
+                                     const char* font = "LiberationSerif-Regular.ttf")
     {
-        CRenderedText rendered =
-            RenderText(CTypeface("LiberationSerif-Regular.ttf"), text, typesetting, TypicalScan(1));
+        CRenderedText rendered = RenderText(CTypeface(font), text, typesetting, TypicalScan(1));
         for (const CRLERow& row : rendered.image.Rows()) {
             for (const CRLERun run : row) {
                 Fill(CRect(run.start, row.y, run.end, row.y + 1).Shifted(corner.x, corner.y));
@@ -283,6 +283,15 @@ TEST_F(Layout, IgnoresThePrintOfTheOtherSide)
 TEST_F(Layout, PartsLinesThatTouch)
 {
     ExpectLines(page, Print(Paragraph, { 300, 300 }, { .pointSize = 11, .lineSpacing = 1.9F }));
+}
+
+TEST_F(Layout, KeepsLinesInWhichMostLettersHaveATail)
+{
+    ExpectLines(page, Print(U"փոփոխությունը կանդրադառնա այլ մասնակիցներին տեսանելի միջերեսը այս վիքիի վրա։\n"
+                            "Սխալ կամ գոյություն չունեցող տարբերակ։ Հնարավոր է դուք անցել եք սխալ հղմամբ, կամ\n"
+                            "տարբերակը վերականգնվել է, կամ էլ ջնջվել արխիվից։ Էջերը, որոնք փոփոխվել են ձեր\n"
+                            "նիշքերի ցանկը։",
+                            { 60, 300 }, { .pointSize = 10 }, "FreeSansOblique.otf"));
 }
 
 TEST_F(Layout, JoinsALooseSerifToItsLetterButNoHyphen)

@@ -26,13 +26,16 @@ const CLine Lines[] = {
     { "Lithuanian", u"Mergaitė grįžo į namų sodą, į šešėlį." },
     { "OldEnglish", u"The ſecond ſon of that houſe ſaw fire firſt." },
     { "Turkish", u"Yaşlı değil ama şoföre çabucak güvendi, kapıya geldi." },
+    { "Turkish", u"Çıktı satırı sıkıştı ve dosyası aşıldı.", "Yrsa-Regular.ttf" },
     { "Vietnamese", u"Người Việt ở đây rất thích ăn phở vào buổi sáng.", "GentiumBookPlus-Regular.ttf" },
     { "Russian", u"Тихий ветер принёс запах дальних полей.", "PTF56F.ttf" },
     { "Ukrainian", u"Цей їжак знає, що ґава їсть пізніше." },
     { "SerbianCyrillic", u"Љубазни ђак чека њихов џеп и кућу." },
     { "Bashkir", u"Беҙҙең ҡала бөгөн бик ҙур, ағас күп һәм йәшел." },
+    { "Bashkir", u"Шәһәр һәм һыуһылыу.", "Lato-Regular.ttf" },
     { "Greek", u"Ξεσκεπάζω την ψυχοφθόρα βδελυγμία όλης της ζωής.", "GentiumBookPlus-Regular.ttf" },
     { "Armenian", u"Բարեւ, այսօր եղանակը շատ լավ է։", "FreeSerif.otf" },
+    { "Armenian", u"Այսօր՝ առավոտյան, եղանակը լավ է։", "DejaVuSans.ttf" },
 };
 
 TEST(Alphabets, EachIsListedAndRead)

@@ -127,7 +127,10 @@ bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
     // Small letters may go with digits or capitals. Marks among the letters of the line are parts of these.
     const double minShare = StandsApart(row, line) ? 0.9 * XHeightPerCapital : 0.85;
     const bool isLikeInSize = row.BodyHeight() > minShare * line.BodyHeight();
-    return isLikeInSize && 2 * std::abs(row.bodyBottom - line.bodyBottom) > line.BodyHeight() && row.Count() >= 5;
+    // Where most letters have a tail, as in some lines of Armenian, the tails count as part of the body.
+    const bool isLongAndClear = row.Count() >= 20 && (row.bodyBottom < line.bodyTop || row.bodyTop > line.bodyBottom);
+    return (isLongAndClear || isLikeInSize) && 2 * std::abs(row.bodyBottom - line.bodyBottom) > line.BodyHeight()
+           && row.Count() >= 5;
 }
 
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.
@@ -207,14 +210,17 @@ LineVerdict JudgeLine(const CScanLine& line)
         return line.letterCount >= 4 ? LineVerdict::Text : LineVerdict::Doubtful;
     int letters = 0;
     int standing = 0;
+    int hanging = 0; // in some lines of Armenian, most letters have a tail
     std::vector<double> speckDepths;
     for (const CBlob& blob : line.ink) {
         const double depth = blob.scanBox.bottom - line.base.Under(blob);
         const bool hangsFromLine = line.lettering == Lettering::Joined && depth > 0;
         const bool stands = std::abs(depth) <= 1 + 0.1 * line.xHeight || hangsFromLine;
         const bool isLetter = blob.Height() > 0.75 * line.xHeight;
+        const double rise = line.base.Under(blob) - blob.scanBox.top;
         letters += isLetter;
         standing += isLetter && stands;
+        hanging += isLetter && !stands && depth > 0 && std::abs(rise - line.xHeight) <= 1 + 0.1 * line.xHeight;
         if (!isLetter && !stands)
             speckDepths.push_back(depth);
     }
@@ -224,7 +230,7 @@ LineVerdict JudgeLine(const CScanLine& line)
     const auto isInLeader = [&](double depth) { return std::abs(depth - leaderDepth) <= 1 + 0.1 * line.xHeight; };
     const auto floatingSpecks =
         letters < 15 ? std::ssize(speckDepths) - std::ranges::count_if(speckDepths, isInLeader) : 0;
-    if (letters == 0 || line.xHeight <= MinLetterHeight || (letters >= 8 && standing < 0.35 * letters)
+    if (letters == 0 || line.xHeight <= MinLetterHeight || (letters >= 8 && standing + hanging < 0.35 * letters)
         || floatingSpecks > 8 * (letters + 1))
         return LineVerdict::Noise;
     const bool isDoubtful = letters < 5 || standing < 0.65 * letters || floatingSpecks > 2 * letters;

@@ -82,7 +82,9 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
     // The bars of a cheque's digits stand further apart than the dots of a printer.
     for (const int reach : { dotSize, 2 * dotSize }) {
         std::vector<CBlob> letters = FindBlobs(Own(pixDilateBrick(nullptr, bilevel.get(), reach, dotSize)));
-        if (3 * letters.size() > blobs.size())
+        // Worn print breaks into crumbs too, but those of whole words join.
+        const auto isWord = [](const CBlob& letter) { return letter.Width() > 2 * letter.Height(); };
+        if (3 * letters.size() > blobs.size() || 4 * std::ranges::count_if(letters, isWord) > std::ssize(letters))
             continue;
         for (CBlob& letter : letters)
             letter = MakeBlob(Select(bilevel, letter.pixels, letter.scanBox.TopLeft()), letter.scanBox.TopLeft());

@@ -24,12 +24,13 @@ struct CLocalPunctuation {
 };
 
 constexpr CLocalPunctuation LocalPunctuation[] = {
-    { "French Italian Portuguese Catalan Spanish Greek Norwegian Turkish Vietnamese Tatar Bashkir UzbekLatin", u"«",
-      u"»" },
+    { "French Italian Portuguese Catalan Spanish Greek Norwegian Turkish Vietnamese Tatar Bashkir UzbekLatin OldFrench "
+      "OldItalian OldSpanish",
+      u"«", u"»" },
     { "Armenian", u"«", u"»՝՞՜" },
-    { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian", u"«»„", u"«»" },
+    { "German Danish Czech Slovak Polish Hungarian Russian Ukrainian Bulgarian OldGerman", u"«»„", u"«»" },
     { "Croatian SerbianLatin Macedonian Romanian Estonian Latvian Lithuanian", u"«»„", u"«»" },
-    { "Spanish", u"¡¿", u"" },
+    { "Spanish OldSpanish", u"¡¿", u"" },
     { "Russian Ukrainian Bulgarian", u"№", u"" },
     { "Arabic", u"«", u"»،؛؟" },
     { "Hebrew", u"", u"₪" },
