@@ -23,6 +23,13 @@ bool UsesUserPatternCache(const CRecognizerParams& params)
 
 } // namespace
 
+CRecognizerParamsPool::~CRecognizerParamsPool()
+{
+    // An analyzer must not follow the graphemes that go with a cache: at exit, the tables for that may be gone.
+    const CUserGraphemesUpdate update;
+    params_ = {};
+}
+
 int CRecognizerParamsPool::RegisterParams(const CRecognizerParams& params, ITrainingMessages* messages)
 {
     return params_.Acquire(

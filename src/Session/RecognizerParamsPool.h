@@ -10,6 +10,9 @@ namespace Kestrel {
 
 class CRecognizerParamsPool {
 public:
+    CRecognizerParamsPool() = default;
+    ~CRecognizerParamsPool();
+
     // When it throws, the pool is as it was. `messages` may be null.
     int RegisterParams(const CRecognizerParams& params, ITrainingMessages* messages);
     bool Release(int id, bool keep);

@@ -1,5 +1,6 @@
 #include "Graphemes/Cjk/DrawingManners.h"
 #include "Graphemes/Graphemes.h"
+#include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Session/InitializerList.h"
 #include "Support/Failures.h"
 
@@ -68,6 +69,7 @@ TEST(ModuleDeathTest, ASessionInAStaticVariableClosesAtExit)
     const auto host = [] {
         static const auto session = OpenSession();
         session->RegisterParams({ CTextLanguage::FromNames("English") });
+        AddUserGrapheme(u"qfj");
         std::exit(0);
     };
     EXPECT_EXIT(host(), testing::ExitedWithCode(0), "");

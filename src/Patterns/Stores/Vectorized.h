@@ -4,6 +4,9 @@
 
 #if defined(__x86_64__) && defined(__GLIBC__) && !defined(__clang__) && !defined(KESTREL_SANITIZED)
 #define KESTREL_VECTORIZED [[gnu::target_clones("avx2", "default")]]
+#elif defined(__clang__) && defined(KESTREL_SANITIZED)
+// No comparison in such a loop leads a fuzzer anywhere, and following each takes most of its time.
+#define KESTREL_VECTORIZED [[clang::no_sanitize("coverage")]]
 #else
 #define KESTREL_VECTORIZED
 #endif
