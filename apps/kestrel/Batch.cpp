@@ -142,6 +142,7 @@ private:
         layout.DropNoise();
         if (script_.hasFurigana)
             layout.CheckVoicingMarks();
+        layout.CheckBarredSigns();
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());

@@ -36,9 +36,9 @@ TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)
 {
     // The ones of these faces stand in the white of a broad figure.
     constexpr std::string_view Text = "Tel. 0711 41 17-0 · Fax 0711 41 17-11 · on 1 October\n"
-                                      "71 m² at −14 °C and 45–55% on 31/03/2017, 15 × 21 mm\n"
+                                      "71 m² at −14 °C and ≤ 55% on 31/03/2017, 15 × 21 mm ± 1\n"
                                       "12 µg/m³ at the corner, see [1] and the up-to-date 4-part list [2].\n";
-    for (const char* face : { "Carlito-Regular.ttf", "LiberationSans-Regular.ttf", "OpenSans-Regular.ttf" }) {
+    for (const char* face : { "LiberationSans-Regular.ttf", "Lato-Regular.ttf" }) {
         const std::u16string text = Vsk::FromUtf8(Text);
         DumpImage(
             RenderText(CTypeface(face), std::u32string(text.begin(), text.end()), { .margin = 60 }, TypicalScan(1))

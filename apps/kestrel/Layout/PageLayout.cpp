@@ -1,4 +1,5 @@
 #include "Layout/PageLayout.h"
+#include "Layout/BarredSigns.h"
 
 #include "Layout/Ideographs/VoicingMarks.h"
 
@@ -143,6 +144,12 @@ void CPageLayout::CheckVoicingMarks()
 {
     for (size_t block = 0; block < blocks_.size(); ++block)
         Kestrel::CheckVoicingMarks(blocks_[block], sources_[block].straight);
+}
+
+void CPageLayout::CheckBarredSigns()
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        Kestrel::CheckBarredSigns(blocks_[block], sources_[block].straight);
 }
 
 void CPageLayout::DropNoise()

@@ -26,6 +26,8 @@ public:
     void DropNoise();
     // After recognition, on a Japanese page.
     void CheckVoicingMarks();
+    // After recognition: tells ± from + and the like.
+    void CheckBarredSigns();
 
 private:
     struct CSource {

@@ -65,30 +65,45 @@ void TellMiddleDots(CWords& words, int xHeight, double fullStop)
     }
 }
 
-// The sign between the figures of "15 × 20 cm" is lower than an x.
+// A number, or a letter that stands for one as in "(W × H)".
+bool IsFactor(CRecognizerTextWord& word, const CTextCharacter& nearest)
+{
+    return IsDigit(nearest) || std::ranges::count_if(CharactersOf(word), IsAlphanumeric) == 1;
+}
+
+// Between signs no higher than small letters, the library takes capitals for small ones.
+void RestoreCapital(CRecognizerTextWord& word)
+{
+    for (CTextCharacter& letter : CharactersOf(word))
+        if (IsLetter(letter) && letter.flags.Has(CharacterFlag::SmallCaps))
+            letter.character = char16_t(std::toupper(letter.character));
+}
+
+// The sign of "15 × 20 cm" is lower than an x.
 void TellTimesSigns(CWords& words, int xHeight)
 {
     constexpr double HighestSign = 0.9;
-    const auto isFigureAt = [&](CWords::iterator word, bool atEnd) {
-        return word != words.end() && IsDigit(atEnd ? CharactersOf(*word).back() : CharactersOf(*word).front());
+    const auto isSign = [&](const CTextCharacter& sign) {
+        return (sign.character == u'x' || sign.character == u'X') && sign.rect.Height() <= HighestSign * xHeight;
     };
     for (auto word = words.begin(); word != words.end(); ++word) {
         CCharacters& characters = CharactersOf(*word);
-        for (size_t index = 0; index < characters.size(); ++index) {
-            CTextCharacter& sign = characters[index];
-            if ((sign.character != u'x' && sign.character != u'X') || sign.rect.Height() > HighestSign * xHeight)
-                continue;
-            const bool followsFigure =
-                index > 0 ? IsDigit(characters[index - 1]) : word != words.begin() && isFigureAt(std::prev(word), true);
-            const bool precedesFigure =
-                index + 1 < characters.size() ? IsDigit(characters[index + 1]) : isFigureAt(std::next(word), false);
-            if (!followsFigure || !precedesFigure)
-                continue;
-            sign.character = u'×';
-            if (HasRoom(words, word, index, xHeight))
-                SetApart(words, word, index);
-            break;
+        for (size_t index = 1; index + 1 < characters.size(); ++index) {
+            if (isSign(characters[index]) && IsDigit(characters[index - 1]) && IsDigit(characters[index + 1])) {
+                characters[index].character = u'×';
+                if (HasRoom(words, word, index, xHeight))
+                    SetApart(words, word, index);
+                break;
+            }
         }
+        const auto next = std::next(word);
+        if (word == words.begin() || next == words.end() || characters.size() > 1 || !isSign(characters[0])
+            || !IsFactor(*std::prev(word), CharactersOf(*std::prev(word)).back())
+            || !IsFactor(*next, CharactersOf(*next).front()))
+            continue;
+        characters[0].character = u'×';
+        RestoreCapital(*std::prev(word));
+        RestoreCapital(*next);
     }
 }
 
@@ -137,6 +152,8 @@ void TellRaisedSigns(CWords& words)
         for (size_t index = 1; index < characters.size(); ++index) {
             CTextCharacter& left = characters[index - 1];
             CTextCharacter& sign = characters[index];
+            if (left.character == u'°' && sign.character == u'С')
+                sign.character = u'C'; // of Celsius, and no Cyrillic letter
             if (sign.character != u'°')
                 continue;
             if (left.character == u'.') { // the Spanish "n.º"
@@ -179,6 +196,21 @@ void TellPowers(CWords& words)
     }
 }
 
+// The rule under a heading goes on as a row of underscores.
+void DropUnderline(CWords& words)
+{
+    const auto isRule = [](CRecognizerTextWord& word) {
+        return std::ranges::all_of(CharactersOf(word), [](const CTextCharacter& character) {
+            return character.character == u'_' || character.character == u'\uFFFD';
+        });
+    };
+    const auto end = std::find_if_not(words.rbegin(), words.rend(), isRule);
+    if (end == words.rbegin() || end == words.rend() || !CharactersOf(*end).back().flags.Has(CharacterFlag::Underlined))
+        return;
+    SetSpaceAfter(*end, true);
+    words.erase(end.base(), words.end());
+}
+
 } // namespace
 
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
@@ -203,6 +235,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     TellIndexedLetters(words);
     TellPowers(words);
     CloseBrackets(words);
+    DropUnderline(words);
 }
 
 } // namespace Kestrel

@@ -14,12 +14,19 @@ namespace {
 
 // In heights of the small letters. An en is about 1.1 of them, an em 2.2.
 constexpr double ShortestEmDash = 1.45;
+constexpr double ShortestEnDash = 0.7;
 constexpr double LowestCapital = 1.2;
 constexpr double FarApart = 2;
 
 bool IsQuote(const CTextCharacter& mark)
 {
     return mark.character == u'"' || mark.character == u'\'';
+}
+
+// Of Latin, Greek or Cyrillic.
+bool IsAnyLetter(const CTextCharacter& character)
+{
+    return IsLetter(character) || (character.character >= u'À' && character.character < u'\u0530');
 }
 
 // The widths of the page's hyphens, in heights of the small letters.
@@ -39,7 +46,7 @@ std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
                 const CCharacters& characters = CharactersOf(word);
                 for (size_t index = 1; index + 1 < characters.size(); ++index)
                     if (characters[index].character == u'-'
-                        && (IsLetter(characters[index - 1]) || IsLetter(characters[index + 1])))
+                        && (IsAnyLetter(characters[index - 1]) || IsAnyLetter(characters[index + 1])))
                         widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
             }
         }
@@ -48,7 +55,7 @@ std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
         return std::nullopt;
     constexpr size_t EnoughHyphens = 3;
     std::ranges::sort(widths);
-    CHyphens hyphens{ .median = widths[widths.size() / 2] };
+    CHyphens hyphens{ .median = widths[(widths.size() - 1) / 2] };
     if (widths.size() >= EnoughHyphens)
         hyphens.narrow = widths[widths.size() / 4];
     return hyphens;
@@ -60,7 +67,6 @@ void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphe
 {
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
-    constexpr double NarrowestEnDashInNumber = 0.7;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         for (size_t index = 0; index < characters.size(); ++index) {
@@ -68,12 +74,11 @@ void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphe
             const int width = dash.rect.Width();
             const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
                                     && (index == 0 || IsDigit(characters[index - 1]))
-                                    && width > NarrowestEnDashInNumber * xHeight
                                     && !word.Best().flags.Has(TextWordFlag::FixedPitch);
             const bool isSure = isInNumber && hyphens && hyphens->narrow;
             const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
             if (dash.character == u'-' && (characters.size() == 1 || isSure) && inHyphens > NarrowestEnDash
-                && width > 2 * dash.rect.Height())
+                && width > ShortestEnDash * xHeight && width > 3 * dash.rect.Height())
                 dash.character = u'—';
             if (dash.character == u'—' && width < ShortestEmDash * xHeight && width > dash.rect.Height())
                 dash.character = hyphens && inHyphens < WidestHyphen ? u'-' : u'–';
