@@ -87,6 +87,22 @@ TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
                        Print(Paragraph, { 100, 300 }), Print(Paragraph, { 900, 317 }), Print(U"214", { 830, 1100 }) }));
 }
 
+TEST_F(Layout, ReadsARunningFootAndATableAfterTheColumnsAboveThem)
+{
+    const auto columns = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 900, 117 }) });
+    const auto printRows = [&](std::u32string_view left, std::u32string_view right, int top) {
+        std::vector<CRenderedLine> rows = Print(left, { 100, top });
+        const auto ends = Print(right, { 1500, top });
+        for (size_t row = 0; row < rows.size(); ++row) {
+            rows[row].box |= ends[row].box;
+        }
+        return rows;
+    };
+    const auto table = printRows(U"the fat sheep\nthe old goat\nthe black bull", U"sold here\nkept there\nlost", 760);
+    Print(U"bought\nborn there\nborn here", { 1000, 760 });
+    ExpectLines(page, Join({ columns, table, printRows(U"the farm", U"the end", 1100) }));
+}
+
 TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
 {
     constexpr std::u32string_view Narrow = U"and so we came at last\nto the door of the inn,\nwhere an old man sat\n"
@@ -177,6 +193,19 @@ TEST_F(Layout, FindsWhiteTextOnBlack)
 {
     const auto lines = Join({ Print(U"A heading on a black band", { 300, 200 }), Print(Paragraph, { 300, 400 }) });
     pixRasterop(page.get(), 250, 180, 1000, 130, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsWhiteHeadingsThatThickRulesJoinToAForm)
+{
+    std::vector<CRenderedLine> lines;
+    for (int top = 100; top < 1000; top += 300) {
+        lines = Join({ lines, Print(U"Details of the vehicle", { 300, top + 15 }),
+                       Print(U"Make, model and colour\nand where it is kept", { 300, top + 130 }) });
+        pixRasterop(page.get(), 250, top, 1000, 90, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    }
+    Fill({ 242, 100, 250, 1000 });
+    Fill({ 1250, 100, 1258, 1000 });
     ExpectLines(page, lines);
 }
 

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <deque>
+#include <functional>
 #include <limits>
 #include <utility>
 
@@ -48,6 +49,7 @@ struct CRowSide {
     int distance = 0; // from the gutter to the nearest text
     int width = 0;    // of the text that follows without a wide gap
     int base = 0;
+    bool hasCells = false; // more text after a wide gap
 };
 
 // How the text of each row on one side of a gutter lies. The chains are sorted by row.
@@ -61,9 +63,12 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
             return;
         std::ranges::sort(spans);
         auto [start, end] = spans.front();
-        for (const auto& [near, far] : spans)
+        int farthest = end;
+        for (const auto& [near, far] : spans) {
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
-        rows.push_back({ start, end - start, base });
+            farthest = std::max(farthest, far);
+        }
+        rows.push_back({ start, end - start, base, end < farthest });
         spans.clear();
     };
     int row = 0;
@@ -111,14 +116,20 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
     // Indented lines and short headings do not interrupt a column.
     const int rows = std::min({ 4 * flush / 3, int(right.size()), int(left.size()) });
-    const auto [narrower, wider] = std::minmax({ Median(left, &CRowSide::width), Median(right, &CRowSide::width) });
+    const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
     const bool isPlain = white >= PlainGutterWidth * letterSize;
-    const int minRows = !isPlain ? 7 : narrower > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
+    const int minRows = !isPlain ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
     const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
-    const bool isBesideSidebar = rows >= (isPlain ? MinSidebarRows : minRows)
-                                 && narrower >= MinSidebarWidth * letterSize && wider >= MinColumnWidth * letterSize
+    if (rows >= minRows && width >= minWidth)
+        return flush;
+    const auto isRunningText = [&](std::span<const CRowSide> side) {
+        const auto isLong = [&](const CRowSide& row) { return row.width >= MinColumnWidth * letterSize; };
+        return std::ranges::count_if(side, isLong) >= MinRowsBesideInset;
+    };
+    const bool isBesideSidebar = rows >= (isPlain ? MinSidebarRows : minRows) && width >= MinSidebarWidth * letterSize
+                                 && (isRunningText(left) || isRunningText(right))
                                  && AreOutOfStep(left, right, letterSize) && AreOutOfStep(right, left, letterSize);
-    return (rows >= minRows && narrower >= minWidth) || isBesideSidebar ? flush : 0;
+    return isBesideSidebar ? flush : 0;
 }
 
 // The left edges that at least three chains share.
@@ -136,6 +147,17 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
             edges.push_back(lefts[index]);
     }
     return edges;
+}
+
+// The table under two columns is no part of them, even if a gap between its cells carries on the gutter.
+void ExcludeTable(CGutter& channel, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> rows = MeasureSide(chains, channel, true, letterSize);
+    const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
+    const auto belowColumn = std::find_if(rows.rbegin(), rows.rend(), isFlush).base();
+    const auto table = std::find_if(belowColumn, rows.end(), std::mem_fn(&CRowSide::hasCells));
+    if (table != rows.end())
+        channel.bottom = table->base - letterSize;
 }
 
 // Every white channel that has at least three chains flush with its right side.
@@ -164,6 +186,8 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
         }
         endAt(std::numeric_limits<int>::max());
     }
+    for (CGutter& channel : channels)
+        ExcludeTable(channel, chains, letterSize);
     return channels;
 }
 
@@ -264,15 +288,18 @@ std::deque<CGutter> FollowLongestGutter(std::span<const CGutter> gutters, const 
     return course;
 }
 
-// A running head whose words happen to leave the gutter free still belongs to no column.
-void ExcludeRunningHead(CGutter& gutter, const CChainList& chains, int letterSize)
+// A running head or foot whose words happen to leave the gutter free still belongs to no column.
+void ExcludeRunningHeadAndFoot(CGutter& first, CGutter& last, const CChainList& chains, int letterSize)
 {
-    const auto first = std::ranges::find_if_not(chains, [](auto chain) { return IsRule(*chain); });
-    const int firstRow = MiddleRow(**first);
-    const auto next = std::find_if(
-        first, chains.end(), [&](auto chain) { return !IsRule(*chain) && MiddleRow(*chain) > firstRow + letterSize; });
-    if (gutter.top < firstRow && next != chains.end() && MiddleRow(**next) - firstRow > 4 * letterSize)
-        gutter.top = firstRow + 2 * letterSize;
+    std::vector<int> rows;
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain) && (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize))
+            rows.push_back(MiddleRow(*chain));
+    const auto isSetOff = [&](size_t row) { return rows.size() > 2 && rows[row + 1] - rows[row] > 4 * letterSize; };
+    if (first.top < rows.front() && isSetOff(0))
+        first.top = rows.front() + 2 * letterSize;
+    if (last.bottom > rows.back() && isSetOff(rows.size() - 2))
+        last.bottom = rows.back() - 2 * letterSize;
 }
 
 void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
@@ -283,7 +310,7 @@ void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& co
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
-    ExcludeRunningHead(course.front(), chains, letterSize);
+    ExcludeRunningHeadAndFoot(course.front(), course.back(), chains, letterSize);
     enum Part { Above, Left, Right, Below };
     std::array<CChainList, 4> parts;
     for (const CChain* chain : chains) {

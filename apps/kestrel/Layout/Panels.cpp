@@ -3,7 +3,6 @@
 #include "Layout/TextChains.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 
 namespace Kestrel {
@@ -12,7 +11,9 @@ namespace {
 
 constexpr int White = 255;
 constexpr double LightestGround = 0.8; // of the paper's shade
-constexpr int MaxRuleWidth = 4;
+constexpr int LetterStroke = 5;        // of body text
+constexpr int MinPanelHeight = 4 * MinLetterHeight;
+constexpr double MinPanelFill = 0.55;
 // The blurred rim of a panel is neither ground nor paper.
 constexpr int RimWidth = 3;
 
@@ -45,17 +46,13 @@ bool HasDarkAreas(const CPix& gray, int threshold)
 // The panel with its print. There is none if the piece is a letter, a frame, or a desk with a sheet of paper on it.
 CPix FindPanelArea(const CBlob& piece)
 {
-    constexpr int MinHeight = 4 * MinLetterHeight;
-    constexpr double MinFill = 0.55;
     constexpr double MaxLetterShare = 0.2;
     const double area = double(piece.Width()) * piece.Height();
-    if (piece.Height() < MinHeight || piece.Width() < 3 * MinHeight)
-        return nullptr;
     const CPix panel = Own(pixHolesByFilling(piece.pixels.get(), 4));
     const bool hasLargeHole =
         std::ranges::any_of(FindBlobs(panel), [&](const CBlob& hole) { return hole.ink > MaxLetterShare * area; });
     Paint(panel, piece.pixels, 0, 0);
-    return !hasLargeHole && CountInk(panel) > MinFill * area ? panel : nullptr;
+    return !hasLargeHole && CountInk(panel) > MinPanelFill * area ? panel : nullptr;
 }
 
 // The print of a panel in black on white, or nothing if it has no text.
@@ -107,6 +104,30 @@ void Flatten(const CPix& gray, const CBlob& piece, int paper)
 
 } // namespace
 
+std::vector<CBlob> FindPanels(const CBlob& piece)
+{
+    // Thicker than a rule and than the strokes of white print.
+    constexpr int Thickness = MinPanelHeight / 2;
+    const auto isPanel = [](const CBlob& area) {
+        return area.Height() >= MinPanelHeight && area.Width() >= 3 * MinPanelHeight && area.Fill() > MinPanelFill;
+    };
+    if (isPanel(piece))
+        return { piece };
+    std::vector<CBlob> panels;
+    if (piece.Height() < MinPanelHeight || piece.Width() < 3 * MinPanelHeight)
+        return panels;
+    const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
+    for (const CBlob& solid : FindBlobs(Own(pixOpenBrick(nullptr, closed.get(), Thickness, Thickness)))) {
+        const CPix ground = Own(pixCopy(nullptr, solid.pixels.get()));
+        pixRasterop(ground.get(), 0, 0, solid.Width(), solid.Height(), PIX_SRC & PIX_DST, piece.pixels.get(),
+                    solid.box.left, solid.box.top);
+        const CBlob area = MakeBlob(ground, { piece.scanBox.left + solid.box.left, piece.scanBox.top + solid.box.top });
+        if (area.pixels && isPanel(area))
+            panels.push_back(area);
+    }
+    return panels;
+}
+
 CPix FlattenPanels(const CPix& gray)
 {
     constexpr double PaperRank = 0.75;
@@ -118,8 +139,9 @@ CPix FlattenPanels(const CPix& gray)
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
     const CPix dark = Own(pixThresholdToBinary(gray.get(), threshold));
-    for (const CBlob& piece : FindBlobs(Own(pixOpenBrick(nullptr, dark.get(), MaxRuleWidth + 1, MaxRuleWidth + 1))))
-        Flatten(flat, piece, int(paper));
+    for (const CBlob& piece : FindBlobs(Own(pixOpenBrick(nullptr, dark.get(), LetterStroke, LetterStroke))))
+        for (const CBlob& panel : FindPanels(piece))
+            Flatten(flat, panel, int(paper));
     return flat;
 }
 

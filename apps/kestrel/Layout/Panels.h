@@ -1,9 +1,12 @@
 // Colored panels: the headings of tables and the bands of slides and leaflets.
 #pragma once
 
-#include "Layout/Pix.h"
+#include "Layout/Blob.h"
 
 namespace Kestrel {
+
+// The piece of ink if it is solid but for its print, or else the panels that the rules of a table join to it.
+std::vector<CBlob> FindPanels(const CBlob& piece);
 
 // The picture with the print on such panels, light or dark, as black on white. Black panels are left as they are.
 CPix FlattenPanels(const CPix& gray);

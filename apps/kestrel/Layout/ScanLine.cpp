@@ -100,37 +100,34 @@ CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering)
 
 namespace {
 
-// Whether the row lies above or below the line, or hardly a letter of it has letters of the line around it.
+// Whether few letters of the row have letters of the line above, below or near them.
 bool StandsApart(const CChain& row, const CChain& line)
 {
-    if (Overlap(row.bodyTop, row.bodyBottom, line.bodyTop, line.bodyBottom) <= 0)
-        return true;
+    const int reach = 2 * line.BodyHeight();
     const auto hasNeighbour = [&](const CBlob* letter) {
         return std::ranges::any_of(line.letters, [&](const CBlob* other) {
-            return Overlap(letter->box.left, letter->box.right, other->box.left, other->box.right) > -row.BodyHeight();
+            return Overlap(letter->box.left, letter->box.right, other->box.left, other->box.right) > -reach;
         });
     };
-    return 4 * std::ranges::count_if(row.letters, hasNeighbour) < row.Count();
+    return 3 * std::ranges::count_if(row.letters, hasNeighbour) < row.Count();
 }
 
 // Words in another cell of a table, or beside handwriting or a stamp.
 bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
 {
+    if (!IsEvidentText(row) || row.BodyHeight() < 0.7 * std::min(line.BodyHeight(), letterSize))
+        return false;
+    const bool isAtItsHeight = 2 * std::abs(row.bodyBottom - line.bodyBottom) <= line.BodyHeight();
     // The commas or the quotes of a line form a row too, but a sparse one.
     int adjoining = 0;
     for (int index = 1; index < row.Count(); ++index)
         adjoining += row.letters[index]->box.left - row.letters[index - 1]->box.right < row.BodyHeight();
-    if (!IsEvidentText(row) || adjoining < 4 || row.BodyHeight() < 0.7 * std::min(line.BodyHeight(), letterSize))
-        return false;
-    if (!IsEvidentText(line))
-        return true;
-    // Small letters may go with digits or capitals. Marks among the letters of the line are parts of these.
-    const double minShare = StandsApart(row, line) ? 0.9 * XHeightPerCapital : 0.85;
-    const bool isLikeInSize = row.BodyHeight() > minShare * line.BodyHeight();
+    if (IsEvidentText(line) && 2 * adjoining >= row.Count() && StandsApart(row, line))
+        return !isAtItsHeight;
     // Where most letters have a tail, as in some lines of Armenian, the tails count as part of the body.
-    const bool isLongAndClear = row.Count() >= 20 && (row.bodyBottom < line.bodyTop || row.bodyTop > line.bodyBottom);
-    return (isLongAndClear || isLikeInSize) && 2 * std::abs(row.bodyBottom - line.bodyBottom) > line.BodyHeight()
-           && row.Count() >= 5;
+    const bool couldBeLine = row.BodyHeight() > 0.85 * line.BodyHeight()
+                             || Overlap(row.bodyTop, row.bodyBottom, line.bodyTop, line.bodyBottom) <= 0;
+    return adjoining >= 4 && (!IsEvidentText(line) || (couldBeLine && !isAtItsHeight));
 }
 
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.

@@ -1,9 +1,8 @@
 #include "Layout/UnusualPrint.h"
 
 #include "Layout/Median.h"
+#include "Layout/Panels.h"
 #include "Layout/TextChains.h"
-
-#include <functional>
 
 namespace Kestrel {
 
@@ -20,34 +19,13 @@ CPix Select(const CPix& image, const CPix& mask, CPoint corner, int operation = 
     return selected;
 }
 
-bool HasPanelSize(const CBlob& blob)
-{
-    return blob.Height() >= 4 * MinLetterHeight && blob.Width() >= 16 * MinLetterHeight;
-}
-
-// The blob if it is solid, or else the solid areas that the rules of a table join to it.
-std::vector<CBlob> FindSolidAreas(const CBlob& blob)
-{
-    constexpr int MaxRuleWidth = 4;
-    const auto isPanel = [](const CBlob& area) { return HasPanelSize(area) && area.Fill() > 0.55; };
-    if (isPanel(blob))
-        return { blob };
-    std::vector<CBlob> areas;
-    if (HasPanelSize(blob))
-        areas = FindBlobs(Own(pixOpenBrick(nullptr, blob.pixels.get(), MaxRuleWidth + 1, MaxRuleWidth + 1)));
-    std::erase_if(areas, std::not_fn(isPanel));
-    for (CBlob& area : areas)
-        area.scanBox = area.scanBox.Shifted(blob.scanBox.left, blob.scanBox.top);
-    return areas;
-}
-
 } // namespace
 
 CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
 {
     CPix panels;
     for (const CBlob& blob : blobs) {
-        for (const CBlob& area : FindSolidAreas(blob)) {
+        for (const CBlob& area : FindPanels(blob)) {
             const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
             const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
             if (2 * CountTextInk(FindBlobs(white)) > CountInk(white)) {
