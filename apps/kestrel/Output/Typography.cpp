@@ -67,6 +67,8 @@ void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphe
 {
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
+    // Of a page that shows no other, in heights of the small letters.
+    constexpr double WidestLoneHyphen = 1;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         for (size_t index = 0; index < characters.size(); ++index) {
@@ -77,8 +79,10 @@ void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphe
                                     && !word.Best().flags.Has(TextWordFlag::FixedPitch);
             const bool isSure = isInNumber && hyphens && hyphens->narrow;
             const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
-            if (dash.character == u'-' && (characters.size() == 1 || isSure) && inHyphens > NarrowestEnDash
-                && width > ShortestEnDash * xHeight && width > 3 * dash.rect.Height())
+            const bool isWide = hyphens ? inHyphens > NarrowestEnDash && width > ShortestEnDash * xHeight
+                                        : width > WidestLoneHyphen * xHeight;
+            if (dash.character == u'-' && (characters.size() == 1 || isSure) && isWide
+                && width > 3 * dash.rect.Height())
                 dash.character = u'—';
             if (dash.character == u'—' && width < ShortestEmDash * xHeight && width > dash.rect.Height())
                 dash.character = hyphens && inHyphens < WidestHyphen ? u'-' : u'–';
