@@ -221,12 +221,13 @@ LineVerdict JudgeLine(const CScanLine& line)
         if (!isLetter && !stands)
             speckDepths.push_back(depth);
     }
-    // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone, unless the
-    // dots form a row of their own, as a leader does that hangs below the line.
+    // A long row of letters is text however dirty the paper; a short one among dots is part of a halftone, unless
+    // nearly all of them form a row of their own, as a leader does that hangs below the line.
     const double leaderDepth = speckDepths.empty() ? 0 : Median(speckDepths);
-    const auto isInLeader = [&](double depth) { return std::abs(depth - leaderDepth) <= 1 + 0.1 * line.xHeight; };
-    const auto floatingSpecks =
-        letters < 15 ? std::ssize(speckDepths) - std::ranges::count_if(speckDepths, isInLeader) : 0;
+    const auto inLeader = std::ranges::count_if(
+        speckDepths, [&](double depth) { return std::abs(depth - leaderDepth) <= 1 + 0.1 * line.xHeight; });
+    const bool isLeader = 10 * inLeader > 9 * std::ssize(speckDepths);
+    const auto floatingSpecks = letters < 15 && !isLeader ? std::ssize(speckDepths) : 0;
     if (letters == 0 || line.xHeight <= MinLetterHeight || (letters >= 8 && standing + hanging < 0.35 * letters)
         || floatingSpecks > 8 * (letters + 1))
         return LineVerdict::Noise;
