@@ -16,8 +16,10 @@ bool IsTrustworthy(const CRecognizerTextWordVariant& word)
         quality += character.quality;
         isCjk |= character.flags.Has(CharacterFlag::Cjk);
     }
-    const bool isKnown = isCjk || word.flags.Has(TextWordFlag::InDictionary) || word.modelCode == WordModelCode::Number;
-    return (isCjk || word.coreLength >= MinWordLength)
+    const bool isNumber = word.modelCode == WordModelCode::Number;
+    const bool isLong = isCjk || word.coreLength >= MinWordLength;
+    const bool isKnown = isCjk || (isLong && (isNumber || word.flags.Has(TextWordFlag::InDictionary)));
+    return (isLong || isNumber)
            && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
 }
 
