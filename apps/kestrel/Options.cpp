@@ -57,7 +57,7 @@ struct Arguments {
 void Declare(CLI::App& app, Arguments& arguments)
 {
     COptions& options = arguments.options;
-    app.add_option("IMAGE", options.images, "TIFF, PNG, JPEG or PNM files; - for standard input");
+    app.add_option("FILE", options.images, "TIFF, PNG, JPEG, PNM or PDF files; - for standard input");
     app.add_option("-l,--languages", arguments.languages, "Names or ISO codes, with commas between them")
         ->capture_default_str();
     app.add_option("--type", arguments.type, "The kind of print")
@@ -66,7 +66,7 @@ void Declare(CLI::App& app, Arguments& arguments)
     app.add_option("--format", arguments.format, "What to write")
         ->check(CLI::IsMember({ "text", "hocr" }))
         ->capture_default_str();
-    app.add_option("-o,--output", options.output, "A file, or a folder that gets one file for each image");
+    app.add_option("-o,--output", options.output, "A file, or a folder that gets one file for each input");
     app.add_option("--words", options.wordsFile, "A UTF-8 file of further known words");
     app.add_option("--user-patterns", options.params.userPatternsFile,
                    "A file that keeps the learned letter shapes between runs");
