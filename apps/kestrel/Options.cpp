@@ -57,7 +57,7 @@ struct Arguments {
 void Declare(CLI::App& app, Arguments& arguments)
 {
     COptions& options = arguments.options;
-    app.add_option("FILE", options.images, "TIFF, PNG, JPEG, PNM or PDF files; - for standard input");
+    app.add_option("IMAGE", options.images, "TIFF, PNG, JPEG, PNM or PDF files; - for standard input");
     app.add_option("-l,--languages", arguments.languages, "Names or ISO codes, with commas between them")
         ->capture_default_str();
     app.add_option("--type", arguments.type, "The kind of print")
