@@ -74,6 +74,19 @@ TEST(Dictionary, SearchAndMachineKnowTheFormsOfAWord)
     }
 }
 
+TEST(Dictionary, TheMachineTakesAnyLetterForAnUnreadCell)
+{
+    const auto machine = CreateMachine(Compile("year\nold\nl'\n"));
+    // Twice, since it remembers where an unread cell led to.
+    for (int pass = 0; pass < 2; ++pass) {
+        for (const char16_t* word :
+             { u"y\uFFFDar", u"\uFFFDear", u"\uFFFD\uFFFDd", u"\uFFFD\uFFFD\uFFFD\uFFFD", u"\uFFFD'old" })
+            EXPECT_TRUE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
+        for (const char16_t* word : { u"\uFFFDld\uFFFD", u"\uFFFD\uFFFD", u"o\uFFFDar", u"l\uFFFDold" })
+            EXPECT_FALSE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
+    }
+}
+
 TEST(Dictionary, AnswersSayHowTheWordWasFound)
 {
     const auto dictionary = Compile("etc.\t90\n-ish\nyear\t80\nyear\t50\nold\n");

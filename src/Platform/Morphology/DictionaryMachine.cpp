@@ -9,25 +9,71 @@ namespace {
 
 using namespace Machines;
 
+using CCursors = std::vector<CWordCursor>;
+
+void DropRepeats(CCursors& cursors)
+{
+    std::ranges::sort(cursors, {}, [](CWordCursor cursor) { return std::pair(cursor.node, cursor.form); });
+    cursors.erase(std::unique(cursors.begin(), cursors.end()), cursors.end());
+}
+
+// Where any letter leads to. After a few unreadable cells that is most of the dictionary, and every way to cut a row of
+// them asks again, so the answers are remembered.
+class CAnyLetter {
+public:
+    const CCursors& Follow(const CDictionary& dictionary, const CCursors& cursors)
+    {
+        const auto known = std::ranges::find(steps_, cursors, &CStep::from);
+        if (known != steps_.end())
+            return known->to;
+        if (rememberedCount_ > MaxRemembered) {
+            steps_.clear();
+            rememberedCount_ = 0;
+        }
+        CStep step{ cursors, {} };
+        for (const char16_t letter : dictionary.GetAlphabet())
+            if (LettersSets::Letters().Has(letter))
+                for (const CWordCursor cursor : cursors)
+                    cursor.Advance(dictionary, dictionary.GetLanguage(), letter,
+                                   [&](CWordCursor next, char16_t) { step.to.push_back(next); });
+        DropRepeats(step.to);
+        rememberedCount_ += step.from.size() + step.to.size();
+        return steps_.emplace_back(std::move(step)).to;
+    }
+
+private:
+    struct CStep {
+        CCursors from;
+        CCursors to;
+    };
+    static constexpr size_t MaxRemembered = 2'000'000;
+
+    std::vector<CStep> steps_;
+    size_t rememberedCount_ = 0;
+};
+
 // One state holds every place in the dictionary that the text read so far may have led to, so a step through a cell
 // with many alternatives makes one object.
 class CDictionaryState final : public IMachineState {
 public:
-    CDictionaryState(const CDictionary& dictionary, std::vector<CWordCursor> cursors, StatePtr continuation)
-        : dictionary_(dictionary), cursors_(std::move(cursors)), continuation_(std::move(continuation))
+    CDictionaryState(const CDictionary& dictionary, CAnyLetter& anyLetter, CCursors cursors, StatePtr continuation)
+        : dictionary_(dictionary),
+          anyLetter_(anyLetter),
+          cursors_(std::move(cursors)),
+          continuation_(std::move(continuation))
     {
     }
 
     void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
     {
-        std::vector<CWordCursor> reached;
+        CCursors reached;
         if (position == Position::Normal)
             for (const char16_t character : alternatives)
                 Read(character, reached);
         if (!reached.empty()) {
-            std::ranges::sort(reached, {}, [](CWordCursor cursor) { return std::pair(cursor.node, cursor.form); });
-            reached.erase(std::unique(reached.begin(), reached.end()), reached.end());
-            successors.AddState(Vsk::MakeObject<CDictionaryState>(dictionary_, std::move(reached), continuation_));
+            DropRepeats(reached);
+            successors.AddState(
+                Vsk::MakeObject<CDictionaryState>(dictionary_, anyLetter_, std::move(reached), continuation_));
         }
         if (continuation_ && EndsWord())
             continuation_->Advance(alternatives, position, successors);
@@ -44,7 +90,8 @@ public:
 
 private:
     const CDictionary& dictionary_;
-    std::vector<CWordCursor> cursors_;
+    CAnyLetter& anyLetter_;
+    CCursors cursors_;
     StatePtr continuation_;
 
     bool EndsWord() const
@@ -53,7 +100,7 @@ private:
             cursors_, [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
     }
 
-    void Read(char16_t character, std::vector<CWordCursor>& reached) const
+    void Read(char16_t character, CCursors& reached) const
     {
         if (character == Unicode::CarrySymbol || character == Unicode::NewLineSymbol) {
             // The root stands for a part that follows a hyphen, which may end the line too.
@@ -61,9 +108,8 @@ private:
                 return cursor.node != CDictionary::Root || character == Unicode::NewLineSymbol;
             });
         } else if (character == Unicode::UnknownSymbol) {
-            for (const char16_t letter : dictionary_.GetAlphabet())
-                if (LettersSets::Letters().Has(letter))
-                    Read(letter, reached);
+            const CCursors& next = anyLetter_.Follow(dictionary_, cursors_);
+            reached.insert(reached.end(), next.begin(), next.end());
         } else {
             bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
             for (const CWordCursor cursor : cursors_) {
@@ -87,7 +133,7 @@ public:
 
     StatePtr CreateInitialState(StatePtr continuation) const override
     {
-        return Vsk::MakeObject<CDictionaryState>(*dictionary_, std::vector<CWordCursor>(1), std::move(continuation));
+        return Vsk::MakeObject<CDictionaryState>(*dictionary_, anyLetter_, CCursors(1), std::move(continuation));
     }
 
     // Its states multiply with every alternative, so it is too costly to run over a whole graph.
@@ -104,6 +150,7 @@ public:
 
 private:
     std::shared_ptr<const CDictionary> dictionary_;
+    mutable CAnyLetter anyLetter_;
 };
 
 } // namespace
