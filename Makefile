@@ -40,7 +40,7 @@ bench: packages
 
 sanitize: packages qt
 	$(call build,sanitize)
-	$(call run-tests,sanitize)
+	LSAN_OPTIONS=print_suppressions=0:suppressions=$(CURDIR)/tests/leaks.txt $(call run-tests,sanitize)
 
 fuzz: packages
 	@tools/install-packages tools/packages-fuzz.txt

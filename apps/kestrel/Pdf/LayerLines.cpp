@@ -138,7 +138,8 @@ void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerR
     const CLayerRun* openRun = nullptr;
     int reach = line.box.left;
     for (const auto& [run, character, followsSpace] : line.glyphs) {
-        if (character->box.left - reach - letterSpacing
+        // Letters such as I have more white of their own than others.
+        if (character->box.left - reach - 1.5 * letterSpacing
             > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize)) {
             const CRect gap(reach, character->box.top, character->box.left, character->box.bottom);
             runs.push_back({ .font = spaceFont,
