@@ -109,6 +109,32 @@ TEST_F(Program, ADotBelowGoesWithItsOwnLineHoweverTightTheyStand)
     EXPECT_EQ(Shell("kestrel page.pbm -l vi | sort -u").output, "một thư mục được chọn ở mọi cửa sổ\n");
 }
 
+TEST_F(Program, TellsTheCaseOfVietnameseLettersByTheirHeight)
+{
+    const std::u32string_view text = U"Các vị có xe sẽ sang sông.\nSau này xem sách, v.v.";
+    DumpImage(RenderText(CTypeface("GentiumBookPlus-Regular.ttf"), text, { .margin = 60 }, TypicalScan(1)).image,
+              folder / "page.pbm");
+    EXPECT_EQ(Shell("kestrel page.pbm -l vi").output, "Các vị có xe sẽ sang sông.\nSau này xem sách, v.v.\n");
+}
+
+TEST_F(Program, ReadsBilevelPrintWhoseHairlinesHaveBroken)
+{
+    const std::tuple<const char*, const char*, std::u32string_view, std::string_view, float> cases[] = {
+#define BOTH(text) U##text, text "\n"
+        { "he", "FreeSerif.otf:hebrew", BOTH("כל אדם זכאי לחירות הדעה והביטוי\nכל אדם זכאי לחירות הדעה והביטוי"),
+          0.2F },
+        { "ar", "FreeSerif.otf:arabic", BOTH("عاد الأولاد إلى المدرسة\nلكل شخص الحق في حرية التعبير"), -0.6F },
+#undef BOTH
+    };
+    for (const auto& [language, face, text, expected, inkSpread] : cases) {
+        DumpImage(
+            RenderText(CTypeface(face), text, { .pointSize = 11, .inkSpread = inkSpread, .margin = 60 }, TypicalScan(1))
+                .image,
+            folder / "page.pbm");
+        EXPECT_EQ(Shell(std::string("kestrel page.pbm -l ") + language).output, expected);
+    }
+}
+
 TEST_F(Program, FaintHebrewStemsAreNotThePrintOfTheOtherSide)
 {
     const std::u32string_view text = U"כל אדם זכאי לחירות הדעה והביטוי\nובכלל זה החירות להחזיק בדעות";

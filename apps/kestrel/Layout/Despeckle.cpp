@@ -18,8 +18,8 @@ constexpr double NarrowCrack = 0.12;
 constexpr double WideCrack = 0.5;
 constexpr double MaxDotSize = 0.45;
 // A gray page was binarized at a shade that favours its faint strokes, so they need less help.
-constexpr double GrayThickening = 0.05;
-constexpr double BilevelThickening = 0.11;
+constexpr double SlightThickening = 0.05;
+constexpr double UsualThickening = 0.11;
 
 bool IsSmall(const CBlob& blob, const CScanLine& line)
 {
@@ -112,17 +112,20 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
     return !(size >= MinAccent && FindLetterBelow(blob, line, marks)) && std::ranges::none_of(marks, isBrokenOff);
 }
 
-// Upwards and to the right, so that the letters stay on their base line.
-void Thicken(CScanLine& line, double thickening)
+// Upwards and to the right, so that the letters stay on their base line. In Hebrew only the upright hairlines break,
+// and its heavy bars would run together, so it grows upwards alone, and little.
+void Thicken(CScanLine& line, bool wasGray)
 {
-    const int growth = int(std::lround(thickening * line.xHeight));
+    const bool isSquare = line.lettering == Lettering::Square;
+    const int growth = int(std::lround((wasGray || isSquare ? SlightThickening : UsualThickening) * line.xHeight));
+    const int widening = isSquare ? 0 : growth;
     for (CBlob& blob : line.ink) {
-        const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + growth, HeightOf(blob.pixels) + growth, 1));
+        const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + widening, HeightOf(blob.pixels) + growth, 1));
         for (int y = 0; y <= growth; ++y)
-            for (int x = 0; x <= growth; ++x)
+            for (int x = 0; x <= widening; ++x)
                 Paint(pixels, blob.pixels, x, y);
         const auto grown = [&](const CRect& box) {
-            return CRect(box.left, box.top - growth, box.right + growth, box.bottom);
+            return CRect(box.left, box.top - growth, box.right + widening, box.bottom);
         };
         blob = { pixels, grown(blob.scanBox), grown(blob.box), CountInk(pixels) };
     }
@@ -148,7 +151,7 @@ void Despeckle(std::span<CScanLine> lines, bool wasGray)
         if (line.lettering == Lettering::Cased)
             MendHairlines(line);
         if (faintness > MinFaintnessToThicken)
-            Thicken(line, wasGray ? GrayThickening : BilevelThickening);
+            Thicken(line, wasGray);
     }
 }
 

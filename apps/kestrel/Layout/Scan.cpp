@@ -68,14 +68,26 @@ std::optional<int> MeasureLetterSizeByIdeographs(std::span<const CBlob> blobs)
     return size ? std::optional(*size * 3 / 5) : std::nullopt;
 }
 
+double MeasureStrokeWidth(const CPix& bilevel)
+{
+    const int ink = CountInk(bilevel);
+    const int rim = ink - CountInk(Own(pixErodeBrick(nullptr, bilevel.get(), 2, 2)));
+    return double(ink) / std::max(rim, 1);
+}
+
 // Their strokes are so thin that the hairlines and the ring of the full stop will have fallen apart.
 bool HasFaintIdeographs(const CPix& bilevel, std::span<const CBlob> blobs)
 {
     constexpr double MinStrokeWidth = 0.052; // in ideographs
     const std::optional<int> size = MeasureIdeographSize(blobs);
-    const int ink = CountInk(bilevel);
-    const int rim = ink - CountInk(Own(pixErodeBrick(nullptr, bilevel.get(), 2, 2)));
-    return size && ink < MinStrokeWidth * *size * rim;
+    return size && MeasureStrokeWidth(bilevel) < MinStrokeWidth * *size;
+}
+
+// Where the pen strokes of Arabic are hardly two pixels wide, the joints of the letters have broken.
+bool HasFaintJoints(const CPix& bilevel)
+{
+    constexpr double MinStrokeWidth = 2.2; // in pixels
+    return MeasureStrokeWidth(bilevel) < MinStrokeWidth;
 }
 
 CPix ToGray(const CPix& picture)
@@ -114,7 +126,9 @@ CRect CScanTransform::ToInput(const CRect& rect) const
 }
 
 CScan::CScan(PIX* picture, Lettering lettering)
-    : isIdeographic_(lettering == Lettering::Ideographic), hasHairlineStems_(lettering == Lettering::Square)
+    : isIdeographic_(lettering == Lettering::Ideographic),
+      isJoined_(lettering == Lettering::Joined),
+      hasHairlineStems_(lettering == Lettering::Square)
 {
     const CPix bilevel = Load(picture);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
@@ -155,7 +169,7 @@ CPix CScan::Load(PIX* picture)
     }
     const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
     std::vector<CBlob> found = FindBlobs(bilevel);
-    if (isIdeographic_ && !gray && HasFaintIdeographs(bilevel, found)) {
+    if (!gray && ((isIdeographic_ && HasFaintIdeographs(bilevel, found)) || (isJoined_ && HasFaintJoints(bilevel)))) {
         bilevel = Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2));
         found = FindBlobs(bilevel);
     }

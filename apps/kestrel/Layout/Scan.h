@@ -48,6 +48,7 @@ private:
     void LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found);
 
     bool isIdeographic_;
+    bool isJoined_;
     bool hasHairlineStems_;
     int threshold_ = 0; // a darker pixel is ink
 };

@@ -109,6 +109,34 @@ void TellLoneFigures(CWords& words, int xHeight)
     }
 }
 
+// The library reads Vietnamese without regard to the heights of letters, and nothing else tells the case of these.
+void TellCases(CWords& words, int xHeight)
+{
+    constexpr std::u16string_view AlikeInBothCases = u"cosvwxzCOSVWXZ";
+    constexpr char16_t CaseBit = 0x20;
+    const auto isAlike = [&](const CTextCharacter& letter) {
+        return AlikeInBothCases.find(letter.character) != std::u16string_view::npos;
+    };
+    for (CRecognizerTextWord& word : words) {
+        if (word.Best().languageName != u"Vietnamese")
+            continue;
+        CCharacters& characters = CharactersOf(word);
+        // The height of a line without small letters may be that of its capitals.
+        const bool hasSureCapital = std::ranges::any_of(characters, [&](const CTextCharacter& letter) {
+            return IsLetter(letter) && std::isupper(letter.character) && !isAlike(letter);
+        });
+        bool followsSmallLetter = false;
+        for (CTextCharacter& letter : characters) {
+            const bool isTall = letter.rect.Height() >= LowestCapital * xHeight;
+            if (isAlike(letter) && isTall && !followsSmallLetter)
+                letter.character &= char16_t(~CaseBit);
+            else if (isAlike(letter) && !isTall && !hasSureCapital)
+                letter.character |= CaseBit;
+            followsSmallLetter = IsLetter(letter) && std::islower(letter.character);
+        }
+    }
+}
+
 // Counts the shapes of a sign on a page.
 using CShapeCounts = std::map<int, int>;
 
@@ -215,6 +243,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             TellDashes(line.words, xHeight, hyphens);
             TellSigns(line.words, xHeight, fullStop);
             TellLoneFigures(line.words, xHeight);
+            TellCases(line.words, xHeight);
             AttachLoneQuotes(line.words, xHeight);
             RestoreSpaces(line.words, xHeight);
         }

@@ -7,8 +7,8 @@
 
 namespace Kestrel {
 
-// Takes the blocks of a page. Tells en dashes from em dashes and lone figures from letters, joins loose quotation marks
-// to their words, and parts the words that were joined across a plain space.
+// Takes the blocks of a page. Tells en dashes from em dashes, lone figures from letters and the case of Vietnamese
+// letters, joins loose quotation marks to their words, and parts the words that were joined across a plain space.
 void RefineTypography(std::span<CPageBlock> blocks);
 
 } // namespace Kestrel
