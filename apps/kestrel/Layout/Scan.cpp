@@ -27,6 +27,9 @@ constexpr int MinGrayLetterSize = 18;
 // Enlarging bilevel print adds nothing to it, but it does round off its steps.
 constexpr int MinBilevelLetterSize = 15;
 constexpr int EnlargedLetterSize = 24;
+// The teeth and loops of Arabic are small beside its letters.
+constexpr int MinJoinedLetterSize = 23;
+constexpr int EnlargedJoinedLetterSize = 46;
 constexpr double MaxEnlargedPixels = 60e6;
 // Gray print gains a little more up to this size, which is worth it as long as the picture stays small.
 constexpr int AmpleLetterSize = 36;
@@ -49,14 +52,15 @@ CPix Binarize(const CPix& gray, int threshold)
     return Own(pixThresholdToBinary(gray.get(), threshold));
 }
 
-double ChooseScale(int letterSize, bool isGray, const CRect& picture)
+double ChooseScale(int letterSize, bool isGray, bool isJoined, const CRect& picture)
 {
     constexpr double LeastUsefulScale = 1.1;
     const auto scaleTo = [&](int size, double maxPixels) {
         return std::min(double(size) / letterSize, std::sqrt(maxPixels / double(picture.Area())));
     };
-    const bool isCoarse = letterSize < (isGray ? MinGrayLetterSize : MinBilevelLetterSize);
-    const double scale = std::max(isCoarse ? scaleTo(EnlargedLetterSize, MaxEnlargedPixels) : 1,
+    const int minSize = isGray ? MinGrayLetterSize : isJoined ? MinJoinedLetterSize : MinBilevelLetterSize;
+    const int enlargedSize = isJoined && !isGray ? EnlargedJoinedLetterSize : EnlargedLetterSize;
+    const double scale = std::max(letterSize < minSize ? scaleTo(enlargedSize, MaxEnlargedPixels) : 1,
                                   isGray ? scaleTo(AmpleLetterSize, MaxAmplePixels) : 1);
     return scale >= LeastUsefulScale ? scale : 1;
 }
@@ -132,7 +136,7 @@ CScan::CScan(PIX* picture, Lettering lettering)
 {
     const CPix bilevel = Load(picture);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
-    transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, rect) : 1;
+    transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, isJoined_, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
     // Nothing of the kind is worth the time for a picture without text.
     const auto hasWord = [&] {
