@@ -42,11 +42,13 @@ private:
 };
 
 // Where the neighbours do not reach. A space may be underlined.
-CRect GetCore(const CLayerCharacter& character, double fontSize)
+CRect GetCore(const CLayerCharacter& character, const CLayerRun& run)
 {
-    const CRect& box = character.box;
+    CRect box = character.box;
+    const double spacing = run.characterSpacing * run.horizontalScaling / 100;
+    box.right = std::max(box.right - int(spacing), box.left + 1);
     // Chinese and Japanese stops and brackets lie at one side of a whole square.
-    if (character.code != u' ' && box.Width() > 0.95 * fontSize)
+    if (character.code != u' ' && box.Width() > 0.95 * run.fontSize)
         return box.Inflated(-box.Width() / 12, -box.Height() / 20);
     const int bottom = character.code == u' ' ? character.origin.y - box.Height() / 20 : box.bottom;
     return { box.left + 35 * box.Width() / 100, box.top + box.Height() / 10, box.right - box.Width() / 5, bottom };
@@ -81,7 +83,7 @@ void BlankInklessCharacters(CPdfPage& page)
     for (CLayerRun& run : page.layer.runs) {
         const bool hasUsableSize = run.fontSize >= SmallestFont && run.fontSize <= page.size.y;
         for (CLayerCharacter& character : run.characters) {
-            const bool hasInk = hasUsableSize && CInkProbe(page, run).FindTop(GetCore(character, run.fontSize));
+            const bool hasInk = hasUsableSize && CInkProbe(page, run).FindTop(GetCore(character, run));
             // A stretch of hidden text says nothing about its glyphs.
             inkBalance[{ run.font, character.glyph }] += hasInk ? 1 : followsInk ? -1 : 0;
             followsInk = hasInk;
