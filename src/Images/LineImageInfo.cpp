@@ -34,9 +34,9 @@ void CLineImageInfo::Double()
         object.grainWeight *= 4;
         object.grainSize *= 2;
     }
-    // An empty lower intrusion marks the end of the image, so it has to move as well.
-    DoubleRect(upperIntrusion);
-    DoubleRect(lowerIntrusion);
+    for (CRect* intrusion : { &upperIntrusion, &lowerIntrusion })
+        if (!intrusion->IsEmpty())
+            DoubleRect(*intrusion);
     for (std::optional<CNeighbourLine>* neighbour : { &previousLine, &nextLine })
         if (*neighbour)
             DoubleAll((*neighbour)->row, (*neighbour)->xHeight);

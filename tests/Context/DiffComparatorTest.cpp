@@ -1,6 +1,8 @@
 #include "Context/Comparison/DiffComparator.h"
 
 #include "Context/Comparison/Rules/Rules.h"
+#include "Context/Structural/StructSubstitutions.h"
+#include "Lines/Graph/ImageSplitter.h"
 #include "Support/Context/WrittenLine.h"
 
 #include <gmock/gmock.h>
@@ -100,6 +102,20 @@ TEST(ComparisonRules, NamesInAListingAreLettersWithAShortNumberAtTheEnd)
     // The sixth character from the end has no say.
     EXPECT_EQ(compare(u"buffer000000", u"bufferOOOOOO"), 5);
     EXPECT_EQ(compare(u"buffer0000x0", u"bufferOOOOxO"), 1 - 4);
+}
+
+TEST(StructSubstitutions, ALowDigitIsMoreEasilyReadAsALetter)
+{
+    CContextStage stage("English");
+    const CWrittenLine line(stage, "[5 s:50]hes[s:0 5 s:50]");
+    const auto penaltyAt = [&](int cut) {
+        CImageRecognizer& cell = line.Graph().Cuts()[cut]->Cells()[0];
+        cell.result[0].flags |= VariantFlag::Structural;
+        cell.result[0].verdict = StructuralVerdict::Approved;
+        return GetStructSubstitutionPenalty(cell, 0, 1, CWrittenLine::XHeight, true);
+    };
+    EXPECT_EQ(penaltyAt(0), -50);
+    EXPECT_EQ(penaltyAt(4), -5);
 }
 
 TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)

@@ -114,5 +114,29 @@ TEST(PartShape, TheClosestPointsAreTheFirstOfAllNearestPairs)
     }
 }
 
+TEST(PartShape, TheWayBetweenTwoPartsStartsAndEndsOnWhite)
+{
+    for (unsigned seed = 0; seed < 20; ++seed) {
+        const CRLEImage picture = RandomPicture(60, 40, seed);
+        const std::vector<std::string> rows = RowsOf(picture);
+        const auto isWhite = [&](CImagePoint p) {
+            return !picture.Rect().Contains(CPoint{ p.x, p.y }) || rows[p.y][p.x] == '.';
+        };
+        const auto image = Vsk::MakeObject<CContourImage>(picture);
+        const CContour& one = image->GetContours().front();
+        const CSingleContourPart target(one, 0, one.GetPixelCount() - 1);
+        for (const CContour& other : image->GetContours()) {
+            const int count = other.GetPixelCount();
+            if (&other == &one || count < 4)
+                continue;
+            for (int start = 0; start < count; ++start) {
+                const CSingleContourPart half(other, start, (start + count / 2) % count);
+                const CImageSegment way = GetClosestSegmentBetweenParts(half, target);
+                EXPECT_TRUE(isWhite(way.first) && isWhite(way.second)) << seed << ' ' << start;
+            }
+        }
+    }
+}
+
 } // namespace
 } // namespace Kestrel

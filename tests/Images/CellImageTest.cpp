@@ -182,6 +182,8 @@ TEST(BorderProfileFeatures, CountStrokesAtAnySize)
     const CRLEImage large = bars.ScaleByPowerOfTwo(2);
     EXPECT_NEAR(CalculateBorderProfileFeatures(large, large.Transpose())[0], features[0], 1);
     EXPECT_NEAR(CalculateGreyBorderFeature({ -25, -25, 281, 128 }, large), features[0], 1);
+    EXPECT_EQ(CalculateGreyBorderFeature({ 100, 0, 101, 128 }, bars),
+              CalculateGreyBorderFeature({ 100, 0, 107, 128 }, bars));
 }
 
 TEST(ImageProjection, ScoresHowFarOneImageReachesAlongAnother)

@@ -1,4 +1,5 @@
 #include "Images/Contours/MultipleContourParts.h"
+#include "Images/Contours/PartSelection.h"
 #include "Support/Images/Picture.h"
 
 #include <gmock/gmock.h>
@@ -63,6 +64,7 @@ TEST_F(ContourParts, AnswerWhereTheyAreSeenFromAPoint)
     EXPECT_EQ(whole.GetClosestPixelInSector({ 3, 9 }, 60, 100).GetPoint(), CImagePoint(3, 25));
     EXPECT_EQ(whole.GetClosestPixelInDirection({ 3, 9 }, 90).GetPoint(), CImagePoint(25, 9));
     EXPECT_EQ(CContourPixel(square, 75).GetDirection(), 45);
+    EXPECT_EQ(CContourPixel(Trace(Picture({ "#" }))->GetContours()[0], 0).GetDirection(), UndefinedAngle);
     EXPECT_THROW(CConnectedContour().GetLength(), Vsk::CInternalError);
     EXPECT_THROW(CConnectedContour().ContainsPoint({ square, 0 }), Vsk::CInternalError);
 }
@@ -118,6 +120,12 @@ TEST_F(ContourParts, ASetIsMeasuredAsAWholeAndKeepsItsImageAlive)
     EXPECT_EQ(all.GetClosestPixel({ 2, 2 }).GetPoint(), CImagePoint(2, 2));
     all.KeepTopLevelContours();
     EXPECT_THROW(all.GetLength(), Vsk::CInternalError);
+}
+
+TEST(ContourSets, TheLargestContourHasTheGreatestSpan)
+{
+    const auto image = Trace(Picture({ "..#....", ".###...", "#####..", ".###...", "..#....", ".......", "######." }));
+    EXPECT_EQ(GetLargestContour(GetAllContours(*image)).GetRect(), CImageRect(0, 6, 5, 6));
 }
 
 } // namespace

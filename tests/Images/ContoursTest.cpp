@@ -79,10 +79,10 @@ TEST(Contours, AreFoundFromEverySideOfAPixelThatFacesWhite)
     const CRLEImage picture = Noise(15, 12, 2);
     const std::vector<std::string> rows = RowsOf(picture);
     const auto isBlack = [&](CImagePoint p) {
-        return picture.Rect().Contains(CPoint{ p.x, p.y }) && rows[p.y][p.x] == '#';
+        return picture.Rect().Contains(CPoint{ p.x, p.y + 4 }) && rows[p.y + 4][p.x] == '#';
     };
-    const CContourImage image(picture);
-    for (int y = -1; y <= picture.Height(); ++y) {
+    const CContourImage image(picture, 0, -4);
+    for (int y = -5; y <= picture.Height(); ++y) {
         for (int x = -1; x <= picture.Width(); ++x) {
             for (const Step side : { Step::Right, Step::Down, Step::Left, Step::Up }) {
                 const CImagePoint pixel(x, y);

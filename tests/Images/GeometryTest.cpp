@@ -101,6 +101,7 @@ TEST(CheapestPath, GoesAroundInkOnlyWhileThatIsCheaperThanCuttingIt)
     EXPECT_THAT(FindCheapestPath(image, request, { .distance = 20, .ink = 1 }), testing::Each(4));
     EXPECT_THAT(FindCheapestPath(image, { request.rect, 4, 2, 6 }, {}), testing::Each(2));
     EXPECT_THROW(FindCheapestPath(image, { request.rect, 4, 5, 3 }, {}), Vsk::CInternalError);
+    EXPECT_THROW(FindCheapestPath(CRLEImage::Blank(8, 8), request, { .ink = -1 }), Vsk::CInternalError);
 }
 
 } // namespace

@@ -24,8 +24,8 @@ TEST(GrayImage, OnlyPixelsWithoutDataGetTheReservedValue)
     EXPECT_THAT(ToGray(color).Pixels(), ElementsAre(0, 1, 0, 131, 179, 255));
     EXPECT_TRUE(std::ranges::equal(FromPlanes(SplitPlanes(color)).Pixels(), color.Pixels()));
 
-    const CGrayImage doubled = Upscale2x(RowOf<CGrayImage, std::uint8_t>({ 1, 0, 2, 200 }));
-    EXPECT_THAT(doubled.Row(0), ElementsAre(1, 1, 0, 0, 2, 122, 200, 220));
+    const CGrayImage doubled = Upscale2x(RowOf<CGrayImage, std::uint8_t>({ 1, 0, 4, 10, 200 }));
+    EXPECT_THAT(doubled.Row(0), ElementsAre(1, 1, 0, 0, 4, 0, 10, 125, 200, 220));
     EXPECT_EQ(doubled.Resolution(), 600);
 }
 

@@ -73,6 +73,10 @@ TEST(RLEBound, AStraightCutGoesThroughBlack)
     EXPECT_TRUE(straight.TouchesBlack());
     EXPECT_EQ(straight.Compare(bent), BoundOrder::Crossing);
     EXPECT_EQ(edge.ExtractImageBetween(straight, false).image, Picture({ "#####", "#....", "#...#", "#...#" }));
+
+    CRLEBound throughArm(Picture({ "#####.", "#.....", "#.#..." }));
+    throughArm.AdvanceTo(4);
+    EXPECT_FALSE(throughArm.IsBefore(5, 2)) << "the way around the arm passes the dot on its left";
 }
 
 TEST(RLEBound, EveryGapOfALineCanBeCutAndNoInkIsLost)

@@ -62,6 +62,17 @@ TEST(Sticks, ABarIsFoundAtEveryAngleThoughAnotherCrossesIt)
     }
 }
 
+TEST(Sticks, CutTheirStrokeOutWhicheverWayTheyRun)
+{
+    const CRecognizerImage cross = CellOfShapes(CDrawnBar{ 30, 30, 0, 41, 5 }, CDrawnBar{ 30, 30, 90, 41, 5 });
+    for (const int angle : { 0, 180, -180, 90, -90, 270 }) {
+        const Vsk::CPtr<CRecognizerImage> cut = cross.Clone();
+        const CImageStick stick{ .x = 30, .y = 30, .angle = angle, .boxWidth = 4, .length = 40 };
+        EXPECT_EQ(CutImageToStick(*cut, stick), 5) << angle;
+        EXPECT_EQ(InkOf(*cut), 5 * 41) << angle;
+    }
+}
+
 TEST(Sticks, TheSearchTurnsTowardTheStroke)
 {
     const CRecognizerImage cell = CellOfShapes(CDrawnBar{ 30, 30, 70, 50, 4 });

@@ -200,11 +200,10 @@ TEST_F(StructuralStore, AFileMayHoldNoRecords)
     code->Save(file);
     std::vector<uint8_t> bytes(file.Bytes().begin(), file.Bytes().end() - SizeOfRecords);
     bytes[bytes.size() - sizeof(std::uint32_t)] = 0;
-    CStructCode store("Normal");
     Vsk::CArchive withoutRecords(bytes, "no records");
-    store.Load(withoutRecords, nullptr);
-    EXPECT_NE(store.GetAssembly().FindModule(u"Size"), nullptr);
-    EXPECT_TRUE(store.GetGraphemes().IsEmpty());
+    code->Load(withoutRecords, nullptr);
+    EXPECT_NE(code->GetAssembly().FindModule(u"Size"), nullptr);
+    EXPECT_TRUE(code->GetGraphemes().IsEmpty());
 }
 
 TEST(StructuralScripts, EveryLinearDivisionHasAPattern)

@@ -122,7 +122,7 @@ TEST(ScriptVerifier, BoundsTheTimeAndTheMemoryOfACall)
     EXPECT_THAT([&] { Evaluate(cuts + "0"); }, testing::ThrowsMessage<CCompileError>(EndsWith("too many steps")));
 
     std::string doubling = "let text = \"x\";";
-    for (int i = 0; i < 40; ++i)
+    for (int i = 0; i < 10; ++i)
         doubling += "text = text + text;";
     EXPECT_EQ(Evaluate(doubling + "0"), "error");
 }
@@ -202,6 +202,7 @@ TEST(ScriptVariables, AreLoggedAsTheyStoodThen)
     CWatchingLog log;
     CallProcedure<void(CalligraphContext, FirstLevelDecision, FeatureVector)>(log, *assembly->GetModule(0), 0, context,
                                                                               decision, pair);
+    first = second;
 
     std::vector<std::string> lines;
     for (const auto& [name, typeName, value] : log.variables)

@@ -106,6 +106,7 @@ TEST(ShapeFunctions, MeasureBendsAndDents)
 {
     ExpectOfTower({
         { "top.Length", "17.000" },
+        { "wall.Length", "10.000" },
         { "top.Extent(90)", "4.000" },
         { "Distance(Point(15, 20), top)", "3.000" },
         { "top.MeanX", "5.000" },

@@ -154,7 +154,7 @@ LineZone CGapFinder::ZoneOfRow(int y) const
 // Gives up on an image so speckled that the channels multiply.
 bool CGapFinder::TraceChannels()
 {
-    const std::size_t channelLimit = std::clamp(3 * image_.GetDataLength() / letterHeight_, 20, 1000);
+    const std::size_t channelLimit = std::clamp(3 * image_.Capacity() / letterHeight_, 20, 1000);
     const int width = image_.Width();
 
     CChannel whole{ StraightGap(0, width), -1, width + 1 };

@@ -69,7 +69,10 @@ class CWrittenCell : public CImageRecognizer {
 public:
     CWrittenCell(CMetricImage image, CLineFragment& fragment) : CImageRecognizer(std::move(image), fragment) {}
 
-    StructuralVerdict GetStructuralVerdict(CRecVariant&) override { return StructuralVerdict::Undecided; }
+    StructuralVerdict GetStructuralVerdict(CRecVariant& variant) override
+    {
+        return variant.Has(VariantFlag::Structural) ? variant.verdict : StructuralVerdict::Undecided;
+    }
     BoundOrder CompareWithCut(const CImageSplitter&) const override { return BoundOrder::Same; }
     int GetInnerGapCount() const override { return 0; }
     CutLocation GetStartCutClass() const override { return CutLocation::Clean; }
