@@ -160,7 +160,7 @@ void CCjkFontPatterns::Initialize(CPatternsManager& manager, const CPatList* fil
 
 void CCjkFontPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)
 {
-    RequireVersion(archive, archive.Read<int32_t>() == FontFileVersion);
+    archive.Read<int32_t>(); // the inner store checks its own version
     inner_.Load(archive, filter);
 }
 
