@@ -85,6 +85,8 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "zh_Hant", u"他們在臺灣的學校裡讀書，一共有三個班。" },
         { "ja", u"「カメラを持って、力いっぱい川へ走った。」" },
         { "ja", u"入口でロボットのニュースを一つ見ました。" },
+        // The white inside い is as wide as a word space.
+        { "ja", u"古いものは使わないでください。" },
         // The strokes of パ are no marks of their own.
         { "ja", u"パンとパソコンをスーパーで買った。" },
         { "ko", u"우리는 오늘 학교에서 한국어를 배웠습니다." },
@@ -94,11 +96,31 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "zh", u"一个人说：“科学——尤其是数学。”" },
         { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },
         { "zh,en", u"现代的GUI（图形界面）程序都很容易使用。" },
+        // By itself, M could pass for an ideograph.
+        { "zh,en", u"用MAIN函数打开HTML文件。" },
+        // Spaces in proportion to the small letters, not to the ideographs.
+        { "ja,en", u"for all small lettersと書いた。" },
     };
     for (const auto& [languages, text] : lines) {
         pixClearAll(page.get());
         Print(std::u32string(text.begin(), text.end()), { 60, 100 });
         EXPECT_EQ(Read(languages), Vsk::ToUtf8(text) + '\n');
+    }
+}
+
+TEST_F(CjkPages, CharactersThatTouchAreParted)
+{
+    const std::tuple<const char*, std::u32string, std::u32string> lines[] = {
+        { "zh", U"运行程序之前请先", U"保存文件。" },
+        { "ko", U"할머니께서 맛", U"있는 음식을 만드셨다." },
+    };
+    for (const auto& [language, start, end] : lines) {
+        pixClearAll(page.get());
+        const CRect first = Print(start, { 60, 100 });
+        const CRect second = Print(end, { first.right - 3, 100 });
+        ASSERT_LE(second.left, first.right);
+        const std::u32string text = start + end;
+        EXPECT_EQ(Read(language), Vsk::ToUtf8(std::u16string(text.begin(), text.end())) + '\n');
     }
 }
 

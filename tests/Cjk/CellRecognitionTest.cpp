@@ -11,8 +11,11 @@
 #include "Platform/Vsk/Files.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Failures.h"
+#include "Support/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 namespace Kestrel {
 namespace {
@@ -233,7 +236,7 @@ TEST(CjkStores, ASubsetAnswersOnlyWithItsGraphemes)
     EXPECT_EQ(Read(Print(u'末'), collection).front().grid, ToGrid(u'未'));
 }
 
-TEST(CjkStores, RefuseUnknownVersionsAndShortFiles)
+TEST(CjkStores, RefuseUnknownLayoutsAndShortFiles)
 {
     const Vsk::CMappedFile file = Open("Korean.fcjk");
     const auto load = [&](size_t size, size_t changedWord) {
@@ -244,10 +247,23 @@ TEST(CjkStores, RefuseUnknownVersionsAndShortFiles)
         CCjkFontPatterns("Korean").Load(archive, nullptr);
     };
     const size_t size = file.Bytes().size();
-    for (size_t word = 0; word < 7; ++word)
+    EXPECT_NO_THROW(load(size, 0)) << "the version of the whole says nothing about the store in it";
+    for (size_t word = 1; word < 7; ++word)
         EXPECT_THAT([&] { load(size, word); }, FailsWith(Vsk::ERR_BAD_ARCHIVE_VERSION)) << word;
     for (size_t part = 0; part < 10; ++part)
         EXPECT_THAT([&] { load(size * part / 10, size); }, FailsWith(Vsk::ERR_BAD_ARCHIVE)) << part;
+}
+
+TEST(CjkStores, TheFirstTwoLevelsOfACollectionShareNoGrapheme)
+{
+    const CTemporaryFolder folder;
+    for (const auto& file :
+         std::filesystem::directory_iterator(Vsk::GetSharedFilesFolder("StandardPatterns", "patterns")))
+        std::filesystem::create_symlink(file.path(), folder / file.path().filename().string());
+    // The Korean syllables come with punctuation, and so does this store.
+    std::filesystem::rename(folder / "Normal.ssc", folder / "Korean.ssc");
+    CRecognizerPatternsManager manager(folder.Path());
+    EXPECT_THAT([&] { manager.Share<CCjkCollectionPatterns>("Korean"); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
 }
 
 TEST(CjkStores, RotatedNeighboursSurviveTheirFile)

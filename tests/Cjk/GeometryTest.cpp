@@ -53,7 +53,10 @@ TEST(GeometryGroups, GiveAGraphemeUpToTwoClasses)
     using enum GeometryGroup;
     EXPECT_THAT(GeometryGroups::GetGroups("E"_grid), ElementsAre(EuroCapitalLetter, EuroSmallLetter));
     EXPECT_THAT(GeometryGroups::GetGroups(GetCanonicalGrid(GetGridByUnicodeName(u"語"))), ElementsAre(Hieroglyph));
+    EXPECT_THAT(GeometryGroups::GetGroups("Я"_grid), ElementsAre(EuroCapitalLetter, EuroSmallLetter));
     EXPECT_THAT(GeometryGroups::GetGroups("j_HACHI"_grid), ElementsAre(Hieroglyph, LowHieroglyph));
+    EXPECT_THAT(GeometryGroups::GetGroups(GetCanonicalGrid(GetGridByUnicodeName(u"一"))),
+                ElementsAre(Hieroglyph, LowHieroglyph));
     EXPECT_THAT(GeometryGroups::GetGroups("hir_no"_grid), ElementsAre(Kana));
     EXPECT_TRUE(GeometryGroups::GetGroups("f"_grid).empty());
     EXPECT_FALSE(GeometryGroups::GetSingleGroupMembers(Hieroglyph).Has("j_HACHI"_grid));

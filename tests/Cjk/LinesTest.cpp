@@ -1,6 +1,9 @@
+#include "Cjk/Lines/CjkLine.h"
 #include "Cjk/Lines/CjkPitch.h"
 #include "Cjk/Lines/IntervalSet.h"
 #include "Cjk/Unified/EuropeanView.h"
+#include "Lines/LineFactory.h"
+#include "Support/Hypotheses/LineReader.h"
 
 #include <gmock/gmock.h>
 
@@ -46,6 +49,21 @@ TEST(CjkPitch, CellsStepOverTheGapsInsideCharacters)
     EXPECT_TRUE(pitch.weight >= ReliableCjkWeight && pitch.Contains(41));
     EXPECT_EQ(FindFittingCells(gaps, pitch, Line), cells);
     EXPECT_EQ(MeasurePitch(std::span(gaps).first(5), Line), GetDefaultPitch(Line.height));
+}
+
+TEST(CjkLine, NoReadingOfACellIsSurerThanTheBest)
+{
+    CLineReader reader("ChinesePRC");
+    const CRenderedText text = RenderText(CTypeface("wqy-microhei.ttc"), U"未来的末日和土地上的士兵");
+    const CRect box = text.lines[0].box;
+    const CLineParams params{ .baseLine = box.bottom, .xHeight = box.Height(), .textType = TextType::Cjk };
+    const Vsk::CPtr<CLine> line = ConstructLine<CCJKLine>(text.image, params, {});
+    ASSERT_TRUE(line->Initialize());
+    for (const auto& fragment : reader.Split(line))
+        for (const CImageSplitter& cut : fragment->Cuts())
+            for (const CImageRecognizer& cell : cut.Cells())
+                for (const CRecVariant& variant : cell.result)
+                    EXPECT_LE(variant.certainty, cell.result[0].certainty);
 }
 
 TEST(EuropeanMetrics, LettersCorrectTheGuessAsFarAsTheyTell)

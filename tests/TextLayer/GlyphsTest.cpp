@@ -85,6 +85,19 @@ TEST_F(Glyphs, BoxesAndCodesAreMadePlain)
     EXPECT_EQ(line.glyphs.at(2).box, CRect(70, 20, 90, 80));
 }
 
+TEST_F(Glyphs, AMeasureWithoutSenseSpoilsNothingAroundIt)
+{
+    CLayerRun endless = RunOf(u"a", 0, 1);
+    endless.characters[0].origin.y = INT_MIN;
+    endless.characters[0].box = { -500'000'000, 30, 500'000'000, 70 };
+    EXPECT_EQ(TextOf({ RunOf(u"a", 10), endless }), u"a");
+
+    CLayerRun below = RunOf(u"a b", 10);
+    CLayerRun above = RunOf(u"x", 30, 1);
+    below.glyphHeight = above.glyphHeight = 1e30;
+    EXPECT_EQ(TextOf({ below, above }), u"axb");
+}
+
 TEST_F(Glyphs, ACellMayOverhangItsGlyphALittle)
 {
     const CXLineGlyphs line = Select({ RunOf(u"af b", 10) });
@@ -100,20 +113,24 @@ TEST_F(Glyphs, TheStripIsBinarizedByTheirColours)
     const CXLineGlyphs line = Select({ RunOf(u"a", 0, 0, 0x373737), RunOf(u"b", 100, 0, 0x373737) });
     const CLineImageInfo info{ { .baseLine = 25, .meanLine = 10, .bottom = 30, .extentRight = 120 } };
     CGrayImage gray(120, 30, 300);
-    const auto paint = [&](int left, int right, uint8_t darkness) {
-        for (int y = 5; y < 25; ++y)
+    const auto paint = [&](int left, int right, uint8_t darkness, int bottom = 25) {
+        for (int y = 5; y < bottom; ++y)
             std::ranges::fill(gray.MutableRow(y).subspan(left, right - left), darkness);
     };
     paint(5, 15, 200);
-    paint(50, 60, 100);
+    paint(50, 55, 100);
     paint(105, 115, 255);
     EXPECT_FALSE(CXStripBinarizer(gray, line.glyphs, info).Binarize());
 
     paint(105, 115, 200);
     CXStripBinarizer binarizer(gray, line.glyphs, info);
     ASSERT_TRUE(binarizer.Binarize() && binarizer.AreGapsLighter());
-    EXPECT_EQ(binarizer.CreateImage().GetTotalBlackPixelCount(), 600) << "with the last column, and what is in the gap";
+    EXPECT_EQ(binarizer.CreateImage().GetTotalBlackPixelCount(), 500) << "with the last column, and what is in the gap";
     EXPECT_EQ(binarizer.CreateImageAboveGapLevel().GetTotalBlackPixelCount(), 400);
+
+    paint(105, 115, 0);
+    paint(105, 115, 200, 10);
+    EXPECT_TRUE(CXStripBinarizer(gray, line.glyphs, info).Binarize()) << "a mark above the small letters";
 }
 
 TEST(FontData, TheStyleComesFromTheNameAndTheFlags)

@@ -43,6 +43,12 @@ TEST(WordGLDGenerator, DictionaryOutweighsASmallDifferenceInQuality)
     EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "[束:55 東:30]京大学"), "束京 ‹大学›");
 }
 
+TEST(WordGLDGenerator, ADoubleMarkIsNotReadAsTwoSingleOnes)
+{
+    EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "東京{》|〉〉}"), "‹東京》›");
+    EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "{《|〈〈}大学"), "‹《大学›");
+}
+
 TEST(WordGLDGenerator, NumbersStandBetweenWords)
 {
     EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "東京2468大学"), "‹東京› 2468 ‹大学›");
