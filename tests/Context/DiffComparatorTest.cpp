@@ -118,6 +118,38 @@ TEST(StructSubstitutions, ALowDigitIsMoreEasilyReadAsALetter)
     EXPECT_EQ(penaltyAt(4), -5);
 }
 
+TEST(ComparisonRules, ARoundCellIsHeldAgainstTheZerosAndLettersSoFar)
+{
+    CContextStage stage("English");
+    CWrittenLine line(stage, "O");
+    line.BuildWords();
+    const CContextFragment& word = *line.Words()[0];
+    CContextVariant zero = word.Best();
+    zero.letters[0].alternatives = u'0';
+    CContextVariant letter = word.Best();
+    letter.letters[0].alternatives = u'O';
+    const struct {
+        std::optional<double> zeroAspect;
+        std::optional<double> letterAspect;
+        int evidenceForZero;
+    } cases[] = { { {}, {}, 0 },   { 0.9, {}, 2 }, { 0.7, {}, -1 },  { 1.2, {}, 1 },
+                  { {}, 0.9, -2 }, { {}, 1.2, 1 }, { 0.6, 0.9, -2 }, { 0.9, 1.2, 2 } };
+    for (const auto& [zeroAspect, letterAspect, evidenceForZero] : cases) {
+        CLeftContext context = word.LeftContext();
+        context.shapes = {};
+        context.shapes.wordAspect.Add(1);
+        if (zeroAspect)
+            context.shapes.zeroAspect.Add(*zeroAspect);
+        if (letterAspect)
+            context.shapes.relativeOAspect.Add(*letterAspect);
+        const CRuleScope scope{ stage.analyzer, word, context, word.LineFlags() };
+        int sum = 0;
+        for (const PairRule rule : Rules::LetterDigitCompares())
+            sum += rule(scope, { .variant = &zero }, { .variant = &letter });
+        EXPECT_EQ(sum, evidenceForZero) << testing::PrintToString(zeroAspect) << testing::PrintToString(letterAspect);
+    }
+}
+
 TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)
 {
     CContextStage stage("English");
@@ -130,7 +162,7 @@ TEST(LineAgreement, MarksTheLetterInWhichCloseRivalsDiffer)
     EXPECT_EQ(word.otherVariants.front().Text(), u"bend");
 }
 
-TEST(LineAgreement, StaysSmallWhenNoHeightIsKnown)
+TEST(LineAgreement, KeepsEachReadingOnceWhenNoHeightIsKnown)
 {
     CContextStage stage("English");
     stage.analyzer.SetOptions({ ContextOption::NoHeightStatistics, ContextOption::NoItalicDetection });
@@ -139,7 +171,9 @@ TEST(LineAgreement, StaysSmallWhenNoHeightIsKnown)
         text += " [c:55 v:54]ow";
     CWrittenLine line(stage, text);
     line.Read();
-    EXPECT_LT(line.Words().front()->otherVariants.size(), 10u);
+    const CVariantList& rivals = line.Words().front()->otherVariants;
+    EXPECT_LT(rivals.size(), 10u);
+    EXPECT_EQ(rivals.front().Text(), u"COW");
 }
 
 } // namespace

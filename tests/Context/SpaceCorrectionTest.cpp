@@ -12,6 +12,7 @@ TEST(SpaceCorrection, JoinsWhatBelongsTogetherAcrossNarrowGaps)
     const std::pair<std::string_view, std::string_view> cases[] = {
         { "and they'_ve gone home", "and they've gone home" },
         { "he left on 1_October for home", "he left on 1 October for home" },
+        { "they sent TO_1 of us", "they sent TO 1 of us" },
         { "one of the old men", "one of the old men" },
         { "then two + three is five", "then two + three is five" },
     };

@@ -1,3 +1,4 @@
+#include "Context/Analyzer/BaseLanguage.h"
 #include "Context/Trigramms/MappedBase32.h"
 #include "Context/Trigramms/TrigrammCompiler.h"
 #include "Context/Trigramms/TrigrammManager.h"
@@ -77,6 +78,14 @@ TEST(Trigramms, AForeignOrDamagedFileIsRefused)
     check(openWith(root + 0x28, 2), ERR_KS_TRIGRAMMS_INVALID_FILE);
     check(openWith(root + 0x57, 1), ERR_KS_MB_INVALID_FILE);
 
+    // The class of a character, the first classes of a grapheme, and the place of those of a grapheme without any.
+    const auto recordAt = [&](size_t offset) {
+        return Vsk::CArchive(std::span(bytes).subspan(offset, 4), "file").Read<uint32_t>();
+    };
+    check(openWith(recordAt(root + 0x2C) + u'f', 79), ERR_KS_TRIGRAMMS_INVALID_FILE);
+    check(openWith(recordAt(root + 0x30), 79), ERR_KS_TRIGRAMMS_INVALID_FILE);
+    check(openWith(recordAt(root + 0x44), 0), ERR_KS_TRIGRAMMS_INVALID_VERSION);
+
     std::vector<uint8_t> withoutTable = bytes;
     std::fill_n(&withoutTable[root + 0x54], 4, 0);
     check([&] { CTrigrammChecker(withoutTable, "file", "English"_language); }, ERR_KS_TRIGRAMMS_INVALID_FILE);
@@ -116,7 +125,7 @@ TEST(TrigrammManager, CompilesAgainWhatItCannotUse)
     const CTemporaryFolder folder;
     const CScopedSetting setting("DataFolder", folder.Path());
     std::filesystem::create_directory(folder / "dictionaries");
-    for (const std::string language : { "English", "German" })
+    for (const std::string language : { "English", "German", "Vietnamese" })
         Vsk::SaveFile(folder / ("dictionaries/" + language + ".dic"),
                       Morphology::CompileDictionary("find", GetLanguageByName(language), "list"));
     const std::string stale = folder / "dictionaries/English.amt";
@@ -129,6 +138,12 @@ TEST(TrigrammManager, CompilesAgainWhatItCannotUse)
     EXPECT_TRUE(Has(TrigrammManager::GetChecker("German"_language), First, u"fin"));
     EXPECT_EQ(&TrigrammManager::GetChecker("EnglishCanadian"_language),
               &TrigrammManager::GetChecker("English"_language));
+
+    // It has more letters than a file has codes for.
+    const CBaseLanguage vietnamese(CRecognitionLanguage::FromName("Vietnamese"));
+    EXPECT_EQ(vietnamese.dictionaries.size(), 1u);
+    EXPECT_EQ(TrigrammManager::GetCheckerForLanguage(vietnamese), nullptr);
+    EXPECT_FALSE(std::filesystem::exists(folder / "dictionaries/Vietnamese.amt"));
 }
 
 } // namespace

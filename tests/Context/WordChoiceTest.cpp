@@ -134,8 +134,10 @@ TEST(WordChoice, ProhibitedWordsGiveWay)
 {
     const CTemporaryFolder folder;
     std::ofstream(folder / "never.txt") << "house\n";
+    std::ofstream(folder / "hardly.txt") << "bear\n";
     CTextLanguage language = CTextLanguage::FromNames("English");
     language.prohibitedDictionaries = { CDictionaryDescription::User(folder / "never.txt"),
+                                        CDictionaryDescription::User(folder / "hardly.txt"),
                                         CDictionaryDescription::RegularExpression(u"ca[a-z]"),
                                         CDictionaryDescription::RegularExpression(u"x+") };
     ExpectTexts(language, {
@@ -184,7 +186,9 @@ TEST(LineCorrections, NarrowGapsCloseWhereTheTextRunsOn)
                                { "very well—_I think so", "very well—I think so" },
                            });
     // Read from the right, this bracket opens.
-    ExpectTexts("Hebrew", { { "הלכ (םלוע)_םולש", "הלכ (םלוע) םולש" }, { "הלכ ._םולש", "הלכ .םולש" } });
+    ExpectTexts("Hebrew", { { "הלכ (םלוע)_םולש", "הלכ (םלוע) םולש" },
+                            { "הלכ ._םולש", "הלכ .םולש" },
+                            { "הלכ םולש....._...", "הלכ םולש........" } });
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Platform/Vsk/Strings.h"
 #include "Support/Failures.h"
 #include "Support/ScopedSetting.h"
+#include "Support/TemporaryFolder.h"
 
 #include <Kestrel/Utf8.h>
 
@@ -172,10 +173,13 @@ TEST(MorphologyEngine, OnlyInstalledDictionariesAreOffered)
     EXPECT_EQ(OpenStandardDictionary(english), OpenStandardDictionary(Languages::GetId("English")));
     std::vector<Kestrel::CDictionaryDescription> asked(1);
     asked[0].languageId = finnish;
+    const Kestrel::CTemporaryFolder folder;
+    std::ofstream(folder / "words.txt") << "find";
     for (const std::string_view engine : { "Auto", "Old", "New", "new" }) {
         const Kestrel::CScopedSetting setting("MorphologyEngine", engine);
         EXPECT_EQ(GetDictionaryDescriptions(english, asked).size(), engine == "New" ? 1u : 0u);
         EXPECT_THAT(GetDictionaryDescriptions(finnish, asked), IsEmpty());
+        EXPECT_NO_THROW(OpenUserDictionary(folder / "words.txt"));
     }
     const Kestrel::CScopedSetting setting("MorphologyEngine", "auto");
     EXPECT_THAT([] { CreateCacheDictionary(); }, Kestrel::FailsWith(Vsk::ERR_BAD_SETTING_VALUE));

@@ -50,9 +50,6 @@ namespace {
 
 using CTable = std::vector<CComparisonRecord>;
 
-// Without a known letter height nothing else keeps the tables of a line from doubling with every word.
-constexpr size_t MaxLineRecords = 10;
-
 void SortByScore(CTable& table)
 {
     Vsk::SortByRule(
@@ -85,12 +82,13 @@ void RemoveRepeatedContinuations(CTable& table)
     }
 }
 
-// The best record for each letter height, down to `minimumScore`.
+// The best record for each letter height, down to `minimumScore`. Of those without a height, it is the best for each
+// reading; otherwise the tables of a line would double with every word.
 CTable BestOfEachHeight(const CTable& table, int minimumScore)
 {
     CTable taken;
     for (const CComparisonRecord& record : table) {
-        if (record.variant->Score() < minimumScore || taken.size() == MaxLineRecords)
+        if (record.variant->Score() < minimumScore)
             break;
         const int height = record.context->letterHeight;
         const auto covers = [&](const CComparisonRecord& better) {

@@ -2,11 +2,15 @@
 
 #include "Context/Dictionaries/DictionaryRequestProcessor.h"
 #include "Context/Dictionaries/ExternalDictionaryMachine.h"
+#include "Lines/Graph/ImageSplitter.h"
 #include "ModelReadings.h"
+#include "Support/TemporaryFolder.h"
 
 #include <Kestrel/ExternalDictionary.h>
 
 #include <gmock/gmock.h>
+
+#include <fstream>
 
 namespace Kestrel {
 namespace {
@@ -14,9 +18,11 @@ namespace {
 // Knows one word, and gives a malformed answer besides.
 class COneWord : public IExternalDictionary {
 public:
+    explicit COneWord(bool correctsAnything = false) : correctsAnything_(correctsAnything) {}
+
     std::vector<CWord> Check(FuzzyWord word) override
     {
-        if (word.size() == Text.size() && AcceptsPrefix(word))
+        if (word.size() == Text.size() && (correctsAnything_ || AcceptsPrefix(word)))
             return { { u"far too long" }, { std::u16string(Text), 95 } };
         return {};
     }
@@ -30,6 +36,8 @@ public:
 
 private:
     static constexpr std::u16string_view Text = u"khbadr";
+
+    bool correctsAnything_;
 };
 
 TEST(Speller, AStateOfTheHostDictionaryDescribesTheLettersRead)
@@ -57,10 +65,22 @@ TEST(Speller, HostDictionaryGuidesTheSearchAndWeighsTheWord)
     EXPECT_EQ(readings.front().lengthWeightPercent, 76);
 }
 
+TEST(Speller, HostDictionaryMayCorrectALetter)
+{
+    CTextLanguage text = CTextLanguage::FromNames("English");
+    text.languages[0].dictionaries = { { .type = DictionaryType::External,
+                                         .external = std::make_shared<COneWord>(true) } };
+    CContextStage stage(text);
+    EXPECT_EQ(stage.Read("khbagr"), "khbadr");
+}
+
 TEST(Speller, FewSingleLettersAreWords)
 {
-    CContextStage stage("English");
-    for (const auto& [letter, isWord] : { std::pair("a", true), { "I", true }, { "k", false } }) {
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        { "English", "a", true }, { "English", "I", true }, { "English", "k", false }, { "Spanish", "ó", true }
+    };
+    for (const auto& [language, letter, isWord] : cases) {
+        CContextStage stage(language);
         const CWrittenLine line(stage, letter);
         EXPECT_EQ(std::ranges::any_of(CollectReadings(line, ModelClass::Word), &CContextVariant::IsDictionaryWord),
                   isWord)
@@ -76,6 +96,18 @@ TEST(Speller, CompoundCountsAsItsShortestPart)
     EXPECT_TRUE(word.IsDictionaryWord() && word.Has(ReadingFlag::CompoundWord));
     EXPECT_EQ(word.Text(), u"gar\u00AD\u2028den-hat");
     EXPECT_EQ(word.builtLetterCount, 3);
+}
+
+TEST(Speller, TheJointOfAHebrewCompoundIsWhereItIsPrinted)
+{
+    const CTemporaryFolder folder;
+    std::ofstream(folder / "words.txt") << "שלום\nילד\n";
+    CTextLanguage language = CTextLanguage::FromNames("Hebrew");
+    language.languages[0].dictionaries = { CDictionaryDescription::User(folder / "words.txt") };
+    CContextStage stage(language);
+    const CWrittenLine line(stage, "דלי-םולש");
+    line.Graph().Cuts()[3]->space.isPossible = true;
+    EXPECT_TRUE(CollectReadings(line, ModelClass::Word).front().Has(ReadingFlag::SplitAtSpace));
 }
 
 TEST(DictionaryRequestProcessor, FindsTheWordsThatATextStartsWith)

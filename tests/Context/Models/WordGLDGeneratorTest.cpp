@@ -1,5 +1,6 @@
 #include "Context/Models/WordGraph/WordGLDGenerator.h"
 
+#include "Lines/Graph/ImageSplitter.h"
 #include "Support/Context/WrittenLine.h"
 #include "Support/TemporaryFolder.h"
 
@@ -12,8 +13,9 @@
 namespace Kestrel {
 namespace {
 
-// The words of a line without spaces, those of the dictionary in ‹›.
-std::string Segment(std::string_view languageName, std::string_view wordList, std::string_view notation)
+// The words of a line without spaces, those of the dictionary in ‹›. The line may also end at cut `otherEnd`.
+std::string Segment(std::string_view languageName, std::string_view wordList, std::string_view notation,
+                    std::optional<int> otherEnd = {})
 {
     const CTemporaryFolder folder;
     std::ofstream(folder / "words.txt") << wordList;
@@ -21,6 +23,10 @@ std::string Segment(std::string_view languageName, std::string_view wordList, st
     language.languages[0].dictionaries = { CDictionaryDescription::User(folder / "words.txt") };
     CContextStage stage(language);
     const CWrittenLine line(stage, notation);
+    if (otherEnd) {
+        line.Graph().Cuts()[*otherEnd]->ClearArcs();
+        line.Graph().Cuts()[*otherEnd]->SetFinal();
+    }
 
     std::u16string text;
     for (const CSegmentedWord& word : SegmentIntoWords(line.Graph().Cuts(), stage.analyzer)) {
@@ -52,12 +58,33 @@ TEST(WordGLDGenerator, ADoubleMarkIsNotReadAsTwoSingleOnes)
 TEST(WordGLDGenerator, NumbersStandBetweenWords)
 {
     EXPECT_EQ(Segment("Japanese", "東京\n大学\n", "東京2468大学"), "‹東京› 2468 ‹大学›");
+    EXPECT_EQ(Segment("Thai", "มาก\n", "12[th_3][th_4][ma][saraAa][kai]"), "12 ๓๔ ‹มาก›");
 }
 
 TEST(WordGLDGenerator, ThaiVowelIsPutTogetherFromTwoCells)
 {
     EXPECT_EQ(Segment("Thai", "ทำงาน\nมาก\n", "[thahan][nikhahit][saraAa][ngu][saraAa][nonu][ma][saraAa][kai]"),
               "‹ท\u0E4D\u0E32งาน› ‹มาก›");
+}
+
+TEST(WordGLDGenerator, OfSeveralLineEndsTheBestCounts)
+{
+    EXPECT_EQ(Segment("Japanese", "", "{1|[2:54]3}", 1), "1");
+}
+
+TEST(WordGLDGenerator, GivesUpOnALineWithTooManyWays)
+{
+    constexpr int Length = 14;
+    std::string words;
+    for (int word = 0; word < 1 << Length; ++word) {
+        for (int i = 0; i < Length; ++i)
+            words += word >> i & 1 ? "一" : "二";
+        words += '\n';
+    }
+    std::string line;
+    for (int i = 1; i < Length; ++i)
+        line += "[一:50 二:49]";
+    EXPECT_EQ(Segment("Japanese", words, line + "三"), "");
 }
 
 } // namespace

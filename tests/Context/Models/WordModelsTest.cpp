@@ -171,6 +171,7 @@ TEST(URLModel, TrustGrowsWithEachKnownPart)
             best = std::max(best, reading.lengthWeightPercent);
         EXPECT_EQ(best, trust) << address;
     }
+    EXPECT_EQ(DescribeReadings(stage, ModelClass::URL, "ab.f|"), "ab.fi");
 }
 
 TEST(MRZModel, CheckDigitsChooseBetweenLettersAndDigits)

@@ -67,5 +67,17 @@ TEST(Files, FailuresNameTheFileAndLeaveNothingBehind)
     EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
 }
 
+TEST(Files, WhoeverReadsAFileKeepsItWhenANewOneIsSaved)
+{
+    const CTemporaryFolder folder;
+    const uint8_t before[] = { 1, 2, 3 };
+    const uint8_t after[] = { 4, 5, 6 };
+    SaveFile(folder / "file", before);
+    const CMappedFile reader(folder / "file");
+    SaveFile(folder / "file", after);
+    EXPECT_THAT(reader.Bytes(), testing::ElementsAreArray(before));
+    EXPECT_THAT(CMappedFile(folder / "file").Bytes(), testing::ElementsAreArray(after));
+}
+
 } // namespace
 } // namespace Vsk

@@ -141,27 +141,30 @@ int OddOneOutPenalty(const CContextVariant& variant)
     return capitalOs == 0 && digits == 0 && letters >= 2 ? std::max(letters / 4, 1) : 0;
 }
 
-// How much the proportion speaks for a zero, by the zeros and the letters "O" of the text so far.
-int ZeroEvidence(const CLetterShapes& shapes, double aspect, bool hasOtherEvidence)
+// How much the proportion speaks for the reading, by the zeros and the letters "O" of the text so far.
+int ProportionEvidence(const CLetterShapes& shapes, double aspect, bool isReadAsZero, bool hasOtherEvidence)
 {
     constexpr int WellKnown = 5;
     const double zero = shapes.zeroAspect.mean;
     const double letter = shapes.relativeOAspect.mean * shapes.wordAspect.mean;
+    const int sign = isReadAsZero ? 1 : -1;
     if (shapes.zeroAspect.count == 0) {
         if (shapes.relativeOAspect.count == 0)
             return 0;
-        return IsNear(aspect, letter) ? -2 : aspect > letter ? -1 : hasOtherEvidence && aspect > 0.7 ? 0 : 1;
+        return sign * (IsNear(aspect, letter) ? -2 : aspect > letter ? -1 : hasOtherEvidence && aspect > 0.7 ? 0 : 1);
     }
     if (shapes.relativeOAspect.count == 0)
-        return IsNear(aspect, zero) ? 2 : aspect > zero ? -1 : 1;
+        return sign * (IsNear(aspect, zero) ? 2 : aspect > zero ? -1 : 1);
     if (zero >= 0.9 * letter)
         return 0;
 
-    const bool isZero = std::abs(aspect - zero) < std::abs(aspect - letter);
+    const double own = isReadAsZero ? zero : letter;
+    const double other = isReadAsZero ? letter : zero;
+    const bool fits = std::abs(aspect - own) < std::abs(aspect - other);
     int strength = 1;
-    if (zero < 0.8 * letter && IsNear(aspect, isZero ? zero : letter))
+    if (zero < 0.8 * letter && IsNear(aspect, fits ? own : other))
         strength = std::min(shapes.zeroAspect.count, shapes.relativeOAspect.count) >= WellKnown ? 4 : 2;
-    return isZero ? strength : -strength;
+    return fits ? strength : -strength;
 }
 
 int CompareRoundCells(const CRuleScope& scope, const CContextVariant& a, const CContextVariant& b,
@@ -176,8 +179,7 @@ int CompareRoundCells(const CRuleScope& scope, const CContextVariant& a, const C
         const SymbolCase own = Unicode::GetSymbolCase(letter.Character());
         const SymbolCase other = Unicode::GetSymbolCase(b.GetSingleCharacter(i));
         if (own != other && own != SymbolCase::Lower && other != SymbolCase::Lower)
-            sum += (letter.Offers(u'0') ? 1 : -1)
-                   * ZeroEvidence(scope.leftContext.shapes, letter.Aspect(), hasOtherEvidence);
+            sum += ProportionEvidence(scope.leftContext.shapes, letter.Aspect(), letter.Offers(u'0'), hasOtherEvidence);
     }
     return sum;
 }

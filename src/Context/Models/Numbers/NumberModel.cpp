@@ -26,10 +26,10 @@ bool CNumberModel::InitializeAlphabets()
     allowsAdjacentInnerCharacters_ = true;
     const bool isUseful = CModel::InitializeAlphabets();
 
-    // A number is written in one family of digits.
-    guides_.push_back(std::make_unique<CDigitsWordGLDModel>(*this, false, ThaiDigitCharacters()));
+    // A number in Thai text is written in one family of digits.
+    guides_.push_back(std::make_unique<CDigitsWordGLDModel>(*this, false, hasThai ? &DigitCharacters() : nullptr));
     if (hasThai)
-        guides_.push_back(std::make_unique<CDigitsWordGLDModel>(*this, true, DigitCharacters()));
+        guides_.push_back(std::make_unique<CDigitsWordGLDModel>(*this, true, &ThaiDigitCharacters()));
     return isUseful;
 }
 

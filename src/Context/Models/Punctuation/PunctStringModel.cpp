@@ -78,8 +78,6 @@ void CPunctStringModel::FinishVariants(CVariantList& variants) const
         [this](CContextVariant& variant) {
             if (variant.letters.back().Offers(Unicode::NewLineSymbol))
                 variant.wordEnd = variant.LetterCount() - 1;
-            if (variant.WordLength() == 0)
-                return false;
             if (ReadKnownString(variant) || IsAssignedByRule(variant) || ReadLeader(variant)
                 || ReadNumberSign(variant)) {
                 variant.lengthWeightPercent = GetConfidence(variant.WordLength(), false);

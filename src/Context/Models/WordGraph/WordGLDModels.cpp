@@ -63,7 +63,7 @@ bool CDigitsWordGLDModel::AcceptWord(CWordGLDWord& word) const
 
 bool CDigitsWordGLDModel::IsBodyCharacter(char16_t c, ScriptPosition position) const
 {
-    return !foreignDigits_.Has(c) && CWordGLDModel::IsBodyCharacter(c, position);
+    return (!digits_ || digits_->Has(c) || c == Unicode::UnknownSymbol) && CWordGLDModel::IsBodyCharacter(c, position);
 }
 
 void CShortRunGLDModel::ExpandState(const CGLDState& state, const CWordGLDEdge& edge,

@@ -12,11 +12,11 @@ public:
     bool AcceptWord(CWordGLDWord& word) const override;
 };
 
-// A number, made without the digits of the other family.
+// A number. If `digits` are given, they are all that it may be made of.
 class CDigitsWordGLDModel : public CWordGLDModel {
 public:
-    CDigitsWordGLDModel(CModel& model, bool isUnspaced, const Vsk::CUnicodeSet& foreignDigits)
-        : CWordGLDModel(model, isUnspaced, { -3, -2, -1 }), foreignDigits_(foreignDigits)
+    CDigitsWordGLDModel(CModel& model, bool isUnspaced, const Vsk::CUnicodeSet* digits)
+        : CWordGLDModel(model, isUnspaced, { -3, -2, -1 }), digits_(digits)
     {
     }
     bool AcceptWord(CWordGLDWord& word) const override;
@@ -24,7 +24,7 @@ public:
 private:
     bool IsBodyCharacter(char16_t c, ScriptPosition position) const override;
 
-    const Vsk::CUnicodeSet& foreignDigits_;
+    const Vsk::CUnicodeSet* digits_;
 };
 
 // The base of the guides that bridge what no dictionary holds, a few characters at a time.
