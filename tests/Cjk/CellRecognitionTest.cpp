@@ -5,7 +5,9 @@
 #include "Cjk/Stores/RotatedNeighbours.h"
 #include "Cjk/Unified/CjkRotationDetector.h"
 #include "Cjk/Unified/EuropeanCjkCharRecognizer.h"
+#include "Cjk/Unified/EuropeanView.h"
 #include "Images/Cell/ImageInspectors.h"
+#include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Files.h"
@@ -106,6 +108,36 @@ TEST(CjkCell, AnEarlierReadingIsRankedAnewByTheGeometryOfItsLine)
     };
     EXPECT_LT(penaltyInLineOf(IdeographSize), 5);
     EXPECT_GT(penaltyInLineOf(2 * IdeographSize), 30);
+}
+
+TEST(CjkCell, OnlyGraphemesOfTheAlphabetAreAnswered)
+{
+    CRecognizerPatternsManager manager;
+    const Vsk::CScopedCurrent<CRecognizerPatternsManager> current(manager);
+    const CGridSet alphabet{ ToGrid(u'土'), ToGrid(u'干') };
+    CRecResult result;
+    CEuropeanCjkCharRecognizer(CRecognizerImage(Print(u'士')), manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({}),
+                               CRecognizerStores::ForTextType({}), alphabet, result, {})
+        .Recognize();
+    ASSERT_FALSE(result.empty());
+    EXPECT_EQ(result.front().grid, ToGrid(u'土'));
+    EXPECT_THAT(result, Each(Field(&CRecVariant::grid, Truly([&](GridId grid) { return alphabet.Has(grid); }))));
+}
+
+TEST(CjkCell, AEuropeanLetterIsPlacedAsInALineOfItsOwn)
+{
+    CRecognizerPatternsManager manager;
+    const auto& omnifont = manager.GetPatterns<COmnifontPatterns>({});
+    for (const char16_t letter : std::u16string_view(u"b&?!")) {
+        CMetricImage image = Print(letter);
+        image.baseLineOffset += IdeographSize / 10;
+        const CRecognizerImage cell(image);
+        CRecResult result;
+        omnifont.RecognizeFeatures(result, GetEuropeanView(cell), ScriptPosition::Normal, true);
+        result.Sort();
+        ASSERT_FALSE(result.empty());
+        EXPECT_EQ(GetGridNameUtf8(result.front().grid), GetGridNameUtf8(ToGrid(letter)));
+    }
 }
 
 TEST(CjkCell, AEuropeanLetterDoesNotTellHowThePageStands)

@@ -1,11 +1,17 @@
 #include "Cjk/Unified/UnifiedPatterns.h"
 #include "Cjk/Stores/ZeroLevel.h"
+#include "Cjk/Unified/EuropeanOrCjkDetector.h"
+#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Patterns/RecognizerPatternsManager.h"
+#include "Support/Failures.h"
+#include "Support/Images/Picture.h"
 
 #include <gmock/gmock.h>
 
 namespace Kestrel {
 namespace {
+
+using testing::FieldsAre;
 
 std::vector<uint8_t> Saved(const CPatterns& store)
 {
@@ -40,13 +46,15 @@ TEST(UnifiedPatterns, AFileComesBackAsItWasAndADamagedOneChangesNothing)
     EXPECT_EQ(Saved(copy), bytes);
 
     // The tag, the two versions, and the end of the file.
+    copy.SetData({});
+    const std::vector<uint8_t> before = Saved(copy);
     for (const size_t place : { 0, 4, 8 }) {
         std::vector<uint8_t> damaged = bytes;
         ++damaged[place];
         EXPECT_THROW(load(damaged), Vsk::CCheckException) << place;
     }
-    EXPECT_THROW(load({ bytes.begin(), bytes.begin() + 150 }), Vsk::CCheckException);
-    EXPECT_EQ(Saved(copy), bytes);
+    EXPECT_THROW(load({ bytes.begin(), bytes.end() - 150 }), Vsk::CCheckException);
+    EXPECT_EQ(Saved(copy), before);
 }
 
 TEST(UnifiedPatterns, TheOldestFilesHaveOnlyTheEuropeanScales)
@@ -96,6 +104,25 @@ TEST(ZeroLevel, TheOlderFileHasTheThresholdAndLeavesTheOtherParametersAlone)
     EXPECT_THROW(load(3), Vsk::CCheckException);
 }
 
+TEST(ZeroLevel, AFileWithoutTheListOfAPatternIsRefused)
+{
+    const CUniversalSelection selection;
+    Vsk::CArchive record;
+    CPatId(UnknownGrid, 1).Write(record);
+    record.WriteBytes(std::vector<uint8_t>(selection.features.count()));
+    CPatternsNeighbours lists("");
+    const auto load = [&] {
+        CZeroLevel store("Normal");
+        store.SetPatterns({ selection, record.Bytes() }, lists, 20);
+        const std::vector<uint8_t> file = Saved(store);
+        Vsk::CArchive archive(file, "Normal.zlv");
+        store.Load(archive, nullptr);
+    };
+    EXPECT_THAT(load, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+    lists.AddEntry(CPatId(UnknownGrid, 1), {});
+    EXPECT_NO_THROW(load());
+}
+
 TEST(UnifiedPatterns, PairsGoToTheComparatorOfTheirGroups)
 {
     CRecognizerPatternsManager manager;
@@ -109,6 +136,59 @@ TEST(UnifiedPatterns, PairsGoToTheComparatorOfTheirGroups)
     EXPECT_EQ(store.NormalCollection(), nullptr);
     EXPECT_EQ(manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>(TextType::Korean).NormalCollection(),
               &store.Collection());
+}
+
+TEST(UnifiedPatterns, ARuleForAPairSpeaksForTheSameGraphemeInEitherOrder)
+{
+    CRecognizerPatternsManager manager;
+    auto store = manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({});
+    const CPatIdPair pair = OrderPatIds(CPatId("O"_grid), CPatId("kat_ro"_grid));
+    CCommonDifPatterns rules;
+    rules.Insert(pair, { .state = CDiffPattern::State::Trained, .bias = 5 });
+    store.SetData({ .difPatterns = rules });
+    const CRecVariant first(pair.first.grid);
+    const CRecVariant second(pair.second.grid);
+    const CRecognizerImage cell(10, 10);
+    EXPECT_THAT(store.Comparator().Compare(store, first, second, cell), FieldsAre(VariantsComparison::DifPattern, 500));
+    EXPECT_EQ(store.Comparator().Compare(store, second, first, cell).margin, -500);
+}
+
+TEST(UnifiedPatterns, ASubsetRatesEuropeanLettersLikeTheWhole)
+{
+    CRecognizerPatternsManager manager;
+    const auto& store = manager.GetPatterns<CEuropeanAndCjkUnifiedPatterns>({});
+    const CPatList filter("A kat_ro"_grids);
+    const std::unique_ptr<CPatterns> created = store.CreateSubset(&filter);
+    const auto& subset = static_cast<const CEuropeanAndCjkUnifiedPatterns&>(*created);
+    EXPECT_NE(store.Data().omnifont.percentiles, CPercentileTable());
+    EXPECT_EQ(subset.Data().omnifont.percentiles, store.Data().omnifont.percentiles);
+}
+
+TEST(EuropeanOrCjk, FollowsTheBestReadingAndItsRivals)
+{
+    using enum EuropeanOrCjk;
+    const CSecondLevelPatterns patterns("Normal");
+    const CRLEImage block = PictureOfRects(40, 40, { { 0, 0, 40, 40 } });
+    const CRLEImage twoStrokes = PictureOfRects(40, 40, { { 0, 0, 5, 40 }, { 35, 0, 40, 40 } });
+    const auto percent = [](std::string_view name, int quality, int value) {
+        return CClassifierPlacement(VariantFlag::Cjk).InitVariant(quality, CPatId(GetGridByName(name)), 0, value);
+    };
+    const struct {
+        CRecResult variants;
+        const CRLEImage& image;
+        EuropeanOrCjk script;
+    } cases[] = {
+        { { CRecVariant("A"_grid, 54) }, block, European },
+        { { CRecVariant("A"_grid, 54) }, twoStrokes, None },
+        { { CRecVariant("kat_ro"_grid, 54) }, block, Cjk },
+        { { CRecVariant("&"_grid, 54) }, block, European },
+        { { percent("&", 54, 10), percent("j_SAN", 30, 90) }, block, European },
+        { { percent("&", 54, 10), percent("j_SAN", 50, 20) }, block, Cjk },
+    };
+    for (const auto& [variants, image, script] : cases) {
+        const CRecognizerImage cell(CreateMetricImageAtOrigin(image, 40, 40));
+        EXPECT_EQ(DetectEuropeanOrCjk(variants, patterns, cell), script) << GetGridNameUtf8(variants.front().grid);
+    }
 }
 
 } // namespace

@@ -35,6 +35,17 @@ TEST(WordGrades, FollowTheDictionaryAndTheLetters)
     }
 }
 
+TEST(WordGrades, ALineBreakAloneIsNoWord)
+{
+    CContextStage stage("English");
+    CWrittenLine line(stage, "gar-\nden");
+    line.Read();
+    CContextVariant word = line.Words()[0]->Best();
+    std::erase_if(word.letters, [](const CLetter& letter) { return !letter.Offers(Unicode::NewLineSymbol); });
+    ASSERT_EQ(word.LetterCount(), 1);
+    EXPECT_EQ(ClassifyWordReliability(word), WordReliability::Garbage);
+}
+
 TEST(WordGrades, SentenceEndsAreSeenFromTheNextWord)
 {
     CContextStage stage("English");

@@ -146,6 +146,27 @@ TEST(GeneralStore, RatesVariantsWithBothClassifiersAfterARoundTrip)
     EXPECT_EQ(Save(*Load<CSscPatterns>(bytes).CreateSubset(&onlyB)), Save(Load<CSscPatterns>(bytes, &onlyB)));
 }
 
+TEST(GeneralStore, ASteepTemplateIsNearItsOwnCellAndFarFromTheOpposite)
+{
+    const CRasterShape shape{ .rows = 8, .columns = 8 };
+    const CRLEImage left = PictureOfRects(8, 8, { { 0, 0, 4, 8 } });
+    std::vector<int> weights(64, -1);
+    for (const CRLERow& row : left.Rows())
+        std::fill_n(&weights[row.y * 8], 4, 1);
+    std::vector<uint8_t> record = CRasterPattern::MakeRecord(shape, CPatId("A"_grid, 0), weights, 0);
+    constexpr int HighestScaleByte = 11;
+    record[HighestScaleByte] = 2; // three times as steep as usual
+    CGeneralRasterPatterns store("Normal");
+    store.SetPatterns(shape, record, {});
+
+    const auto distanceOf = [&](const CRLEImage& image) {
+        const CRecognizerImage cell(CreateMetricImageAtOrigin(image, 8, 8), image, shape.GetStretchKey());
+        return CRasterRecognizer(cell, store).FindBestPattern("A"_grid)->distance;
+    };
+    EXPECT_EQ(distanceOf(left), 0);
+    EXPECT_EQ(distanceOf(left.Invert()), 2000);
+}
+
 TEST(GeneralStore, FilesOfTheOlderFormatsGiveTheSameStore)
 {
     constexpr int RasterFirst = 2;
@@ -223,9 +244,18 @@ TEST(GeneralStore, RasterTemplatesInTheOlderFormsComeInAnyOrderOfNumbersButNotTw
 TEST(GeneralStore, RefusesAFileThatIsCutShortOrOutOfOrder)
 {
     constexpr size_t BannerRoom = 110;
-    const std::vector<uint8_t> bytes = Save(MakeStore());
+    constexpr size_t ComparatorVersionOffset = 88;
+    std::vector<uint8_t> bytes = Save(MakeStore());
+    CSscPatterns store("Normal");
+    const auto load = [&](size_t size) {
+        Vsk::CArchive archive({ bytes.data(), size }, "file");
+        store.Load(archive, nullptr);
+    };
     for (size_t size = 0; size < bytes.size() - BannerRoom; size += 7)
-        EXPECT_THAT([&] { Load<CSscPatterns>(std::span(bytes).first(size)); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+        EXPECT_THAT([&] { load(size); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+    ++bytes[ComparatorVersionOffset];
+    EXPECT_THAT([&] { load(bytes.size()); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+    EXPECT_EQ(Save(store), Save(CSscPatterns("Normal"))) << "a failed load changes nothing";
 
     Vsk::CArchive unsorted;
     unsorted.WriteArray<int32_t>({ { 8, 2, 16 } });

@@ -229,6 +229,10 @@ TEST_F(PatternStores, TheNormalizedWeightFallsWithTheLikeness)
     EXPECT_THAT(CalculateNormalizedWeight(CRecVariant("S"_grid), &cell, {}, true).raster,
                 testing::Optional(testing::Lt(5)));
     EXPECT_EQ(CalculateNormalizedWeight(CRecVariant("n"_grid), &cell, {}, false).weight, std::nullopt);
+    const CNormalizedWeight ofRaster =
+        CalculateNormalizedWeight(CRecVariant("n"_grid, 50, VariantFlag::Raster), nullptr, {}, false);
+    EXPECT_EQ(ofRaster.raster, 100);
+    EXPECT_EQ(ofRaster.omnifont, std::nullopt);
 
     CNormalizedWeightsTable table;
     std::ranges::generate(table.thresholds, [next = 0]() mutable { return next += 10; });
@@ -300,11 +304,11 @@ protected:
         Vsk::CArchive archive(bytes, file.Path());
         store.Load(archive, nullptr);
     }
-    bool SavesTheSameBytes() const
+    std::vector<uint8_t> Saved() const
     {
         Vsk::CArchive saved;
         store.Save(saved);
-        return std::ranges::equal(saved.Bytes(), file.Bytes());
+        return { saved.Bytes().begin(), saved.Bytes().end() };
     }
 };
 using Stores = testing::Types<COmnifontPatterns, CRasterPatterns, CContourPatterns, CItalicDiffPatterns>;
@@ -313,9 +317,7 @@ TYPED_TEST_SUITE(PatternFile, Stores);
 TYPED_TEST(PatternFile, ComesBackTheSameAndADamagedOneChangesNothing)
 {
     const std::span<const uint8_t> bytes = this->file.Bytes();
-    this->Load(bytes);
-    EXPECT_TRUE(this->SavesTheSameBytes());
-
+    const std::vector<uint8_t> before = this->Saved();
     for (const size_t size : { size_t{ 0 }, size_t{ 50 }, bytes.size() / 2, bytes.size() - 100 })
         EXPECT_THAT([&] { this->Load(bytes.first(size)); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
     for (const auto& [offset, error] : { std::pair(0, Vsk::ERR_BAD_ARCHIVE), { 4, Vsk::ERR_BAD_ARCHIVE_VERSION } }) {
@@ -323,7 +325,10 @@ TYPED_TEST(PatternFile, ComesBackTheSameAndADamagedOneChangesNothing)
         changed[offset] += 20;
         EXPECT_THAT([&] { this->Load(changed); }, FailsWith(error));
     }
-    EXPECT_TRUE(this->SavesTheSameBytes());
+    EXPECT_EQ(this->Saved(), before);
+
+    this->Load(bytes);
+    EXPECT_TRUE(std::ranges::equal(this->Saved(), bytes));
 }
 
 TEST(ConfidenceCurve, OfAFileMustFallWithTheDistance)

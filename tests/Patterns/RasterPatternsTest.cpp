@@ -1,13 +1,16 @@
 #include "Patterns/Raster/RasterPatterns.h"
 #include "Patterns/Raster/JitCodeMemory.h"
+#include "Support/Failures.h"
 #include "Support/Images/Picture.h"
 #include "Support/ScopedSetting.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <fstream>
 #include <numeric>
 #include <random>
+#include <thread>
 
 namespace Kestrel {
 namespace {
@@ -103,21 +106,41 @@ TEST(RasterPatterns, TheSettingTurnsGeneratedCodeOff)
     EXPECT_FALSE(CRasterCompareCode(RandomPicture(14, 14, 1), {}, Pruning::Off).IsCompiled());
 }
 
+TEST(RasterPatterns, AreComparedEvenWhereTheSystemRefusesExecutableMemory)
+{
+    const CRLEImage cell = RandomPicture(14, 14, 1);
+    const CRasterPatternTable table = MakeTemplates({}, cell, 9);
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none{ 0, files.rlim_max };
+    setrlimit(RLIMIT_NOFILE, &none);
+    // A new thread has no such memory yet.
+    std::thread([&] {
+        const CRasterCompareCode code(cell, {}, Pruning::Off);
+        EXPECT_FALSE(code.IsCompiled());
+        EXPECT_EQ(table.GetDistance(0, code(table[0])), 0);
+    }).join();
+    setrlimit(RLIMIT_NOFILE, &files);
+}
+
 TEST(RasterPatterns, AFileWithShortIdsStillLoads)
 {
     const CRasterShape shape{ .rows = 2, .columns = 2 };
     const std::vector<uint8_t> record =
         CRasterPattern::MakeRecord(shape, CPatId("B"_grid, 3), std::array{ 1, -2, 3, 4 }, 7);
-    Vsk::CArchive stored;
-    WriteHeader(stored, StandardHeaderWords, { StandardPatternsMagic, 7, 1, 0, 0, 0, 1 });
-    stored.WriteArray<int32_t>(std::array{ 2, 2, 4, 0 });
-    CCompactPatId{ static_cast<int16_t>("B"_grid), 3 }.Write(stored);
-    stored.WriteBytes(std::span(record).subspan(8));
-    CRasterData().confidence.Write(stored);
-
-    Vsk::CArchive archive(stored.Bytes(), "Normal.pts");
     CRasterPatterns store("Normal");
-    store.Load(archive, nullptr);
+    const auto load = [&](CCompactPatId id) {
+        Vsk::CArchive stored;
+        WriteHeader(stored, StandardHeaderWords, { StandardPatternsMagic, 7, 1, 0, 0, 0, 1 });
+        stored.WriteArray<int32_t>(std::array{ 2, 2, 4, 0 });
+        id.Write(stored);
+        stored.WriteBytes(std::span(record).subspan(8));
+        CRasterData().confidence.Write(stored);
+        Vsk::CArchive archive(stored.Bytes(), "Normal.pts");
+        store.Load(archive, nullptr);
+    };
+    load({ static_cast<int16_t>("B"_grid), 3 });
+    EXPECT_THAT([&] { load({ -5, 3 }); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
     EXPECT_THAT(store.Data().table.Bytes(), testing::ElementsAreArray(record));
     EXPECT_EQ(store.Data().table.Shape().distanceLimit, 400);
 }

@@ -2,6 +2,7 @@
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/General/SscPatterns.h"
 #include "Platform/Vsk/Archive.h"
+#include "Support/Failures.h"
 #include "Support/Images/Picture.h"
 
 #include <gmock/gmock.h>
@@ -161,6 +162,39 @@ TEST(SecondLevel, FallsBackFromThePairToTheSystemsToNothing)
     EXPECT_FALSE(compare(a, CRecVariant("B"_grid, 0, VariantFlag::Rotated)).IsDecided());
 }
 
+TEST(SecondLevel, ASubsetRatesAndOrdersLikeTheWhole)
+{
+    CSecondLevelData data;
+    data.curves[RecognitionSystem::AnySystem] = { { 0, 40 }, { 100, 10 } };
+    data.specialPairs.Add({ "A"_grid }, { "B"_grid }, SpecialPairRule::PreferSecond);
+    const CSecondLevelPatterns whole("Normal", data);
+    const CPatList list("A B"_grids);
+    const std::unique_ptr<CPatterns> subset = whole.CreateSubset(&list);
+    const auto& store = static_cast<const CSecondLevelPatterns&>(*subset);
+
+    CRecVariant a = Answer("A"_grid, 0, 0, 0);
+    store.CalculateEstimates({ &a, 1 });
+    EXPECT_EQ(a.secondLevelQuality, 40);
+    EXPECT_LT(store.ComparePair(a, Answer("B"_grid, 0, 0, 0), GetCell(), SpecialPairs::Consult).margin, 0);
+}
+
+TEST(SecondLevel, ARootHasNoRootsOfItsOwn)
+{
+    // Were there any, the rule would have to ask itself.
+    CCommonDifPattern byParts = ConstantRule(0);
+    byParts.dFeatures = { { .kind = DFeatureKind::GraphemePair,
+                            .parameter = static_cast<uint32_t>("A"_grid | "B"_grid << 16),
+                            .weight = 1,
+                            .defaultValue = 7 } };
+    CSecondLevelData data;
+    data.pairPatterns.Insert(Pair("A"_grid, "B"_grid), byParts);
+    CSscPatterns roots("Part");
+    roots.SetSecondLevel(std::make_shared<CSecondLevelPatterns>("Part", data));
+    CRecVariant a("A"_grid);
+    CRecVariant b("B"_grid);
+    EXPECT_EQ(roots.CompareBySecondLevel(a, b, GetCell()), 700);
+}
+
 TEST(SecondLevel, TheOldestFilesEndWithTheRulesForTheSystems)
 {
     using enum RecognitionSystem;
@@ -220,6 +254,21 @@ TEST(Comparators, ForwardToThePairOfGroupsAndKeepTheirState)
     Vsk::CArchive archive(saved.Bytes(), "file");
     CCompoundComparatorOld comparator = make(0);
     comparator.Read(archive);
+
+    // The file of a store with other groups or levels.
+    const auto readInto = [&](CCompoundComparatorOld other) {
+        Vsk::CArchive again(saved.Bytes(), "file");
+        other.Read(again);
+    };
+    const CProxyComparator own(PatternsLevel::Simple, 0, 0);
+    const CComparatorWithPatterns across(PatternsLevel::EuroCjk);
+    const CSkipAllComparator none;
+    readInto({ 2, own, across, none });
+    for (const CCompoundComparatorOld& other :
+         { CCompoundComparatorOld(2, CProxyComparator(PatternsLevel::Simple, 0, 1), across, none),
+           CCompoundComparatorOld(2, CProxyComparator(PatternsLevel::Cjk, 0, 0), across, none),
+           CCompoundComparatorOld(2, own, CComparatorWithPatterns(PatternsLevel::Cjk), none) })
+        EXPECT_THAT([&] { readInto(other); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
 
     const auto compare = [&](GridId first, GridId second) {
         return comparator.Compare(source, CRecVariant(first), CRecVariant(second), GetCell());

@@ -67,6 +67,7 @@ TEST_F(CellRecognizers, ASingleCharacterIsReadFromAnImageWithMargins)
         EXPECT_EQ(answers[0].grid, GetGridByName(std::string(1, static_cast<char>(letter))))
             << static_cast<char>(letter);
         EXPECT_GE(answers[0].confidence, 45);
+        EXPECT_EQ(answers[0].confidence, Read(cell)[0].quality) << "no line above can have left its ink here";
     }
     EXPECT_TRUE(
         RecognizeCharacterTask(PrepareCharacterTask(CRLEImage::Blank(9, 9), 9, 9), request.stores, alphabet, accents)

@@ -92,10 +92,7 @@ int CRasterRecognizer::Measure(const uint8_t* record, int bound) const
     if (!code)
         code.emplace(cell_.GetStretchedImage(shape_.GetStretchKey()), shape_, mayPrune ? Pruning::On : Pruning::Off);
     const CRasterPattern pattern(record);
-    const int distance = pattern.GetScale().GetDistance((*code)(pattern));
-    // The scale of a steep template wraps around for a cell that is far from it.
-    constexpr int Neutral = CRasterPattern::NeutralDistance;
-    return distance < -Neutral / 2 ? 2 * Neutral : std::max(distance, 0);
+    return pattern.GetDistance((*code)(pattern));
 }
 
 } // namespace Kestrel

@@ -55,6 +55,13 @@ CRasterPattern::CScale CRasterPattern::GetScale() const
     return { FullScale - static_cast<uint32_t>(Get<int16_t>(record_ + NegatedSum)) * normalizer, 2 * normalizer };
 }
 
+int CRasterPattern::GetDistance(int sum) const
+{
+    const int64_t likeness =
+        int64_t{ Get<uint32_t>(record_ + Normalizer) } * (Get<int16_t>(record_ + NegatedSum) + 2 * sum);
+    return static_cast<int>(std::clamp<int64_t>((FullScale - likeness) >> CScale::ScaleBits, 0, 2 * NeutralDistance));
+}
+
 std::vector<int> CRasterPattern::GetWeights(const CRasterShape& shape) const
 {
     std::vector<int> weights;

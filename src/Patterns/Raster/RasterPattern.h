@@ -72,6 +72,8 @@ public:
         }
     };
     CScale GetScale() const;
+    // From 0 to twice the neutral one, even for a template whose scale is so steep that CScale would wrap around.
+    int GetDistance(int sum) const;
     // The weights row by row.
     std::vector<int> GetWeights(const CRasterShape& shape) const;
 

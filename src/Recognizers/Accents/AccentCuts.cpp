@@ -79,14 +79,12 @@ void CutThroughInk(CMetricImage cell, int lineBottom, CAccentCuts& cuts)
 {
     const CRowBand core = GetBodyCore(cell, false);
     if (cuts.top.GetCount() == 1) {
-        const int limit = std::min(core.top, cuts.bottom.rows.back());
-        for (auto row = cell.FindTopSplit(); row && *row < limit; row = cell.FindTopSplit(*row + 1))
+        for (auto row = cell.FindTopSplit(); row && *row < core.top; row = cell.FindTopSplit(*row + 1))
             cuts.top.rows.push_back(*row);
         cuts.top.isThroughInk = cuts.top.GetCount() > 1;
     }
     if (cuts.bottom.GetCount() == 1) {
-        const int limit = std::max(core.bottom, cuts.top.rows.back());
-        for (auto row = cell.FindBottomSplit(lineBottom); row && *row > limit;
+        for (auto row = cell.FindBottomSplit(lineBottom); row && *row > core.bottom;
              row = cell.FindBottomSplit(lineBottom, *row))
             cuts.bottom.rows.push_back(*row);
         cuts.bottom.isThroughInk = cuts.bottom.GetCount() > 1;
