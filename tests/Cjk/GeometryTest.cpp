@@ -48,6 +48,14 @@ TEST(GeometryFeatures, AreAsUncertainAsTheLine)
     EXPECT_FALSE(Feature(*raised, ColumnMiddle).IsMeasured());
 }
 
+TEST(GeometryFeatures, DescribeWhatAnEditHasLeft)
+{
+    const auto cell = Cell(20, 20, 30);
+    const int height = Feature(*cell, Height).typical;
+    cell->SetImage({ 0, 20, 20, 30 }, cell->GetImage().Crop({ 0, 10, 20, 20 }));
+    EXPECT_LT(Feature(*cell, Height).typical, height);
+}
+
 TEST(GeometryGroups, GiveAGraphemeUpToTwoClasses)
 {
     using enum GeometryGroup;

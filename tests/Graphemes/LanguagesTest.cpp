@@ -3,6 +3,8 @@
 #include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Languages/LanguageIdSet.h"
 
+#include <Kestrel/Errors.h>
+
 #include <gmock/gmock.h>
 
 namespace Kestrel {
@@ -18,6 +20,7 @@ TEST(LanguageIdSet, GroupsHoldEveryVariant)
     CLanguageIdSet set;
     EXPECT_FALSE(set.Parse("German @Klingon French"));
     EXPECT_EQ(set.ToString(), u"German");
+    EXPECT_THROW(CLanguageIdSet("German Klingon"), Vsk::CInternalError);
 }
 
 TEST(Languages, AlphabetsAndCaseFollowTheLanguage)

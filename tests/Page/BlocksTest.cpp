@@ -30,6 +30,14 @@ private:
     CContextAnalyzer analyzer_{ params.textLanguage };
 };
 
+struct CImageWithoutResolution final : IPageImageSource {
+    CImageCapabilities GetCapabilities() const override { return {}; }
+    int GetWidth() const override { return 600; }
+    int GetHeight() const override { return 600; }
+    int GetResolution() const override { return 0; }
+    void ReadImage(const CRegion&, ImageMode, IRecognizerImageCallback&) const override {}
+};
+
 // Lines of 100 rows each, with their base lines at row 70.
 CPageBlock BlockOf(const CPageImage& image, const std::vector<int>& xHeights)
 {
@@ -74,9 +82,11 @@ TEST_F(Blocks, EmptyOnesAreDoneAtOnceAndAWordMayGoOnInALikeBlock)
 {
     CPageBlock blocks[] = { BlockOf(image, {}), BlockOf(image, { 20 }), BlockOf(image, { 20 }),
                             BlockOf(image, { 20 }) };
+    blocks[0].text.lines.resize(1);
     blocks[3].kind = BlockKind::TableCell;
     const CBlockLayoutOptimizer layout(session, blocks);
     EXPECT_EQ(blocks[0].text.state, CBlockText::State::Done);
+    EXPECT_TRUE(blocks[0].text.lines.empty()) << "left from an earlier reading";
     EXPECT_EQ(layout.HostIndex(0), 1);
     EXPECT_TRUE(layout.Line(0).isJoined);
     EXPECT_FALSE(layout.Line(1).isJoined);
@@ -84,8 +94,10 @@ TEST_F(Blocks, EmptyOnesAreDoneAtOnceAndAWordMayGoOnInALikeBlock)
 
 TEST_F(Blocks, ImpossibleGeometryIsRefused)
 {
+    const CImageWithoutResolution unmeasured;
     const std::function<void(CPageBlock&)> faults[] = {
         [](CPageBlock& block) { block.image = nullptr; },
+        [&](CPageBlock& block) { block.image = &unmeasured; },
         [](CPageBlock& block) {
             block.area.AddRect({ 0, 0, 601, 1 });
         },
@@ -141,6 +153,19 @@ TEST_F(Blocks, RulesAndTintsAreNotedOnTheLinesThatTheyTouch)
     EXPECT_THAT(lines[0].verticalSeparators, ElementsAre(testing::FieldsAre(98, 105, 3, false, LeftEnd),
                                                          testing::FieldsAre(298, 304, 2, true, Inside)));
     EXPECT_THAT(lines[1].objects, ElementsAre(testing::Field(&CLineObject::rect, CRect(100, 0, 150, 20))));
+}
+
+TEST_F(Blocks, ALineStartsAtItsLeftLimitButNotBeforeItsBlock)
+{
+    CActiveParams params(session.params);
+    const Vsk::CScopedCurrent current(params);
+    CPageBlock block = BlockOf(image, { 30, 30 });
+    block.lines[0].leftLimit = 60;
+    block.lines[1].leftLimit = 160;
+    std::vector<int> lefts;
+    CBlockRecognizer(block, {}).Run(
+        [&](const auto& line) { lefts.push_back(line->LineInfo().blockLeft + line->LineInfo().leftLimit); });
+    EXPECT_THAT(lefts, ElementsAre(100, 160));
 }
 
 TEST_F(Blocks, EvenLinesTellWhereTheNeighboursOfTheOuterOnesWouldStand)

@@ -86,11 +86,12 @@ TEST_F(Session, EveryCharacterLiesOnItsLetter)
 
 TEST_F(Session, AWordBrokenOverTwoLinesIsOneWord)
 {
-    CRenderedPage page(U"a long and under-\nstanding friendship");
-    ASSERT_EQ(page.Read(), "a long and under-\nstanding friendship\n");
+    CRenderedPage page(U"a long and under-\nstanding friendship.");
+    ASSERT_EQ(page.Read(), "a long and under-\nstanding friendship.\n");
     const CRecognizerTextWordVariant firstHalf = page.Words()[3].Best();
     EXPECT_TRUE(firstHalf.flags.HasAll({ TextWordFlag::HasSequel, TextWordFlag::InDictionary }));
     EXPECT_TRUE(firstHalf.characters.back().flags.Has(CharacterFlag::Hyphenation));
+    EXPECT_TRUE(page.Words().back().Best().flags.Has(TextWordFlag::EndsLineWithSentence));
 }
 
 TEST_F(Session, GivesAlternativesAndMarksOnRequest)
@@ -167,6 +168,15 @@ TEST_F(Session, ReadsOnAfterAStopOrAFailureAtAnyLine)
     }
 }
 
+TEST_F(Session, AStopWhileDoubtfulWordsAreReadAgainIsReported)
+{
+    CRenderedPage page(U"the word жфя is odd");
+    CRecorder stopper;
+    stopper.onProgress = [&] { return stopper.stages.back() != RecognitionStage::SecondStage; };
+    EXPECT_EQ(page.Recognize(*session, english, &stopper), PageFlag::Stopped);
+    EXPECT_THAT(page.Text(), testing::MatchesRegex("the word .+ is odd\n"));
+}
+
 TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
 {
     CRecognizerParams params = ParamsFor("English,German,French,Russian");
@@ -218,6 +228,8 @@ TEST_F(Session, LearnedPatternsGoToTheirFileAndADamagedOneIsRefused)
     EXPECT_GT(std::filesystem::file_size(params.userPatternsFile), 1000u);
     EXPECT_EQ(page.Read(params), ProseText);
 
+    std::filesystem::resize_file(params.userPatternsFile, std::filesystem::file_size(params.userPatternsFile) - 100);
+    EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
     std::ofstream(params.userPatternsFile) << "not patterns";
     EXPECT_THROW(session->RegisterParams(params), Vsk::CCheckException);
 }

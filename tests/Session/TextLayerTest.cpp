@@ -45,6 +45,8 @@ TEST_F(TextLayer, LearnedLinesAreTakenWithoutRecognitionWhateverTheirCodes)
 
         const CTextCharacter h = page.Words().at(0).Best().characters.at(1);
         EXPECT_TRUE(h.flags.Has(CharacterFlag::Bold));
+        EXPECT_EQ(h.quality, 55);
+        EXPECT_EQ(h.confidence, 100);
         EXPECT_THAT(h.layerPosition, testing::Optional(testing::FieldsAre(0, 1)));
         EXPECT_TRUE(page.truth.lines[0].letters[1].box.Inflated(1, 1).Contains(h.rect));
 
@@ -92,6 +94,20 @@ TEST_F(TextLayer, WhatOneLanguageMakesOfAGlyphDoesNotMisleadAnother)
     const int french = session->RegisterParams(ParamsFor("French"));
     EXPECT_EQ(page.Read(*session, french), "le café était fermé cet été\nle café était fermé cet été\n");
     session->ReleaseParams(french);
+}
+
+TEST_F(TextLayer, WordsFromRightToLeftAreMarkedHoweverWellTheLayerIsKnown)
+{
+    // Both stand as they are seen, and the mark tells the host to turn the word.
+    CLayeredPage page(U"םלוע םולש\nםלוע םולש", "DejaVuSans.ttf");
+    const int hebrew = session->RegisterParams(ParamsFor("Hebrew"));
+    const CUserWord words[] = { { u"שלום" }, { u"עולם" } };
+    session->AddUserWords(hebrew, words);
+    for (int count = 0; count < 3; ++count) {
+        EXPECT_EQ(page.Read(*session, hebrew), "םלוע םולש\nםלוע םולש\n");
+        EXPECT_TRUE(page.Words().front().Best().flags.Has(TextWordFlag::RightToLeft));
+    }
+    session->ReleaseParams(hebrew);
 }
 
 TEST_F(TextLayer, ATrustedFontTellsLookAlikesApart)

@@ -1,5 +1,6 @@
 // Sets of taught letters, as a host makes and edits them outside recognition.
 
+#include "Patterns/Cache/Cache.h"
 #include "Support/Failures.h"
 #include "Support/Session/TrainingSamples.h"
 #include "Support/TemporaryFolder.h"
@@ -34,6 +35,7 @@ TEST(TrainingImage, TakesItsColumnsOfSoundRowsOnly)
         EXPECT_THAT([&] { image.SetRows(rows, 0); }, FailsWith(ERR_KS_BAD_TRAINING_IMAGE));
 
     const std::vector<int16_t> rows = { 0, 11, 12, 40, End, -1, End, -1 };
+    EXPECT_THAT([&] { CTrainingImage().SetRows(rows, 0); }, FailsWith(ERR_KS_BAD_TRAINING_IMAGE));
     image.SetRows(rows, 10);
     constexpr uint32_t White = 0xFFFFFF;
     EXPECT_THAT(image.CreateBitmap().pixels, ElementsAre(0, White, 0, White, White, White));
@@ -58,6 +60,7 @@ TEST(TrainingImage, IsScaledByItsLetterHeightAndMadeSolidOnRequest)
     }
     EXPECT_GT(metric(40, TrainingImageMode::DotMatrix).image.GetTotalBlackPixelCount(),
               metric(40).image.GetTotalBlackPixelCount());
+    EXPECT_THAT([&] { metric(INT_MAX); }, FailsWith(ERR_KS_BAD_TRAINING_IMAGE));
 }
 
 TEST(UserPattern, AsksBeforeANewLigatureAndSaysWhyANameIsRefused)
@@ -80,6 +83,33 @@ TEST(UserPattern, AsksBeforeANewLigatureAndSaysWhyANameIsRefused)
     EXPECT_TRUE(add(u"que") && add(u"que") && add(u"e"));
     EXPECT_THAT(NamesIn(*patterns), ElementsAre("e", "que"));
     EXPECT_EQ(patterns->GetItems(), patterns->GetItems());
+}
+
+TEST(UserPattern, TakesAllOfTheImagesOrNone)
+{
+    const auto patterns = OpenUserPatterns();
+    auto images = ScanLetters(U"ж");
+    images.push_back(Vsk::CreateObject<ITrainingImage>(ITrainingImage::ClassName));
+    EXPECT_THAT([&] { patterns->AddPatterns(images, u"e"); }, FailsWith(ERR_KS_BAD_TRAINING_IMAGE));
+    EXPECT_THAT(NamesIn(*patterns), ElementsAre());
+}
+
+TEST(UserPattern, GoesByTheNameThatAPersonGaveRatherThanTheOneThatWasLearned)
+{
+    const auto images = ScanLetters(U"ж");
+    const CMetricImage cell = CTrainingImage::From(*images.front()).MakeMetricImage({});
+    const CTemporaryFolder folder;
+    CCache learned;
+    CRecResult noMatches;
+    learned.CollectMatches(cell, {}, false, CacheLearning::On, noMatches);
+    learned.Confirm(cell, nullptr, nullptr, { .grid = "x"_grid });
+    learned.Save(folder / "x.ptn", AllLabelOrigins);
+
+    const auto patterns = OpenUserPatterns();
+    patterns->Load(folder / "x.ptn", PatternFileFlag::WithLearned);
+    EXPECT_THAT(NamesIn(*patterns), ElementsAre("x"));
+    patterns->AddPatterns(images, u"e");
+    EXPECT_THAT(NamesIn(*patterns), ElementsAre("e"));
 }
 
 TEST(UserPattern, AnEditThatIsNotAcceptedLeavesNoTrace)

@@ -55,21 +55,26 @@ bool IsLineBreak(const CLetter& letter)
     return letter.IsOnly(Unicode::NewLineSymbol);
 }
 
+bool EndsAtLineBreak(const CWordPiece& piece)
+{
+    return piece.end < piece.variant.LetterCount() && IsLineBreak(piece.variant.letters[piece.end]);
+}
+
+bool EndsReading(const CWordPiece& piece)
+{
+    return piece.end + EndsAtLineBreak(piece) == piece.variant.LetterCount();
+}
+
 // The flags that all the readings of a word share, since they tell how it stands to its neighbours.
 CTextWordFlags GetJoiningFlags(const CWordPiece& piece)
 {
-    const CContextVariant& variant = piece.variant;
-    const bool isAtBreak = piece.end < variant.LetterCount() && IsLineBreak(variant.letters[piece.end]);
-    if (piece.end + isAtBreak < variant.LetterCount())
-        return CTextWordFlags().Set(TextWordFlag::HasSequel, isAtBreak);
-
+    if (!EndsReading(piece))
+        return CTextWordFlags().Set(TextWordFlag::HasSequel, EndsAtLineBreak(piece));
     const bool isContinued = piece.item.IsGluedToNext();
     return CTextWordFlags()
         .Set(TextWordFlag::Continued, isContinued)
         .Set(TextWordFlag::MayBeContinued,
-             !isContinued && piece.item.IsLineBreakJoin() && piece.suspicionLevel >= SuspicionLevel::Standard)
-        .Set(TextWordFlag::EndsLineWithSentence, variant.Has(ReadingFlag::LineEndSentence))
-        .Set(TextWordFlag::EndsLineWithComma, variant.Has(ReadingFlag::LineEndComma));
+             !isContinued && piece.item.IsLineBreakJoin() && piece.suspicionLevel >= SuspicionLevel::Standard);
 }
 
 CTextWordFlags GetReadingFlags(const CWordPiece& piece)
@@ -80,6 +85,8 @@ CTextWordFlags GetReadingFlags(const CWordPiece& piece)
         .Set(TextWordFlag::InDictionary, variant.IsRegularWord())
         .Set(TextWordFlag::MarkedInDictionary,
              piece.first == 0 && variant.IsDictionaryWord() && variant.Has(ReadingFlag::MarkedDictionaryWord))
+        .Set(TextWordFlag::EndsLineWithSentence, EndsReading(piece) && variant.Has(ReadingFlag::LineEndSentence))
+        .Set(TextWordFlag::EndsLineWithComma, EndsReading(piece) && variant.Has(ReadingFlag::LineEndComma))
         .Set(TextWordFlag::Leader, piece.item.flags.Has(WordFlag::DashWord))
         .Set(TextWordFlag::RightToLeft, variant.model->IsRightToLeft())
         .Set(TextWordFlag::OldStyleDigits, variant.Has(ReadingFlag::OldStyleDigits));
