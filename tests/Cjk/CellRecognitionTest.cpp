@@ -271,19 +271,21 @@ TEST(CjkStores, ASubsetAnswersOnlyWithItsGraphemes)
 TEST(CjkStores, RefuseUnknownLayoutsAndShortFiles)
 {
     const Vsk::CMappedFile file = Open("Korean.fcjk");
+    CCjkFontPatterns store("Korean");
     const auto load = [&](size_t size, size_t changedWord) {
         std::vector<uint8_t> bytes(file.Bytes().begin(), file.Bytes().begin() + size);
         if (changedWord * sizeof(int32_t) < size)
             bytes[changedWord * sizeof(int32_t)] = 11;
         Vsk::CArchive archive(bytes, "file");
-        CCjkFontPatterns("Korean").Load(archive, nullptr);
+        store.Load(archive, nullptr);
     };
     const size_t size = file.Bytes().size();
-    EXPECT_NO_THROW(load(size, 0)) << "the version of the whole says nothing about the store in it";
     for (size_t word = 1; word < 7; ++word)
         EXPECT_THAT([&] { load(size, word); }, FailsWith(Vsk::ERR_BAD_ARCHIVE_VERSION)) << word;
     for (size_t part = 0; part < 10; ++part)
         EXPECT_THAT([&] { load(size * part / 10, size); }, FailsWith(Vsk::ERR_BAD_ARCHIVE)) << part;
+    EXPECT_TRUE(store.GetGraphemes().IsEmpty()) << "a failed load changes nothing";
+    EXPECT_NO_THROW(load(size, 0)) << "the version of the whole says nothing about the store in it";
 }
 
 TEST(CjkStores, TheFirstTwoLevelsOfACollectionShareNoGrapheme)

@@ -113,6 +113,7 @@ TEST(GeometryPatterns, SurviveTheirFileAndRefuseADamagedOne)
     constexpr int FirstGroupOffset = 8;
     bytes[FirstGroupOffset] = 19;
     EXPECT_THAT([&] { load(nullptr); }, FailsWith(Vsk::ERR_BAD_ARCHIVE));
+    EXPECT_FALSE(store.HasAnyGraphemePattern("j_full_stop"_grid)) << "a failed load changes nothing";
 }
 
 TEST(CjkTables, KnowRadicalsAndFrequencies)

@@ -177,7 +177,7 @@ TEST(JitCodeMemory, ReusesOnlyDeadUnitsAndNeverMapsWritableCode)
 
     std::ifstream maps("/proc/self/maps");
     for (std::string line; std::getline(maps, line);)
-        EXPECT_THAT(line, testing::Not(testing::ContainsRegex(" rwx.*kestrel")));
+        EXPECT_THAT(line, testing::Not(testing::ContainsRegex(" rwx")));
 }
 
 TEST(RasterPatterns, ADifferencePatternWeighsPixelsAndDistancesAndSurvivesItsFile)
