@@ -238,10 +238,10 @@ TEST(ScriptVariables, DrawThemselvesOverTheCell)
     EXPECT_THAT(DrawingOf(CInterpreterVariable<Rect>({ 3, 0, 2, 2 })), blank);
     EXPECT_THAT(DrawingOf(CInterpreterVariable<Point>()), blank);
 
-    const auto contours = Vsk::MakeObject<CContourImage>(Picture({ "....", ".###", ".###", ".###" }));
+    const auto contours = Vsk::MakeObject<CContourImage>(Picture({ "#....", "..###", "..###", "..###" }));
     const auto outlines = Vsk::MakeObject<CMultipleContourParts>(GetTopLevelContours(*contours));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<MultipleContourParts>(outlines)),
-                ElementsAre(".....", ".###.", ".#.#.", ".###."));
+                ElementsAre(".....", "..###", "..#.#", "..###"));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<Segment>({ { 0, 0 }, { 2, 2 } })),
                 ElementsAre("#....", ".#...", "..#..", "....."));
     EXPECT_THAT(DrawingOf(CInterpreterVariable<Stick>(Stick())), blank);

@@ -19,7 +19,8 @@ void DrawPixels(CDrawingView& view, const CPartOfOneContour& part, std::uint32_t
     std::vector<Point> pixels;
     for (int i = 0; i < part.GetPixelCount(); ++i)
         pixels.push_back(part.GetPoint(i));
-    if (dynamic_cast<const CConnectedContour*>(&part))
+    // A lone pixel has no outline.
+    if (pixels.size() > 1 && dynamic_cast<const CConnectedContour*>(&part))
         pixels.push_back(pixels.front());
     view.DrawPolyline(pixels, { color, PenWidth });
 }
