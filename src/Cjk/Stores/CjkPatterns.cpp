@@ -155,7 +155,8 @@ void CCjkPatterns::BuildVoteTables()
 
 void CCjkFontPatterns::Initialize(CPatternsManager& manager, const CPatList* filter)
 {
-    inner_.SetSecondLevel(manager.Share<CSecondLevelPatterns>(Name(), filter));
+    // The font levels of all collections share one.
+    inner_.SetSecondLevel(manager.Share<CSecondLevelPatterns>("Normal", filter));
 }
 
 void CCjkFontPatterns::Load(Vsk::CArchive& archive, const CPatList* filter)

@@ -28,15 +28,11 @@ void MergeByQuality(CRecResult& result, const CRecResult& added)
 {
     bool hasTie = false;
     auto next = added.begin();
-    for (int place = 0; next != added.end() && place < result.GetCount();) {
-        const int quality = result[place].quality;
-        if (next->quality > quality) {
+    for (int place = 0; next != added.end() && place < result.GetCount(); ++place)
+        if (next->quality > result[place].quality)
             result.insert(result.begin() + place, *next++);
-        } else {
-            hasTie = hasTie || next->quality == quality;
-            ++place;
-        }
-    }
+        else
+            hasTie = hasTie || next->quality == result[place].quality;
     result.insert(result.end(), next, added.end());
     if (hasTie)
         MakeQualitiesFall(result);
