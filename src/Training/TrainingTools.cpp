@@ -42,6 +42,8 @@ CGridSet GraphemesForText(std::u16string_view text, bool isUserOnly)
         return translation.text == text && translation.ServesCase(false) && translation.IsProper()
                && ServesCurrentText(translation);
     };
+    // A host may name a letter of a language that nothing has been read in yet.
+    AddCharacterGraphemes(Vsk::CUnicodeSet(text));
     const CTranslationTable& table = GetGlobalTranslationTable();
     CGridSet graphemes;
     for (const GridId grid : table.Graphemes() - ExcludedGraphemes())

@@ -72,7 +72,11 @@ public:
         styles &= mask;
         CCachePatternLabel label = GetLabel();
         const CPatternStyles kept = GetLabelStyles(label).Without(styles.HasAny(Positions) ? mask | Positions : mask);
+        const LabelStyles weight = label.style.Without(LabelStyle::Italic);
         SetLabelStyles(label, kept | styles);
+        // A pattern that was learned may be neither bold nor surely not bold.
+        if (!mask.Has(PatternStyle::Bold))
+            label.style = (label.style & LabelStyle::Italic) | weight;
         SetLabel(std::move(label));
     }
 

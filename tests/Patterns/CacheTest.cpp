@@ -214,6 +214,16 @@ TEST(UserPatternsFile, BringsBackPatternsLabelsAndUserGraphemes)
     EXPECT_EQ(GetGlobalTranslationTable().GetTranslations(tau)[0].text, u"Tau");
 }
 
+TEST(UserPatternsFile, KeepsTheGraphemeOfACharacterThatNoLanguageHasAskedFor)
+{
+    constexpr GridId Syllable = FirstCharacterGrid + u'힣';
+    CCache source;
+    source.Teach(LetterT(), UserLabel(Syllable, u"힣"));
+    CCache cache;
+    Load(cache, Saved(source));
+    EXPECT_THAT(Read(cache, LetterT()), ElementsAre(ReadsAs(Syllable, 55)));
+}
+
 TEST(UserPatternsFile, DamageLeavesTheCacheAsItWasUnlessTheCallerTakesWhatIsReadable)
 {
     CCache source;

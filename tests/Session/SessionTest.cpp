@@ -92,6 +92,8 @@ TEST_F(Session, AWordBrokenOverTwoLinesIsOneWord)
     EXPECT_TRUE(firstHalf.flags.HasAll({ TextWordFlag::HasSequel, TextWordFlag::InDictionary }));
     EXPECT_TRUE(firstHalf.characters.back().flags.Has(CharacterFlag::Hyphenation));
     EXPECT_TRUE(page.Words().back().Best().flags.Has(TextWordFlag::EndsLineWithSentence));
+    // Ideographs have the same full stop.
+    EXPECT_FALSE(page.Words().back().Best().characters.back().flags.Has(CharacterFlag::Cjk));
 }
 
 TEST_F(Session, GivesAlternativesAndMarksOnRequest)

@@ -5,6 +5,7 @@
 #include "Support/Session/TrainingSamples.h"
 #include "Support/TemporaryFolder.h"
 #include "Training/TrainingImage.h"
+#include "Training/TrainingTools.h"
 
 #include <filesystem>
 #include <fstream>
@@ -22,6 +23,17 @@ struct CMockMessages : ITrainingMessages {
     MOCK_METHOD(void, Tell, (TrainingMessage), (override));
     MOCK_METHOD(bool, Ask, (TrainingQuestion, const std::string&), (override));
 };
+
+// A file of a letter that was learned while reading, and not taught.
+void SaveLearned(const ITrainingImage& image, GridId grapheme, const std::string& path)
+{
+    const CMetricImage cell = CTrainingImage::From(image).MakeMetricImage({});
+    CCache cache;
+    CRecResult noMatches;
+    cache.CollectMatches(cell, {}, false, CacheLearning::On, noMatches);
+    cache.Confirm(cell, nullptr, nullptr, { .grid = grapheme });
+    cache.Save(path, AllLabelOrigins);
+}
 
 TEST(TrainingImage, TakesItsColumnsOfSoundRowsOnly)
 {
@@ -97,19 +109,33 @@ TEST(UserPattern, TakesAllOfTheImagesOrNone)
 TEST(UserPattern, GoesByTheNameThatAPersonGaveRatherThanTheOneThatWasLearned)
 {
     const auto images = ScanLetters(U"ж");
-    const CMetricImage cell = CTrainingImage::From(*images.front()).MakeMetricImage({});
     const CTemporaryFolder folder;
-    CCache learned;
-    CRecResult noMatches;
-    learned.CollectMatches(cell, {}, false, CacheLearning::On, noMatches);
-    learned.Confirm(cell, nullptr, nullptr, { .grid = "x"_grid });
-    learned.Save(folder / "x.ptn", AllLabelOrigins);
+    SaveLearned(*images.front(), "x"_grid, folder / "x.ptn");
 
     const auto patterns = OpenUserPatterns();
     patterns->Load(folder / "x.ptn", PatternFileFlag::WithLearned);
     EXPECT_THAT(NamesIn(*patterns), ElementsAre("x"));
     patterns->AddPatterns(images, u"e");
     EXPECT_THAT(NamesIn(*patterns), ElementsAre("e"));
+}
+
+TEST(UserPattern, SaysNothingOfBoldUnlessThePersonDoes)
+{
+    const CTemporaryFolder folder;
+    SaveLearned(*ScanLetters(U"x").front(), "x"_grid, folder / "x.ptn");
+    const auto patterns = OpenUserPatterns();
+    patterns->Load(folder / "x.ptn", PatternFileFlag::WithLearned);
+    patterns->GetItems().at(0)->SetStyleFlags(Italic, Italic);
+    patterns->Save(folder / "x.ptn");
+
+    CCache cache;
+    cache.Load(folder / "x.ptn", AllLabelOrigins);
+    EXPECT_EQ(cache.GetLabels(cache.GetPatternIds(true).at(0)).front().style, LabelStyle::Italic);
+}
+
+TEST(UserPattern, KnowsTheGraphemesOfLanguagesThatNothingWasReadInYet)
+{
+    EXPECT_EQ(GraphemesForText(u"힢", false), CGridSet{ FirstCharacterGrid + u'힢' });
 }
 
 TEST(UserPattern, AnEditThatIsNotAcceptedLeavesNoTrace)

@@ -14,7 +14,7 @@ namespace {
 bool IsReadAs(GridId grid, std::u16string_view text)
 {
     return std::ranges::any_of(
-        GetGlobalTranslationTable().GetTranslations(grid),
+        GetAllReadings(grid),
         [text](const CTranslation& translation) { return translation.IsProper() && translation.text == text; });
 }
 
