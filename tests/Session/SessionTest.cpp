@@ -244,6 +244,7 @@ TEST_F(Session, SpacesBelongToWordsOnlyWhenEveryLanguageHasThem)
     CRenderedPage page(U"4075 236 98");
     EXPECT_EQ(page.Read(params), "4075 236 98\n");
     EXPECT_EQ(page.Words().size(), 1u);
+    EXPECT_EQ(CRenderedPage(U"4025 236 98", "PTF56F.ttf").Read(params), "4025 236 98\n");
 
     params.textLanguage.languages.push_back(CRecognitionLanguage::FromName("English"));
     EXPECT_EQ(page.Read(params), "407523698\n");

@@ -327,7 +327,8 @@ CMetricImage CreateStandaloneMetricImage(const CRLEImage& image, const CRect& re
 
 CMetricImage ShearMetricImage(const CMetricImage& source, int numerator, int denominator, std::vector<int>* rowShifts)
 {
-    if (numerator == 0) {
+    // The cell of a space has no ink that could lean.
+    if (numerator == 0 || source.image.GetRunCount() == 0) {
         if (rowShifts)
             rowShifts->assign(source.image.Height(), 0);
         return source;
