@@ -1,6 +1,7 @@
 // The graphs of rendered lines against the truth about their letters. They need the alphabets of a language, which
 // is why they are tested here and not with the lines.
 #include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Lines/Kinds/MultiFragmentLine.h"
 #include "Lines/LineFactory.h"
 #include "Lines/Splitters/RasterImageSplitter.h"
 #include "Support/Hypotheses/LineReader.h"
@@ -115,6 +116,11 @@ TEST(CellGraph, HoldsTheLettersOfUnseenFaces)
     }
 }
 
+CTestLine LineWithoutLetters(const CRLEImage& image, int baseLine = 40)
+{
+    return CTestLine(CRenderedText{ image, { { .box = {}, .baseLine = baseLine, .xHeight = 20, .letters = {} } } });
+}
+
 CRLEImage Erase(const CRLEImage& image, const CRect& rect)
 {
     return SubtractRLEImages(image, PictureOfRects(image.Width(), image.Height(), { rect }));
@@ -169,6 +175,27 @@ TEST(CellGraph, ABlotDoesNotHideTheRestOfAWord)
     }
 }
 
+TEST(CellGraph, APieceThatEndsInInkIsReadToItsEnd)
+{
+    CLineReader reader;
+    const CFragmentImageInfo bar(LineWithoutLetters(PictureOfRects(100, 60, { { 10, 22, 70, 30 } })).line, 0);
+    const auto line = Vsk::MakeObject<CMultiFragmentLine>(bar, std::array{ 40 }, false);
+    ASSERT_TRUE(line->Initialize());
+    const auto fragments = reader.Split(line, FragmentFlag::SecondPass);
+    EXPECT_EQ(fragments.at(0)->Path().back()->Box().right, 40);
+}
+
+TEST(CellGraph, ThatOutgrowsItsMemoryIsFollowedAsFarAsItGot)
+{
+    CLineReader reader;
+    for (unsigned seed = 0; seed < 10; ++seed) {
+        const CTestLine noise = LineWithoutLetters(RandomPicture(300, 60, seed));
+        const auto fragments = reader.Split(noise.line, FragmentFlag::SecondPass);
+        ASSERT_TRUE(fragments.at(0)->IsMemoryExhausted());
+        EXPECT_EQ(fragments[0]->Path().back()->Target(), fragments[0]->LastCut());
+    }
+}
+
 TEST(CellGraph, FollowsASlopingBaseLine)
 {
     CLineReader reader;
@@ -205,8 +232,7 @@ TEST(CellGraph, SurvivesWhatIsNoText)
             if (baseLine != 40 && image.Width() > 3000) {
                 continue;
             }
-            const CTestLine text(
-                CRenderedText{ image, { { .box = {}, .baseLine = baseLine, .xHeight = 20, .letters = {} } } });
+            const CTestLine text = LineWithoutLetters(image, baseLine);
             EXPECT_NO_THROW(reader.Split(text.line, FragmentFlag::SecondPass));
             EXPECT_NO_THROW(reader.Read(text));
         }

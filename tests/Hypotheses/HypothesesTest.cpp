@@ -131,6 +131,65 @@ TEST(Hypotheses, ARepeatedReadingMayJoinAWordAcrossTwoBlocks)
     EXPECT_THAT(reader.Read(lines), testing::MatchesRegex("hol[^ \n]+idey"));
 }
 
+TEST(Hypotheses, ARepeatedReadingKeepsTheLanguagesOfItsOwnBlock)
+{
+    const auto readFirstBlock = [](unsigned seed, bool hasSecondBlockLanguages) {
+        CLineReader reader;
+        CCache cache;
+        const Vsk::CScopedCurrent<CCache> scope(cache);
+        reader.onBlock = [&](int block) {
+            if (block == 1 && !hasSecondBlockLanguages)
+                reader.Analyzer().SetActiveLanguages({}, false);
+        };
+        const CDegradation doubtful{ .blur = 1.3F, .threshold = 0.68F, .grain = 0.25F, .seed = seed };
+        const CRenderedText text = Render(U"holidey", UnseenFaces[0], { .pointSize = 8 }, doubtful);
+        const CTestLine lines[] = { CTestLine(text, 1, 0), CTestLine(text, 3, 1) };
+        const std::string page = reader.Read(lines);
+        return page.substr(0, page.find('\n'));
+    };
+    for (unsigned seed = 1; seed <= 3; ++seed)
+        EXPECT_EQ(readFirstBlock(seed, true), readFirstBlock(seed, false));
+}
+
+TEST(Hypotheses, APieceWithoutInkAfterAChangeIsNotCountedAsRead)
+{
+    // Keeps only the pieces of the second line.
+    struct CBlankingHypothesis final : CComplexHypothesis {
+        explicit CBlankingHypothesis(const CHypothesisInput& input) : CComplexHypothesis(input, {}) {}
+        HypothesisKind Kind() const override { return HypothesisKind::MorphoFilter; }
+        Vsk::CPtr<CLine> CreatePieceLine(const CFragmentImageInfo& piece) override
+        {
+            const bool isFirst = piece.line->Params().lineNumber == 1;
+            const CRLEImage blank = CRLEImage::Blank(piece.image.Width(), piece.image.Height());
+            return CreateLineFor(piece, GetPieceParams(piece), isFirst ? blank : piece.image);
+        }
+    };
+    CLineReader reader;
+    const CFragmentImageInfo pieces[] = { { CTestLine(U"govern-").line, 0 },
+                                          { CTestLine(U"ment", UnseenFaces[0], {}, {}, 2).line, 0 } };
+    const CBlockLanguagesScope languages(*pieces[0].line);
+    const CLeftContext context;
+    CBlankingHypothesis hypothesis({ pieces, context, {} });
+    hypothesis.Recognize();
+    EXPECT_EQ(hypothesis.CoveredCount(), 0);
+}
+
+TEST(Hypotheses, AResetForgetsTheLineThatWaitsForTheNext)
+{
+    struct CCountingRecognizer final : CTextRecognizer {
+        CCountingRecognizer() : CTextRecognizer(RecognizerFlag::FullReading) {}
+        bool AddHypothesis(std::unique_ptr<CFragmentHypothesis> /*winner*/) override { return ++count > 0; }
+        int count = 0;
+    };
+    CLineReader reader("Hebrew");
+    const CTestLine line(U"בית", "FreeSerif.otf");
+    CCountingRecognizer recognizer;
+    recognizer.Recognize(line.line, {});
+    recognizer.Reset();
+    recognizer.RecognizeFragments();
+    EXPECT_EQ(recognizer.count, 0);
+}
+
 TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)
 {
     CLineReader reader;

@@ -139,6 +139,16 @@ TEST(ImageHypotheses, EachKindWinsOnItsOwnPrint)
     EXPECT_TRUE(reader.IsWonBy(MultiFragment, BilevelLine(mixed), U"holding departed"));
 }
 
+TEST(ImageHypotheses, EnhancedContrastGoesFirstWhereItKeepsWinning)
+{
+    CLineReader reader;
+    const auto line = GrayLine(Render(U"mournful"), { .blurPasses = 1, .ink = 110, .type = TextType::Gray });
+    CLeftContext context;
+    EXPECT_NE(reader.ReadFirstPiece(line, context)->Kind(), HypothesisKind::ExtendedContrast);
+    context.extendedContrast.wins = 9;
+    EXPECT_EQ(reader.ReadFirstPiece(line, context)->Kind(), HypothesisKind::ExtendedContrast);
+}
+
 TEST(ImageHypotheses, ALineThatMayJoinLettersIsSparedOnRequest)
 {
     CLineReader reader;

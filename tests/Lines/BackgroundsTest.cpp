@@ -88,6 +88,16 @@ TEST_F(Backgrounds, CleanPrintAndLeaderDotsAreNoTexture)
     }
 }
 
+TEST_F(Backgrounds, ATintEndsWhereALeaderBegins)
+{
+    constexpr int LeaderStart = 300;
+    const CRLEImage image = PictureWhere(
+        2 * LeaderStart, 72, [](int x, int y) { return x % 6 < 2 && (x < LeaderStart ? y % 6 < 2 : y / 2 == 20); });
+    const auto regions = FindTextureRegions(image, 300);
+    ASSERT_EQ(regions.size(), 1U);
+    EXPECT_NEAR(regions[0].rect.right, LeaderStart, 100);
+}
+
 TEST_F(Backgrounds, TheFilterTakesTintsFromUnderTheText)
 {
     const std::pair<const char*, CRLEImage> tints[] = {

@@ -199,7 +199,7 @@ TEST(UserPatternsFile, BringsBackPatternsLabelsAndUserGraphemes)
     {
         CCache cache;
         cache.Teach(LetterL(3), UserLabel("L"_grid, u"L"));
-        cache.Teach(LetterT(), UserLabel(AddUserGrapheme(u"Tau"), u"Tau"));
+        cache.Teach(LetterT(), UserLabel(AddUserGrapheme(u"Tau")));
         Learn(cache, LetterL(), "L"_grid);
         cache.AddResolution(300);
         cache.Save(folder / "user.ptn", LabelOrigin::User);

@@ -1,6 +1,10 @@
 // From the layer that a host gives to the glyphs of a line.
+#include "Lines/Kinds/ItalicLine.h"
 #include "Support/Images/PageImages.h"
+#include "Support/Images/Picture.h"
+#include "Support/Lines/TestLines.h"
 #include "TextLayer/CoordsConverter.h"
+#include "TextLayer/CutZones.h"
 #include "TextLayer/LineGlyphs.h"
 #include "TextLayer/StripBinarizer.h"
 
@@ -131,6 +135,41 @@ TEST_F(Glyphs, TheStripIsBinarizedByTheirColours)
     paint(105, 115, 0);
     paint(105, 115, 200, 10);
     EXPECT_TRUE(CXStripBinarizer(gray, line.glyphs, info).Binarize()) << "a mark above the small letters";
+}
+
+TEST_F(Glyphs, ACollapsedSpaceDoesNotHideTheNext)
+{
+    CDefaultParams params;
+    const auto line = MakeLine(
+        PictureOfRects(200, 80, { { 12, 40, 28, 60 }, { 32, 40, 48, 60 }, { 72, 40, 88, 60 }, { 92, 40, 108, 60 } }),
+        60, 20);
+    CLayerRun run = RunOf(u"ab cd", 10);
+    run.characters.insert(run.characters.begin() + 1, { u' ', u' ', { 30, 60 }, { 30, 30, 31, 70 } });
+    const CXLineGlyphs glyphs = Select({ run });
+    fonts.begin()->second.VoteFontChar(u' ');
+    std::vector<CGap> gaps = line->Gaps();
+    for (CGap& gap : gaps)
+        gap.SetKind(GapKind::Letter);
+    MarkLayerSpaces(*line, glyphs.glyphs, gaps);
+    std::vector<int> spaces;
+    for (const CGap& gap : gaps)
+        if (gap.kind == GapKind::Space)
+            spaces.push_back(gap.start);
+    EXPECT_THAT(spaces, testing::ElementsAre(48));
+}
+
+TEST_F(Glyphs, AShearedPieceLiesAtTheHeightOfItsLettersWhereverItsLineBegins)
+{
+    CDefaultParams params;
+    layer.fonts[0].name = "Demo Italic";
+    const CRLEImage image = PictureOfRects(200, 80, { { 12, 40, 28, 60 }, { 32, 40, 48, 60 } });
+    const auto offsetOf = [&](int left) {
+        const CLineParams lineParams{ .left = left, .baseLine = 60, .xHeight = 40, .bodyBottom = 80 };
+        const CFragmentImageInfo piece(CreateLine(lineParams, image), 0);
+        const CItalicLine line(0, { 1, 4 }, piece, piece.image);
+        return FindLineOrigin(line, Select({ RunOf(u"ab", left + 10) }).glyphs).x - left;
+    };
+    EXPECT_EQ(offsetOf(0), offsetOf(300));
 }
 
 TEST(FontData, TheStyleComesFromTheNameAndTheFlags)

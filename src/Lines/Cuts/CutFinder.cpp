@@ -240,8 +240,8 @@ void CCutFinder::AddTextLayerCuts(const std::vector<std::pair<int, int>>& ranges
         if (index < ownCount && cuts_[index].x < end) {
             cuts_[index].isThin = true;
             cuts_[index++].kind = CandidateCutKind::TextLayer;
-        } else if (const int middle = (start + end) / 2; middle > 0 && middle < smooth_.width - 1) {
-            cuts_.push_back({ middle, true, groupCounter_++, CandidateCutKind::TextLayer, true });
+        } else {
+            cuts_.push_back({ (start + end) / 2, true, groupCounter_++, CandidateCutKind::TextLayer, true });
         }
     }
     std::ranges::stable_sort(cuts_, {}, &CCandidateCut::x);

@@ -1,6 +1,5 @@
 #include "Lines/Graph/GraphemeMergeTable.h"
 
-#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Platform/Vsk/Sort.h"
 #include "Recognizers/Substitutions/StandardSubstitutions.h"
 
@@ -250,9 +249,8 @@ const CGraphemeMergeTable& CGraphemeMergeTable::Get()
     return table;
 }
 
-CGraphemeMergeTable::CGraphemeMergeTable() : classes_{ "| I l 1 l1", "н- и-", "i ! !1", "blt" }
+CGraphemeMergeTable::CGraphemeMergeTable() : classes_{ "| I l 1 l1", "н- и-", "i ! !1" }
 {
-    classes_.AddClassMembers("blt"_grid, GeometricSymbolGrids() - "blt"_grids);
     for (const CNamedRule& rule : Rules) {
         const CGraphemeMergeEntry& entry = entries_.emplace_back(
             CGraphemeMergeEntry{ GetGridByName(rule.first), GetGridByName(rule.second), GetGridByName(rule.merged),
@@ -273,7 +271,7 @@ std::span<const CGraphemeMergeEntry> CGraphemeMergeTable::FindPairEntries(GridId
 
 void CGraphemeMergeTable::AddPieces(CGridSet& graphemes) const
 {
-    static const CGridSet lookAlikes = "I l 1 l1 и- !"_grids | GeometricSymbolGrids();
+    static const CGridSet lookAlikes = "I l 1 l1 и- !"_grids;
     for (int count = -1; count != graphemes.GetCount();) {
         count = graphemes.GetCount();
         CGridSet pieces;

@@ -1,7 +1,6 @@
 #include "Graphemes/Cjk/KoreanMergeTable.h"
 #include "Graphemes/Languages/ActiveParams.h"
 #include "Graphemes/Shapes/CompoundGraphemes.h"
-#include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/GraphemeMergeTable.h"
@@ -129,11 +128,8 @@ private:
     {
         if (!cell.IsOpen() || cell.state.isReshaped)
             return;
-        // A bullet stands for a blot that broke off a letter, and such a blot is small.
-        const bool isTall = cell.Image().Height() > fragment_.Line().XHeight() / 2;
         for (const CRecVariant& variant : cell.result)
-            if (cell.TopQuality() - variant.quality <= MaxQualityLag
-                && !(isTall && GeometricSymbolGrids().Has(variant.grid)))
+            if (cell.TopQuality() - variant.quality <= MaxQualityLag)
                 visit(CPiece{ &cell, table_.Representative(variant.grid), variant.quality, variant.flags });
     }
 

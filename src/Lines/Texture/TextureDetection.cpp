@@ -119,7 +119,6 @@ std::vector<CLineObject> FindTextureRegions(const CRLEImage& image, int resoluti
     const CIndexedImage indexed(image);
     for (CLineObject& region : regions)
         region.rect = FitTextureRect(indexed, region, scale.cellSize);
-    std::erase_if(regions, [](const CLineObject& region) { return region.rect.IsEmpty(); });
     return regions;
 }
 

@@ -108,11 +108,11 @@ std::vector<std::unique_ptr<CLineFragment>> CLineReader::Split(const Vsk::CPtr<C
     return fragments;
 }
 
-std::unique_ptr<CFragmentHypothesis> CLineReader::ReadFirstPiece(const Vsk::CPtr<CLine>& line)
+std::unique_ptr<CFragmentHypothesis> CLineReader::ReadFirstPiece(const Vsk::CPtr<CLine>& line,
+                                                                 const CLeftContext& context)
 {
     const CBlockLanguagesScope languages(*line);
     CFragmentImageInfo pieces[] = { { line, 0 } };
-    const CLeftContext context;
     return CFragmentRecognition(pieces, context, {}, { RecognizerFlag::FullReading, RecognizerFlag::TopLevel })
         .Recognize();
 }

@@ -36,7 +36,7 @@ public:
     // The graphs of all the pieces.
     std::vector<std::unique_ptr<CLineFragment>> Split(const Vsk::CPtr<CLine>& line, FragmentFlags flags = {});
     // The hypothesis that wins the first piece.
-    std::unique_ptr<CFragmentHypothesis> ReadFirstPiece(const Vsk::CPtr<CLine>& line);
+    std::unique_ptr<CFragmentHypothesis> ReadFirstPiece(const Vsk::CPtr<CLine>& line, const CLeftContext& context = {});
     // Whether a hypothesis of that kind wins it, and with the right text.
     bool IsWonBy(HypothesisKind kind, const Vsk::CPtr<CLine>& line, std::u32string_view text);
     // A special hypothesis gets its turn only where the normal one stumbles, and where that is changes with the
@@ -49,6 +49,8 @@ public:
     CContextAnalyzer& Analyzer() override { return analyzer_; }
 
     std::function<void()> onSecondStage = [] {};
+    // When the second stage comes to another block.
+    std::function<void(int blockNumber)> onBlock = [](int) {};
 
 private:
     void ActivateBlockLanguages(int /*blockNumber*/) override {}
@@ -58,7 +60,7 @@ private:
     void OnLineRecognition(const CLine& /*line*/) override {}
     void OnHypothesis(const CNormalHypothesis& /*reading*/) override {}
     void PrepareSecondStage() override { onSecondStage(); }
-    void SetupBlock(int /*blockNumber*/) override {}
+    void SetupBlock(int blockNumber) override { onBlock(blockNumber); }
     bool ReportSecondStageProgress(const CLine& /*line*/) override { return true; }
 
     CActiveParams params_;
