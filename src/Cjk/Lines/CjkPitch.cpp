@@ -60,13 +60,10 @@ private:
         const int origin = window_.front().end;
         window_.pop_front();
         for (const CBox& box : window_) {
-            // Widened gaps may overlap.
-            const int near = std::max(box.start - origin, 0);
-            const int far = std::max(box.end - origin, 0);
-            if (changes_.Contains(near))
-                ++changes_[near];
-            if (changes_.Contains(far))
-                --changes_[far];
+            if (changes_.Contains(box.start - origin))
+                ++changes_[box.start - origin];
+            if (changes_.Contains(box.end - origin))
+                --changes_[box.end - origin];
         }
     }
 
