@@ -129,7 +129,8 @@ CBlockLanguages CPageRecognizer::DetectBlockLanguages(int block, const CLanguage
     recognizer_.RecognizeFragments();
     session_.UseScratchCaches(false);
 
-    const CBlockText text = std::exchange(layout_.Block(block).text, {});
+    CBlockText& result = layout_.Block(block).text;
+    const CBlockText text = std::exchange(result, { {}, CBlockText::State::Pending, result.textStyle });
     return isStopped_ ? CBlockLanguages() : CPageLanguageRecognizer(Analyzer().TextLanguage()).Evaluate(text);
 }
 

@@ -193,6 +193,22 @@ TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
     EXPECT_EQ(page.Words()[1].Best().language, params.textLanguage.languages[1].id);
 }
 
+TEST_F(Session, AStopWhileLanguagesAreDetectedLeavesTheBlockPending)
+{
+    CRecognizerParams params = ParamsFor("English,German,French,Russian");
+    params.flags = ParamsFlag::DetectLanguages;
+    params.textStyle = TextStyle::Typewriter;
+    CRenderedPage page(Prose);
+    CRecorder stopper;
+    stopper.onProgress = [&] { return stopper.stages.size() < 2; };
+    EXPECT_EQ(page.Recognize(*session, session->RegisterParams(params), &stopper), PageFlag::Stopped);
+    EXPECT_EQ(stopper.stages.back(), RecognitionStage::LanguageDetection);
+    EXPECT_EQ(page.block.text.state, CBlockText::State::Pending);
+    EXPECT_EQ(page.block.text.textStyle, TextStyle::Typewriter);
+    EXPECT_EQ(page.Text(), "");
+    EXPECT_EQ(page.Read(), ProseText);
+}
+
 TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)
 {
     CRenderedPage page(U"the zorblat sleeps");
