@@ -58,8 +58,11 @@ void AddCjkReadings(const CRecognizerImage& cell, TextTypes textType, CCompactRe
 
 CCellEnvironment GetCellEnvironment(const CAnalyzerAlphabets& alphabets)
 {
-    return { alphabets.usableGraphemes,     alphabets.baseLineGraphemes,       alphabets.upperAccents,
-             alphabets.lowerAccents,        alphabets.lettersWithUpperAccents, alphabets.lettersWithLowerAccents,
+    return { alphabets.baseLineGraphemes,
+             alphabets.upperAccents,
+             alphabets.lowerAccents,
+             alphabets.lettersWithUpperAccents,
+             alphabets.lettersWithLowerAccents,
              alphabets.singleClassGraphemes };
 }
 

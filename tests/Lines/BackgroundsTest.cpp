@@ -5,6 +5,7 @@
 #include "Images/Rle/RLEMorphology.h"
 #include "Lines/Binarization/Binarizer.h"
 #include "Lines/Binarization/GlobalThreshold.h"
+#include "Lines/Binarization/StripBinarizer.h"
 #include "Lines/Filter/LineImageFilter.h"
 #include "Lines/Texture/FalseGray.h"
 #include "Lines/Texture/Flooding.h"
@@ -275,6 +276,20 @@ TEST_F(Backgrounds, EmptyPaperStaysWhiteAndNoImageIsTooSmall)
         CTopLevelLineImage line(noise, info);
         line.GetExtendedContrastImage();
         EXPECT_TRUE(line.GetLevelImage(BoldLevel).IsValid());
+    }
+}
+
+TEST_F(Backgrounds, ColumnsWithoutDataStayWhite)
+{
+    CGrayImage scan = Scan([](bool ink, double) { return ink ? 220 : 25; }, 4);
+    constexpr int Margin = 150;
+    for (int y = 0; y < scan.Height(); ++y)
+        std::ranges::fill(scan.MutableRow(y).first(Margin), ReservedBackgroundGray);
+    for (const BinarizationMode mode : { BinarizationMode::Full, BinarizationMode::Simple }) {
+        CThresholdRows rows(scan.Width());
+        CDoubtfulColumns doubtful;
+        BinarizeStrip(scan, { 0, scan.Width() }, mode, rows, doubtful);
+        EXPECT_GT(std::ranges::min(std::span(rows.dark).first(Margin)), ReservedBackgroundGray);
     }
 }
 

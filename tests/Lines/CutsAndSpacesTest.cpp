@@ -85,6 +85,8 @@ TEST(CutPenalty, AddsThePairRuleToTheRulesOfEachSide)
     EXPECT_EQ(GetCutPenalty("c"_grid, ")"_grid, Low, FullBroken), 25);
     EXPECT_EQ(GetCutPenalty("c"_grid, ")"_grid, Low, Low), 10);
     EXPECT_EQ(GetCutPenalty("l"_grid, "."_grid, Clean, Clean), 0);
+    EXPECT_EQ(GetCutPenalty("I/"_grid, "J"_grid, Low, Low), 15) << "a mark above leaves the foot of an i as it is";
+    EXPECT_EQ(GetCutPenalty("I,"_grid, "J"_grid, Low, Low), 0) << "a hook below does not";
 }
 
 TEST(CharacterGrid, FindsThePitchAndFollowsWordsTypedOutOfStep)

@@ -231,8 +231,7 @@ const CTranslationTable& CContextAnalyzer::TextLayerTranslationTable()
 
 CCellEnvironment CContextAnalyzer::DescribeForCells() const
 {
-    return { .usableGraphemes = alphabets_.usableGraphemes,
-             .baseLineGraphemes = alphabets_.baseLineGraphemes,
+    return { .baseLineGraphemes = alphabets_.baseLineGraphemes,
              .upperAccents = alphabets_.upperAccents,
              .lowerAccents = alphabets_.lowerAccents,
              .lettersWithUpperAccents = alphabets_.lettersWithUpperAccents,

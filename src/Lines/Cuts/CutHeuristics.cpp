@@ -222,7 +222,7 @@ public:
     {
         CGridSet accentedI;
         for (const GridId grid : GetGridAccentTable().GetRelatives("i"_grid))
-            if (GetGridAccentTable()[grid].kind != AccentKind::None)
+            if (IsAccentAbove(GetGridAccentTable()[grid].kind))
                 accentedI.Add(grid);
         classes_.AddClassMembers("i"_grid, accentedI - "| 1 l I l1 [ ] !"_grids);
         classes_.AddClassMembers("blt"_grid, GeometricSymbolGrids() - "blt"_grids);

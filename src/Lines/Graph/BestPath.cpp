@@ -1,5 +1,5 @@
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
-#include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/LineFragment.h"
@@ -21,12 +21,12 @@ bool IsLigature(GridId grapheme)
     return first < u'\u0E00' || first > u'\u0E7F';
 }
 
-int GetPathQuality(const CImageRecognizer& cell, const CGridSet& usableGraphemes)
+int GetPathQuality(const CImageRecognizer& cell, const CGridSet& alphabet)
 {
     const bool isBetweenInk =
         cell.StartCut().GetCutKind() == CutKind::ThroughInk && cell.EndCut().GetCutKind() == CutKind::ThroughInk;
     for (const CRecVariant& variant : cell.result) {
-        if (usableGraphemes.Has(variant.grid) && !(isBetweenInk && variant.flags.HasAny(ScriptPositionFlags))) {
+        if (alphabet.Has(variant.grid) && !(isBetweenInk && variant.flags.HasAny(ScriptPositionFlags))) {
             using enum VariantFlag;
             const bool isRasterOnly = (variant.flags & VariantFlags{ Cache, Omnifont, Raster, Contour }) == Raster;
             return variant.quality - (IsLigature(variant.grid) ? LigaturePenalty : 0)
@@ -51,12 +51,12 @@ std::vector<CImageRecognizer*> FindBestPath(const CLineFragment& fragment)
         CImageRecognizer* cell = nullptr;
         int cost = 0;
     };
-    const CGridSet& usableGraphemes = CellEnvironment().usableGraphemes;
+    const CGridSet& alphabet = CurrentParams().alphabet;
     std::vector<CWayToEnd> ways(fragment.LastCut()->number + 1);
     for (const CImageSplitter* cut = fragment.LastCut(); cut != nullptr; cut = cut->PreviousCut()) {
         CWayToEnd& best = ways[cut->number];
         for (CImageRecognizer& cell : cut->Cells()) {
-            const int fault = (CellQuality::Perfect - GetPathQuality(cell, usableGraphemes)) * cell.WidthFactor();
+            const int fault = (CellQuality::Perfect - GetPathQuality(cell, alphabet)) * cell.WidthFactor();
             const int cost = ways[cell.EndCut().number].cost + Vsk::RoundDivideAwayFromZero(fault, cell.UnitWidth);
             if (best.cell == nullptr || cost < best.cost || (cost == best.cost && WinsTie(cell, *best.cell)))
                 best = { &cell, cost };

@@ -8,9 +8,7 @@
 namespace Kestrel {
 
 struct CCellEnvironment {
-    // The graphemes that stand for characters of the text; the alphabet of the recognizers also holds parts of letters.
-    const CGridSet& usableGraphemes;
-    // Those that stand on the base line however they are translated.
+    // The graphemes that stand on the base line however they are translated.
     const CGridSet& baseLineGraphemes;
 
     // The marks in use, and the letters that carry them.

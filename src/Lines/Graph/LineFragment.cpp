@@ -24,7 +24,7 @@ constexpr int CellRunCharge = 4;
 bool HasOnlyWideLetters(LanguageId language)
 {
     return language != 0 && GetLanguageWritingSystem(language) == WritingSystem::Cyrillic
-           && !CurrentParams().alphabet.Intersects("I J i j l t I:"_grids);
+           && !CurrentParams().alphabet.Intersects("I J i j l t I: iota"_grids);
 }
 
 bool IsAtLineEnd(const CImageSplitter& cut)

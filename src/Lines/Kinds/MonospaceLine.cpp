@@ -46,11 +46,15 @@ public:
         auto cell = std::ranges::lower_bound(boundaries, left - slack);
         if (right - left <= line_.Pitch() / 2 || cell == boundaries.end())
             return false;
-        if (cell + 1 != boundaries.end() && cell[1] <= right + slack)
+        // The last cell may reach beyond the image.
+        const auto getEnd = [&](auto start) {
+            return start + 1 == boundaries.end() ? *start + line_.Pitch() : start[1];
+        };
+        if (getEnd(cell) <= right + slack)
             return true;
         cell -= cell != boundaries.begin() && *cell - left > line_.Pitch() / 2;
-        return cell + 1 != boundaries.end() && IsBlankBefore(cell[0] + line_.CutMargin(), firstGap)
-               && IsBlankAfter(lastGap, cell[1] - line_.CutMargin());
+        return IsBlankBefore(*cell + line_.CutMargin(), firstGap)
+               && IsBlankAfter(lastGap, std::min(getEnd(cell) - line_.CutMargin(), line_.Image().Width()));
     }
 
 private:
