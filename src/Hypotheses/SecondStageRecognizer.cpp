@@ -155,16 +155,13 @@ bool CSecondStageRecognizer::AddHypothesis(std::unique_ptr<CFragmentHypothesis> 
 void CSecondStageRecognizer::ApplyReadings(CReadingList readings, int candidateCount)
 {
     const std::span<CCandidate> covered = std::span(candidates_).subspan(current_, candidateCount);
-    // A reading without words must not wipe out the text of one that had some.
-    if (readings.back()->Words().empty())
-        return;
     for (const auto& reading : readings)
         TeachUserPatterns(*reading);
     SettleLine(readings, covered.back().context);
     for (const auto& reading : readings)
         if (!Flags().Has(RecognizerFlag::NoSpellerCache))
             FeedSpellerCache(*reading);
-    if (candidateCount == 1 && covered.front().isGluedToNext)
+    if (candidateCount == 1 && covered.front().isGluedToNext && !readings.back()->Words().empty())
         readings.back()->Words().back()->SetSpaceAfter(false);
     for (const CCandidate& joined : covered.subspan(1))
         covered.front().oldWords.push_back(joined.oldWords.front());

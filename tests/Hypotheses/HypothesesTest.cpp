@@ -174,6 +174,15 @@ TEST(Hypotheses, APieceWithoutInkAfterAChangeIsNotCountedAsRead)
     EXPECT_EQ(hypothesis.CoveredCount(), 0);
 }
 
+TEST(Hypotheses, SlantedWordsWithoutACertainSpaceAreRead)
+{
+    CLineReader reader;
+    // The gap after the quotation mark is just as wide as the least sure space.
+    for (const CTypesetting& typesetting : { CTypesetting{ .pointSize = 5, .tracking = 0.1F, .inkSpread = 0.4F },
+                                             CTypesetting{ .pointSize = 6, .inkSpread = -0.3F } })
+        EXPECT_EQ(reader.Read(CTestLine(U"I ' it '", UnseenFaces[1], typesetting)), "I ' it '");
+}
+
 TEST(Hypotheses, AResetForgetsTheLineThatWaitsForTheNext)
 {
     struct CCountingRecognizer final : CTextRecognizer {
