@@ -51,6 +51,8 @@ TEST(WordChoice, HeightSettlesCase)
                                { "old McDona|d came", "old McDonald came" },
                                { "born there in [a:0 I]8[a:0 2][g:0 7] and", "born there in 1827 and" },
                            });
+    // Most Russian capitals have the shape of their small letters.
+    ExpectTexts("Russian", { { "КОРОТКИЙ ВЫВОД", "КОРОТКИЙ ВЫВОД" } });
 }
 
 TEST(WordChoice, ALetterThatNothingSettledJoinsTheRunOfItsNeighbours)

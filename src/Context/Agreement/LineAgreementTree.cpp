@@ -35,14 +35,17 @@ public:
             Compare(records_);
     }
 
-    void Commit(bool keepAlternatives)
+    const CComparisonRecord& Best() const { return records_.front(); }
+
+    // Returns the record of the next word that the chosen one goes with.
+    const CComparisonRecord* Commit(const CComparisonRecord& chosen, bool keepAlternatives)
     {
         CVariantList rivals;
-        if (keepAlternatives)
-            for (const CComparisonRecord& record : std::span(records_).subspan(1))
+        for (const CComparisonRecord& record : records_)
+            if (keepAlternatives && &record != &chosen)
                 rivals.push_back(std::move(*record.variant));
-        const CComparisonRecord& best = records_.front();
-        fragment_.TakeAnalysisResult(std::move(*best.variant), std::move(rivals), *best.context);
+        fragment_.TakeAnalysisResult(std::move(*chosen.variant), std::move(rivals), *chosen.context);
+        return chosen.link;
     }
 
 private:
@@ -82,8 +85,9 @@ void AgreeLine(std::span<CContextFragment* const> words, const std::optional<CWo
     tree.back().ReadLast(lineContext ? std::vector{ *lineContext } : GetHeightHints(*words.back()));
     for (int i = std::ssize(tree) - 2; i >= 0; --i)
         tree[i].ReadBefore(tree[i + 1]);
+    const CComparisonRecord* chosen = &tree.front().Best();
     for (CLineAgreementWord& word : tree)
-        word.Commit(keepAlternatives);
+        chosen = word.Commit(*chosen, keepAlternatives);
 }
 
 } // namespace Kestrel
