@@ -95,6 +95,7 @@ TEST(WordChoice, FormatsAreRecognized)
                                { "on May 1, |845, he", "on May 1, 1845, he" },
                                { "([S:55 5:52]55) 0|0-2345", "(555) 010-2345" },
                                { "see www.examp|e.org/a1", "see www.example.org/a1" },
+                               { "see HTTP://WWW.PHOTOBOOK.NET", "see HTTP://WWW.PHOTOBOOK.NET" },
                                { "open C:\\too|s\\|og.txt", "open C:\\tools\\log.txt" },
                            });
 }

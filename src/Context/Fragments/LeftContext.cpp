@@ -178,7 +178,7 @@ void CLeftContext::AddLetterShapes(const CContextVariant& variant)
             shapes.eShapeAsE += letter.Offers(CharacterSets::SmallE());
         } else if (letter.grapheme == "O"_grid && letter.Position() == ScriptPosition::Normal && !isItalic
                    && !variant.Has(ReadingFlag::OldStyleDigits)) {
-            if (variant.model->IsFormatModel() && variant.LetterCount() > 1)
+            if (variant.model->IsFormatModel() && variant.LetterCount() > 1 && letter.IsOnly(u'0'))
                 shapes.zeroAspect.Add(letter.Aspect());
             else if (isWord && shapes.wordAspect.count > 0)
                 shapes.relativeOAspect.Add(letter.Aspect() / (meanAspect != 0 ? meanAspect : shapes.wordAspect.mean));

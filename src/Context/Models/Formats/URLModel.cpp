@@ -58,6 +58,25 @@ const Vsk::CUnicodeSet& LabelCharacters()
     return characters;
 }
 
+enum class Side { Start, End };
+
+// What each letter at that side of the word is in the entries that fit there, or nothing when none does. There may be
+// several: small capitals have the shape of capitals.
+std::vector<Vsk::CUnicodeSet> FindEntry(const std::vector<std::u16string>& table, std::span<const CLetter> word,
+                                        Side side)
+{
+    std::vector<Vsk::CUnicodeSet> characters;
+    for (const std::u16string& entry : table) {
+        const size_t start = side == Side::Start ? 0 : word.size() - std::min(entry.size(), word.size());
+        if ((!characters.empty() && entry.size() != characters.size()) || !CanStartWith(word.subspan(start), entry))
+            continue;
+        characters.resize(entry.size());
+        for (size_t i = 0; i < entry.size(); ++i)
+            characters[i].Add(entry[i]);
+    }
+    return characters;
+}
+
 // Reads the word of one variant as an address, and counts the evidence for it in the variant's lengthWeightPercent.
 class CAddressReader {
 public:
@@ -109,15 +128,13 @@ bool CAddressReader::ReadEscapes()
 // Returns where the address goes on.
 int CAddressReader::ReadScheme()
 {
-    for (const std::u16string& scheme : Schemes()) {
-        if (CanStartWith(variant_.Word(), scheme)) {
-            Write(variant_, variant_.wordStart, scheme);
-            variant_.lengthWeightPercent += SchemePercent;
-            hasScheme_ = true;
-            return variant_.wordStart + static_cast<int>(scheme.size());
-        }
+    int index = variant_.wordStart;
+    for (const Vsk::CUnicodeSet& known : FindEntry(Schemes(), variant_.Word(), Side::Start)) {
+        variant_.letters[index++].RestrictTo(known);
+        hasScheme_ = true;
     }
-    return variant_.wordStart;
+    variant_.lengthWeightPercent += hasScheme_ ? SchemePercent : 0;
+    return index;
 }
 
 bool CAddressReader::IsEmail(int start)
@@ -169,27 +186,16 @@ bool CAddressReader::IsDomain(int start, int end, int otherSigns)
 // Narrows the last letters to the known suffixes that they can spell.
 bool CAddressReader::ReadDomainSuffix(int start, int end)
 {
-    std::vector<std::u16string_view> matches;
-    for (const std::u16string& suffix : DomainSuffixes()) {
-        const int from = end - static_cast<int>(suffix.size());
-        if (from >= start && (matches.empty() || suffix.size() == matches.front().size())
-            && CanStartWith(variant_.Letters(from, end), suffix))
-            matches.push_back(suffix);
-    }
-    if (matches.empty())
-        return false;
-    const int length = static_cast<int>(matches.front().size());
-    for (int i = 0; i < length; ++i) {
-        Vsk::CUnicodeSet known;
-        for (const std::u16string_view match : matches)
-            known.Add(match[i]);
-        const int index = end - length + i;
+    const auto suffix = FindEntry(DomainSuffixes(), variant_.Letters(start, end), Side::End);
+    int index = end - static_cast<int>(suffix.size());
+    for (const Vsk::CUnicodeSet& known : suffix) {
         if (!variant_.letters[index].IsConfinedTo(known)) {
             remainders_.emplace_back(variant_).letters[index].Remove(known);
             variant_.letters[index].RestrictTo(known);
         }
+        ++index;
     }
-    return true;
+    return !suffix.empty();
 }
 
 // The number of labels between dots, or 0 when one is malformed. Without a least length, the last may be empty too.
