@@ -177,6 +177,7 @@ TEST(LineCorrections, NumeralsReadAsWordsArePutRight)
 TEST(LineCorrections, MarksAfterIdeographsTakeTheirFullWidthForms)
 {
     ExpectTexts("ChinesePRC,English", { { "中国[.:0 p]", "中国。" } });
+    ExpectTexts("ChinesePRC", { { "北京、上海", "北京、上海" } });
 }
 
 TEST(LineCorrections, NarrowGapsCloseWhereTheTextRunsOn)

@@ -35,7 +35,7 @@ constexpr CLocalPunctuation LocalPunctuation[] = {
     { "Arabic", u"«", u"»،؛؟" },
     { "Hebrew", u"", u"₪" },
     { "Thai", u"฿", u"" },
-    { "Chinese Japanese", u"「『（《【", u"」』）》】、。，：；！？" },
+    { "Chinese ChinesePRC Japanese", u"「『（《【", u"」』）》】、。，：；！？" },
     { "Korean", u"「『《【", u"」』》】" },
 };
 

@@ -107,7 +107,7 @@ constexpr CLanguagePunctuation LeadingByLanguage[] = {
     { "@Russian Ukrainian Bulgarian @Tatar @Bashkir", { CyrillicLeading } },
     { "@Hebrew", { HebrewLeading } },
     { "@Arabic", { ArabicLeading } },
-    { "@Chinese @Japanese @Korean", { CjkLeading } },
+    { "@Chinese @ChinesePRC @Japanese @Korean", { CjkLeading } },
 };
 
 constexpr CLanguagePunctuation TrailingByLanguage[] = {
@@ -126,7 +126,7 @@ constexpr CLanguagePunctuation TrailingByLanguage[] = {
     { "@Tatar @Bashkir", { CyrillicTrailing, DoubledMarks } },
     { "@Hebrew", { HebrewTrailing } },
     { "@Arabic", { ArabicTrailing } },
-    { "@Chinese @Japanese @Korean", { CjkTrailing } },
+    { "@Chinese @ChinesePRC @Japanese @Korean", { CjkTrailing } },
 };
 
 bool HasOnlyRegularExpressions(const CBaseLanguage& language)
