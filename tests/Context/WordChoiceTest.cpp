@@ -102,7 +102,9 @@ TEST(WordChoice, FormatsAreRecognized)
 
 TEST(WordChoice, HyphenatedWordIsLookedUpWhole)
 {
-    ExpectTexts("English", { { "the recog-\nn[l:55 i:50]tion", "the recognition" } });
+    ExpectTexts("English", { { "the recog-\nn[l:55 i:50]tion", "the recognition" },
+                             // "ed." is in the dictionary.
+                             { "was mention-\ned. Then", "was mentioned. Then" } });
 }
 
 TEST(WordChoice, OtherLanguages)

@@ -64,7 +64,11 @@ int SpellWordAttributesCompare(const CRuleScope&, const Record& a, const Record&
 {
     if (!a.variant->IsDictionaryWord() || !b.variant->IsDictionaryWord())
         return 0;
-    return a.variant->Has(ReadingFlag::Abbreviation) - b.variant->Has(ReadingFlag::Abbreviation);
+    // A "mention-ed." across two lines has nothing to do with the abbreviation "ed.".
+    const auto isAbbreviation = [](const CContextVariant& word) {
+        return word.Has(ReadingFlag::Abbreviation) && !word.Has(ReadingFlag::CompoundWord);
+    };
+    return isAbbreviation(*a.variant) - isAbbreviation(*b.variant);
 }
 
 // A word of one letter says little for its language when the next word is in another.
