@@ -3,6 +3,8 @@
 // does a forward slash. Set them before a session opens.
 #pragma once
 
+#include <Kestrel/Object.h>
+
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,3 +28,21 @@ void SetSetting(std::string_view name, std::string_view value);
 void ResetSettings();
 
 } // namespace Vsk
+
+// For a host that keeps options of its own for each task: what it registers as "Qd.TaskProcessorHost" is asked for each
+// option of the section Qd\TaskOptions at its first use. An answer that is empty or cannot be read keeps the setting.
+namespace Qd {
+
+class ITaskOptions : public Vsk::IObject {
+public:
+    virtual std::string GetOption(std::string_view name) const = 0;
+};
+
+class ITaskProcessorHost : public Vsk::IObject {
+public:
+    static constexpr std::string_view ClassName = "Qd.TaskProcessorHost";
+
+    virtual Vsk::CPtr<ITaskOptions> GetTaskOptions() const = 0;
+};
+
+} // namespace Qd

@@ -56,6 +56,16 @@ std::string ToText(const CSetup::Value& value)
     return stream.str();
 }
 
+// Leaves the value as it is when the text is none of its type.
+bool Read(std::string_view text, CSetup::Value& value)
+{
+    CSetup::Value read = value;
+    if (!std::visit([&](auto& held) { return Parse(text, held); }, read))
+        return false;
+    value = std::move(read);
+    return true;
+}
+
 } // namespace
 
 class CSetupRegistry {
@@ -90,12 +100,10 @@ public:
 
     static void Set(const CSetup& setting, std::string_view text)
     {
-        CSetup::Value value = setting.value_;
-        if (!std::visit([&](auto& held) { return Parse(text, held); }, value)) {
-            GenerateCheck(ERR_BAD_SETTING_VALUE,
-                          NameOf(setting) + " (" + TypeNames[value.index()] + "): \"" + std::string(text) + '"');
+        if (!Read(text, setting.value_)) {
+            GenerateCheck(ERR_BAD_SETTING_VALUE, NameOf(setting) + " (" + TypeNames[setting.value_.index()] + "): \""
+                                                     + std::string(text) + '"');
         }
-        setting.value_ = std::move(value);
     }
 
     static void Reset(const CSetup& setting) { setting.value_ = setting.defaultValue_; }
@@ -116,6 +124,15 @@ CSetup::CSetup(std::string_view section, std::string_view key, Value defaultValu
 CSetup::~CSetup()
 {
     std::erase(CSetupRegistry::All(), this);
+}
+
+void CSetup::AskTaskProcessorHost() const
+{
+    if (!IsRegisteredClassName(Qd::ITaskProcessorHost::ClassName))
+        return;
+    const auto host = CreateObject<Qd::ITaskProcessorHost>(Qd::ITaskProcessorHost::ClassName);
+    if (const std::string answer = host->GetTaskOptions()->GetOption(key_); !answer.empty())
+        Read(answer, value_);
 }
 
 std::vector<CSettingInfo> ListSettings()

@@ -7,6 +7,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <variant>
 
 namespace Vsk {
@@ -21,6 +22,8 @@ public:
 protected:
     CSetup(std::string_view section, std::string_view key, Value defaultValue);
     ~CSetup();
+
+    void AskTaskProcessorHost() const;
 
     mutable Value value_;
 
@@ -45,11 +48,21 @@ public:
     void Set(T value) const { value_.template emplace<T>(std::move(value)); }
 };
 
-// A setting that a host changes from task to task.
+// A setting that a host changes from task to task, or answers from options of its own.
 template <class T = int>
 class CTaskOption : public CCacheSetup<T> {
 public:
     CTaskOption(std::string_view name, T defaultValue) : CCacheSetup<T>("Qd\\TaskOptions", name, defaultValue) {}
+
+    const T& Get() const
+    {
+        if (!std::exchange(isAsked_, true))
+            this->AskTaskProcessorHost();
+        return CCacheSetup<T>::Get();
+    }
+
+private:
+    mutable bool isAsked_ = false;
 };
 
 } // namespace Vsk

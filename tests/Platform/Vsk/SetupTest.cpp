@@ -42,6 +42,31 @@ TEST_F(Settings, RefuseWrongNamesAndValues)
     EXPECT_EQ(otherFlag.Get(), 7);
 }
 
+TEST(TaskOptions, AreAskedOfTheTaskProcessorHostAtTheirFirstUse)
+{
+    struct COptions final : Qd::ITaskOptions {
+        std::string GetOption(std::string_view name) const override
+        {
+            return name == "Known" ? "5" : name == "Wrong" ? "5x" : "";
+        }
+    };
+    struct CHost final : Qd::ITaskProcessorHost {
+        CPtr<Qd::ITaskOptions> GetTaskOptions() const override { return MakeObject<COptions>(); }
+    };
+    const CTaskOption<int> known("Known", 1);
+    const CTaskOption<int> wrong("Wrong", 2);
+    const CTaskOption<int> unknown("Unknown", 3);
+    const CTaskOption<int> usedBefore("Known", 4);
+    EXPECT_EQ(usedBefore.Get(), 4);
+    RegisterCreateObjectFunction(Qd::ITaskProcessorHost::ClassName,
+                                 []() -> CPtr<IObject> { return MakeObject<CHost>(); });
+    EXPECT_EQ(known.Get(), 5);
+    EXPECT_EQ(wrong.Get(), 2);
+    EXPECT_EQ(unknown.Get(), 3);
+    EXPECT_EQ(usedBefore.Get(), 4);
+    UnregisterCreateObjectFunction(Qd::ITaskProcessorHost::ClassName);
+}
+
 TEST(DataFolder, SharedFoldersComeFromTheIniFile)
 {
     const Kestrel::CTemporaryFolder folder;
