@@ -1,9 +1,11 @@
 // The image operations on a 300 dpi A4 page full of text (argument 1) and on four such pages as one image (argument 4).
 #include "Images/Areas/ConnectedAreas.h"
+#include "Images/Areas/LineAreaClassifier.h"
 #include "Images/Bases/Group4.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Images/Contours/ContourImage.h"
 #include "Rendering/RenderedText.h"
+#include "Support/Images/Picture.h"
 
 #include <benchmark/benchmark.h>
 
@@ -80,6 +82,19 @@ void NormalizedFormsOfAllLetters(benchmark::State& state)
         }
     }
 }
+
+// A picture taken for a line has a hundred times the areas of any text.
+void AreasOfAHalftone(benchmark::State& state)
+{
+    constexpr int Side = 1500;
+    const CRLEImage halftone = PictureWhere(Side, Side, [](int x, int y) { return x % 3 == 0 && y % 3 == 0; });
+    CLineImageInfo line;
+    line.meanLine = 3 * Side / 5;
+    line.baseLine = line.bottom = Side;
+    for (auto _ : state)
+        CLineAreaClassifier(line, halftone, 200, {});
+}
+BENCHMARK(AreasOfAHalftone)->Unit(benchmark::kMillisecond);
 
 void OneAndFourPages(benchmark::internal::Benchmark* benchmark)
 {

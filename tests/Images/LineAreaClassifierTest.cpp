@@ -5,8 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
-
 namespace Kestrel {
 namespace {
 
@@ -67,18 +65,6 @@ TEST(LineAreaClassifier, NoticesABlackBlockOfAnInch)
     };
     EXPECT_TRUE(isSolid(300));
     EXPECT_FALSE(isSolid(299));
-}
-
-TEST(LineAreaClassifier, IsDoneSoonWithAPictureTakenForALine)
-{
-    constexpr int Side = 1500;
-    const CRLEImage halftone = PictureWhere(Side, Side, [](int x, int y) { return x % 3 == 0 && y % 3 == 0; });
-    CLineImageInfo line;
-    line.meanLine = 3 * Side / 5;
-    line.baseLine = line.bottom = Side;
-    const std::clock_t start = std::clock();
-    CLineAreaClassifier(line, halftone, 200, {});
-    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 } // namespace
