@@ -40,14 +40,11 @@ void CCjkLineAdmixture::RunZeroStage()
 {
     if (DisableCjk0Stage.Get() || line_.Pieces().empty())
         return;
-    PlaceCuts();
     FindCellsAlongPaths();
     geometry_.data =
         std::make_shared<CCjkLineGeometryInfoData>(CCjkGeometryDetector(line_, cells_).DetectFromCells(pitch_));
     for (CCjkPrerecognizedCell& cell : cells_.Cells())
         Recognize(cell);
-    if (pitch_.weight < ReliableCjkWeight && !traits_.isKorean)
-        CorrectCellsByNeighbours();
     MeasureFromReadings();
     FindExpectedCuts();
 }
@@ -65,7 +62,7 @@ CCjkSizeRange CCjkLineAdmixture::GetPitchOf(const CLinePiece& piece) const
     return own.weight > pitch_.weight ? own : pitch_;
 }
 
-void CCjkLineAdmixture::PlaceCuts()
+void CCjkLineAdmixture::FindCellsAlongPaths()
 {
     CLinePiece whole;
     whole.startBound = line_.GetEdgeBound();
@@ -75,10 +72,6 @@ void CCjkLineAdmixture::PlaceCuts()
         cut.MoveTo(gap);
         cuts_.push_back(cut);
     }
-}
-
-void CCjkLineAdmixture::FindCellsAlongPaths()
-{
     for (const CLinePiece& piece : line_.Pieces()) {
         for (const CCjkCellSpan inPiece : FindFittingCells(GapsOf(piece), GetPitchOf(piece), traits_)) {
             const CCjkCellSpan span{ piece.firstGap + inPiece.start, piece.firstGap + inPiece.end };
@@ -118,38 +111,6 @@ void CCjkLineAdmixture::Recognize(CCjkPrerecognizedCell& cell) const
     cell.image = RotateRecognizerImage(image, traits_.isColumn ? Rotation::Clockwise : Rotation::None);
     cell.reading = RecognizeWithEuroCjk(*cell.image, {},
                                         { .textType = line_.Params().textType, .isRegularCell = !traits_.isKorean });
-}
-
-// European text hides the pitch of the characters around it until some of them have been read.
-void CCjkLineAdmixture::CorrectCellsByNeighbours()
-{
-    int doubleLength = 0;
-    int count = 0;
-    const CCjkPrerecognizedCell* previous = nullptr;
-    for (const CCjkPrerecognizedCell& cell : cells_.Cells()) {
-        if (!cell.reading.IsSureCjk()) {
-            previous = nullptr;
-            continue;
-        }
-        if (previous != nullptr && previous->end == cell.start) {
-            doubleLength += cell.rect.left + cell.rect.right - previous->rect.left - previous->rect.right;
-            ++count;
-        }
-        previous = &cell;
-    }
-    if (count < 2)
-        return;
-    const int pitch = Vsk::RoundDivide(doubleLength, 2 * count);
-    const int spread = std::max(1, pitch / 24);
-    pitch_ = { pitch - spread, pitch, pitch + spread, ReliableCjkWeight };
-
-    const CCjkPrerecognizer known = std::exchange(cells_, {});
-    FindCellsAlongPaths();
-    for (CCjkPrerecognizedCell& cell : cells_.Cells())
-        if (const CCjkPrerecognizedCell* same = known.FindCell(cell))
-            cell = *same;
-        else
-            Recognize(cell);
 }
 
 void CCjkLineAdmixture::MeasureFromReadings()
