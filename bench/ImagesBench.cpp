@@ -1,4 +1,5 @@
 // The image operations on a 300 dpi A4 page full of text (argument 1) and on four such pages as one image (argument 4).
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Images/Areas/ConnectedAreas.h"
 #include "Images/Areas/LineAreaClassifier.h"
 #include "Images/Bases/Group4.h"

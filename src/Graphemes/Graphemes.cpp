@@ -31,6 +31,13 @@ constexpr GridRange UnnamedRanges[] = {
     { FirstCharacterGrid + 0xAC00, FirstCharacterGrid + 0xD7A3 },
 };
 
+// Second ids that capitals and small letters of one shape once had.
+constexpr std::pair<GridId, std::string_view> RetiredIds[] = {
+    { 10757, "I?" },    { 10763, "O^/" },   { 10765, "O^`" },   { 10767, "O^?" },   { 10769, "O^~" },
+    { 10812, "(/_up" }, { 10813, "(`_up" }, { 10814, "(?_up" }, { 10815, "(~_up" }, { 10816, "^/_up" },
+    { 10817, "^`_up" }, { 10818, "^?_up" }, { 10819, "^~_up" },
+};
+
 struct Registry {
     struct Record {
         std::string_view name;
@@ -39,7 +46,7 @@ struct Registry {
 
     CGridMap<Record> records;
     std::unordered_map<std::string_view, GridId> ids;
-    // The character ids that a registered grapheme covers.
+    // For the character ids that a registered grapheme covers, and for the retired ones.
     CGridMap<GridId> canonicalIds;
     CGridSet validIds;
 
@@ -50,6 +57,10 @@ struct Registry {
         ids.reserve(4096);
         for (Languages::CTableReader reader(Rows); reader.NextRow();)
             AddRow(reader.Cells());
+        for (const auto& [retired, name] : RetiredIds) {
+            VSK_ASSERT(!validIds.Has(retired));
+            canonicalIds.GetOrCreate(retired) = ids.at(name);
+        }
     }
 
     void AddRow(const std::vector<std::string_view>& cells)

@@ -43,7 +43,8 @@ std::string GetGridNameUtf8(GridId grid);
 // The character that the grapheme stands for, or its name when it has none.
 std::u16string GetGridUnicode(GridId grid);
 
-// The id of an ideograph that a registered grapheme covers is not canonical; that grapheme is.
+// The id of an ideograph that a registered grapheme covers is not canonical; that grapheme is. Nor is a retired id,
+// which stands for the grapheme that took its place.
 GridId GetCanonicalGrid(GridId grid);
 bool IsNonCanonicalGrid(GridId grid);
 

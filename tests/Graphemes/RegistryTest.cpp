@@ -29,6 +29,37 @@ TEST(Registry, OneShapeIsOneGrapheme)
     EXPECT_THROW(GetGridByName("no_such_shape"), Vsk::CInternalError);
 }
 
+// Pattern files store the ids.
+TEST(Registry, IdsNeverChangeTheirMeaning)
+{
+    const std::pair<GridId, const char*> rows[] = {
+        { 36, "A" },
+        { 129, "pm" },
+        { 446, "'O" },
+        { 456, "!_up" },
+        { 620, "ar_A" },
+        { 880, "kat_ka" },
+        { 1002, "j_SAN" },
+        { 1148, "j_RITSU" },
+        { 2888, "j_comma" },
+        { 3000, "j_U+5516" },
+        { 2921, "micr_A" },
+        { 7601, "merge_r_n" },
+        { 7727, "g_s1" },
+        { 7776, "G_A" },
+        { 7914, "angkhankhu" },
+        { 10287, "arabic_0" },
+        { 10586, "inv_circled1" },
+        { 10762, "O^/" },
+    };
+    for (const auto& [grid, name] : rows)
+        EXPECT_EQ(GetGridNameUtf8(grid), name);
+    for (const auto& [retired, current] : { std::pair(10763, 10762), { 10812, 10804 }, { 10819, 10811 } }) {
+        EXPECT_EQ(GetCanonicalGrid(retired), current);
+        EXPECT_FALSE(IsValidGrid(retired));
+    }
+}
+
 TEST(Registry, IdsWithoutARowAreNamedByNumberOrCharacter)
 {
     EXPECT_EQ(FindGridByName("G+14E09"), 85513);

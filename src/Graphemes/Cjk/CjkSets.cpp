@@ -30,8 +30,16 @@ CGridSet CollectCharacterGraphemes()
 
 CGridSet BuildCjkGraphemes()
 {
-    CGridSet grids = Range("hir_a"_grid, "j_U+7199"_grid) | CjkPunctuationGraphemes() | CjkSymbolGraphemes()
-                     | GeometricSymbolGraphemes();
+    CGridSet grids = CjkPunctuationGraphemes() | CjkSymbolGraphemes() | GeometricSymbolGraphemes();
+    grids.Add("kat_hir_prolong"_grid);
+    grids.Add("j_--"_grid);
+    constexpr std::pair<std::string_view, std::string_view> Blocks[] = {
+        { "hir_a", "kat_vo" },     { "kat_iter", "j_genuine" }, { "circled1", "j_bracketed10" },
+        { "j_SAN", "j_JI" },       { "j_SHU", "j_KO2" },        { "j_KO-1", "j_RAI" },
+        { "j_RITSU", "j_KYO-23" }, { "j_comma", "j_wave1" },    { "j_U+5516", "j_U+7199" },
+    };
+    for (const auto& [first, last] : Blocks)
+        grids |= Range(GetGridByName(first), GetGridByName(last));
     return grids | (UnicodeCharacterGraphemes() - GetNonCanonicalGrids());
 }
 
@@ -165,7 +173,7 @@ const CGridSet& EuropeanPunctuationGraphemes()
 
 const CGridSet& CircledNumberGraphemes()
 {
-    static const CGridSet grids = Range("circled1"_grid, "circled35"_grid);
+    static const CGridSet grids = Range("circled1"_grid, "circled20"_grid) | Range("circled21"_grid, "circled35"_grid);
     return grids;
 }
 

@@ -12,12 +12,12 @@ CGreyBorderProfile::CGreyBorderProfile(CGreyBorderSpan span, int length)
     };
     const int ramp = toPixels(2 * span.Blur);
     const int start = toPixels(span.from - span.Blur);
-    const int end = std::max(start + 2 * ramp, toPixels(span.to + span.Blur));
+    reach_ = std::max(start + 2 * ramp, toPixels(span.to + span.Blur));
     first_ = std::max(start, 0);
-    end_ = std::min(end, length);
+    end_ = std::min(reach_, length);
     sums_[0] = 0;
     for (int i = 0; i < length; ++i)
-        sums_[i + 1] = static_cast<int16_t>(sums_[i] + std::clamp(std::min(i - start + 1, end - i), 0, ramp + 1));
+        sums_[i + 1] = static_cast<int16_t>(sums_[i] + std::clamp(std::min(i - start + 1, reach_ - i), 0, ramp + 1));
     total_ = std::max<int>(sums_[length], 1);
 }
 

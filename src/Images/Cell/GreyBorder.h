@@ -35,6 +35,8 @@ public:
     // The pixels that have a weight.
     int First() const { return first_; }
     int End() const { return end_; }
+    // Where the span ends by its weights; it may be past the last pixel.
+    int Reach() const { return reach_; }
     int Weigh(int start, int end) const { return sums_[end] - sums_[start]; }
     int Weigh(int pixel) const { return Weigh(pixel, pixel + 1); }
     // At least 1.
@@ -44,6 +46,7 @@ private:
     std::array<int16_t, MaxLength + 1> sums_;
     int first_;
     int end_;
+    int reach_;
     int total_;
 };
 

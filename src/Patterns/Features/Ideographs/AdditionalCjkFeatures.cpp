@@ -32,7 +32,9 @@ struct CRowSums {
 
 CRowSums SumRow(const CRLERow& row, const CGreyBorderProfile& columns)
 {
-    const auto weighByLength = [&](int start, int end) { return (end - start) * columns.Weigh(start, end); };
+    const auto weighByLength = [&](int start, int end) {
+        return (end - start) * columns.Weigh(start, std::min(end, columns.End()));
+    };
     CRowSums sums;
     int gapStart = columns.First();
     for (const CRLERun run : row) {
@@ -47,7 +49,7 @@ CRowSums SumRow(const CRLERow& row, const CGreyBorderProfile& columns)
         gapStart = end;
     }
     if (gapStart > columns.First())
-        sums.white += weighByLength(gapStart, columns.End());
+        sums.white += weighByLength(gapStart, columns.Reach());
     return sums;
 }
 
@@ -100,7 +102,7 @@ std::array<CZone, std::size(Zones)> MeasureZones(const CRLEImage& image)
         const CGreyBorderProfile& columns = across[place.columns];
         const CGreyBorderProfile& rows = down[place.rows];
         const CGreyBorderSpan span = GreyBorderSpans[place.columns];
-        CZone zone{ .area = columns.Total() * rows.Total(), .width = std::max(columns.End() - columns.First(), 1) };
+        CZone zone{ .area = columns.Total() * rows.Total(), .width = std::max(columns.Reach() - columns.First(), 1) };
         for (int y = rows.First(); y < rows.End(); ++y) {
             const int64_t weight = rows.Weigh(y);
             const CRowSums& sums = rowSums[y][place.columns];
