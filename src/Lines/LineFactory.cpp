@@ -44,6 +44,16 @@ Vsk::CPtr<CLine> TryKind(const CKindRule& rule, CLineParams params, const CRLEIm
     return line->Initialize() ? line : nullptr;
 }
 
+Vsk::CPtr<CLine> CreateTypesetLine(CLineParams params, const CRLEImage& image,
+                                   const Vsk::CPtr<CTopLevelLineImage>& topLevelImage)
+{
+    params.textType.Clear(TextType::FixedPitch);
+    Vsk::CPtr<CLine> line = ConstructLine<CTypesetLine>(image, params, topLevelImage);
+    const bool isInitialized = line->Initialize();
+    VSK_ASSERT(isInitialized);
+    return line;
+}
+
 } // namespace
 
 void CLineKinds::RegisterStandardKinds()
@@ -73,14 +83,10 @@ Vsk::CPtr<CLine> CreateLine(const CLineParams& params, const CRLEImage& image,
             return line;
         VSK_ASSERT(rule.onFailure != OnFailure::Fail);
         if (rule.onFailure == OnFailure::UseTypesetLine)
-            break;
+            return CreateTypesetLine(params, image, topLevelImage);
     }
-    CLineParams typeset = params;
-    typeset.textType.Clear(TextType::FixedPitch);
-    Vsk::CPtr<CLine> line = ConstructLine<CTypesetLine>(image, typeset, topLevelImage);
-    const bool isInitialized = line->Initialize();
-    VSK_ASSERT(isInitialized);
-    return line;
+    VSK_ASSERT(!params.textType.Has(TextType::FixedPitch) || params.textType.Has(TextType::Markup));
+    return CreateTypesetLine(params, image, topLevelImage);
 }
 
 } // namespace Kestrel

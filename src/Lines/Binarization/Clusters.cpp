@@ -67,7 +67,9 @@ int AreaAboveFloor(const CHistogram& counts, const CLevelCluster& cluster)
 std::vector<CLevelCluster> FindClusters(const CHistogram& flatPairs, std::int64_t area, ClusterSearch search)
 {
     const int minArea = flatPairs.Total() / SmallestShare;
-    if (minArea < area / (10 * SmallestShare))
+    const bool hasFlatAreas =
+        search == ClusterSearch::WholeImage ? flatPairs.Total() >= area / 10 : minArea >= area / (10 * SmallestShare);
+    if (!hasFlatAreas)
         return {};
 
     std::vector<CLevelCluster> clusters;

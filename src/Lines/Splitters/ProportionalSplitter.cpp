@@ -91,8 +91,7 @@ CGLDArc* CProportionalSplitter::CreateFallbackArc()
         return &ArcToCut(CutAtPieceEnd());
     const int blotEnd = Cut().Right() + Vsk::CeilDivide(3 * XHeight(), 2);
     const bool isBlot = gap->start - Cut().Right() > Reach();
-    const CLineBoundsIterator cut =
-        isBlot ? CutAtColumn(std::max(blotEnd, Cut().Left())) : CutAtGap(Cut().GapIndex() + 1);
+    const CLineBoundsIterator cut = CutAtColumn(std::max(isBlot ? blotEnd : gap->start, Cut().Left()));
     const bool isInside =
         Cut().Compare(cut) == BoundOrder::Before && cut.Bound().Compare(Fragment().EndBound()) == BoundOrder::Before;
     return &ArcToCut(isInside ? cut : CutAtPieceEnd());

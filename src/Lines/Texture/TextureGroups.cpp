@@ -80,7 +80,7 @@ private:
     // Lets the first group that can do so absorb its neighbours on one side.
     bool MergeOnce(Partners partners)
     {
-        const Groups& candidates = partners == Equals ? groups_ : weakCells_;
+        Groups& candidates = partners == Equals ? groups_ : weakCells_;
         for (auto group = groups_.begin(); group != groups_.end(); ++group) {
             const std::optional<Side> side =
                 group->isSettled[partners] ? std::nullopt : FindFittingSide(group->rect, candidates, Fits[partners]);
@@ -88,24 +88,31 @@ private:
             if (!side)
                 continue;
             CGroup merged = *group;
-            for (const CGroup& candidate : candidates)
-                if (SharedLength(group->rect, *side, candidate.rect) > 0)
+            groups_.erase(group);
+            const CRect rect = merged.rect;
+            std::erase_if(candidates, [&](const CGroup& candidate) {
+                const bool isPart = SharedLength(rect, *side, candidate.rect) > 0;
+                if (isPart)
                     merged.Absorb(candidate);
+                return isPart;
+            });
             Install(merged);
             return true;
         }
         return false;
     }
 
-    // It replaces all that it covers, its own parts among them, unless it lies inside another group itself.
+    // It replaces what it covers, unless it lies inside another group itself. Only one that starts at the same corner
+    // stays beside it.
     void Install(const CGroup& merged)
     {
         const auto isCovered = [&](const CGroup& group) { return merged.rect.Contains(group.rect); };
-        std::erase_if(groups_, isCovered);
-        std::erase_if(weakCells_, isCovered);
         const auto placeOf = [](const CGroup& group) { return std::pair(group.rect.top, group.rect.left); };
-        if (std::ranges::none_of(groups_, [&](const CGroup& group) { return group.rect.Contains(merged.rect); }))
-            groups_.insert(std::ranges::upper_bound(groups_, placeOf(merged), {}, placeOf), merged);
+        if (std::ranges::none_of(groups_, [&](const CGroup& group) { return group.rect.Contains(merged.rect); })) {
+            const auto place = groups_.insert(std::ranges::upper_bound(groups_, placeOf(merged), {}, placeOf), merged);
+            groups_.erase(std::remove_if(place + 1, groups_.end(), isCovered), groups_.end());
+        }
+        std::erase_if(weakCells_, isCovered);
 
         const CRect surroundings = merged.rect.Inflated(1, 1);
         for (CGroup& group : groups_)

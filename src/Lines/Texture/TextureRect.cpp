@@ -73,7 +73,9 @@ private:
             skipWhile(true);
             const int gapStart = depth;
             skipWhile(false);
-            mass += at(depth);
+            // At the low end, the position that ends a gap counts with what lies on either side.
+            if (inwards > 0)
+                mass += at(depth);
             if (mass >= maxOutlyingMass)
                 break;
             if (depth - gapStart >= margin / 8)
