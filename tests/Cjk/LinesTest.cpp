@@ -51,6 +51,19 @@ TEST(CjkPitch, CellsStepOverTheGapsInsideCharacters)
     EXPECT_EQ(MeasurePitch(std::span(gaps).first(5), Line), GetDefaultPitch(Line.height));
 }
 
+TEST(CjkPrerecognizer, KeepsCellsThatOverlapButFollowsOneOfThem)
+{
+    CCjkPrerecognizer cells;
+    for (const CCjkCellSpan span : { CCjkCellSpan{ 0, 2 }, { 2, 3 }, { 4, 5 }, { 2, 4 }, { 2, 3 } })
+        cells.AddCell({ span });
+    EXPECT_EQ(cells.Count(), 4);
+    EXPECT_EQ(cells.FindCell(2)->end, 3);
+    EXPECT_NE(cells.FindCell({ 2, 4 }), nullptr);
+    EXPECT_THAT(cells.FindChain(),
+                ElementsAre(Field(&CCjkPrerecognizedCell::start, 0), Field(&CCjkPrerecognizedCell::start, 2),
+                            Field(&CCjkPrerecognizedCell::start, 4)));
+}
+
 TEST(CjkLine, NoReadingOfACellIsSurerThanTheBest)
 {
     CLineReader reader("ChinesePRC");

@@ -175,8 +175,8 @@ CCjkGeometryDetector::CCoverage CCjkGeometryDetector::MeasureCoverage() const
     for (auto cell = cells.begin(); cell != cells.end();) {
         const int start = cell->start;
         coverage.uncovered += distance(end, start);
-        for (end = start; cell != cells.end() && cell->start == end; ++cell)
-            end = cell->end;
+        for (end = start; cell != cells.end() && cell->start <= end; ++cell)
+            end = std::max(end, cell->end);
         coverage.covered += distance(start, end);
     }
     coverage.uncovered += distance(end, static_cast<int>(gaps.size()) - 1);
@@ -231,14 +231,14 @@ CCjkLineShares CCjkGeometryDetector::MeasureShares() const
     if (InnerLength() < MinLength)
         return {};
     CCjkLineShares lengths{ .free = InnerLength() };
-    for (const CCjkPrerecognizedCell& cell : cells_.Cells()) {
+    for (const CCjkPrerecognizedCell* cell : cells_.FindChain()) {
         int white = 0;
-        for (int gap = cell.start + 1; gap <= cell.end && gap + 1 < std::ssize(line_.Gaps()); ++gap)
+        for (int gap = cell->start + 1; gap <= cell->end && gap + 1 < std::ssize(line_.Gaps()); ++gap)
             white += std::max(0, line_.Gaps()[gap].Width());
-        const int length = LengthBetween(cell.start, cell.end);
+        const int length = LengthBetween(cell->start, cell->end);
         lengths.free -= length;
         lengths.gaps += white;
-        ShareOf(lengths, cell.reading.script) += length - white;
+        ShareOf(lengths, cell->reading.script) += length - white;
     }
     return ToPercents(lengths, InnerLength());
 }
@@ -246,10 +246,10 @@ CCjkLineShares CCjkGeometryDetector::MeasureShares() const
 CIntervalSet CCjkGeometryDetector::FindCjkRuns() const
 {
     CIntervalSet runs;
-    for (const CCjkPrerecognizedCell& cell : cells_.Cells()) {
-        const int left = line_.Gaps()[cell.start].end;
-        if (cell.reading.script == EuropeanOrCjk::Cjk)
-            runs.Insert(left, std::max(left + 1, line_.Gaps()[cell.end].end));
+    for (const CCjkPrerecognizedCell* cell : cells_.FindChain()) {
+        const int left = line_.Gaps()[cell->start].end;
+        if (cell->reading.script == EuropeanOrCjk::Cjk)
+            runs.Insert(left, std::max(left + 1, line_.Gaps()[cell->end].end));
     }
     return runs;
 }

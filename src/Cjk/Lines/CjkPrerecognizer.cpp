@@ -6,8 +6,8 @@ namespace Kestrel {
 
 void CCjkPrerecognizer::AddCell(CCjkPrerecognizedCell cell)
 {
-    if (cells_.empty() || cells_.back().end <= cell.start)
-        cells_.push_back(std::move(cell));
+    if (FindCell(cell) == nullptr)
+        cells_.insert(std::ranges::upper_bound(cells_, cell.start, {}, &CCjkPrerecognizedCell::start), std::move(cell));
 }
 
 const CCjkPrerecognizedCell* CCjkPrerecognizer::FindCell(int startGap) const
@@ -18,8 +18,18 @@ const CCjkPrerecognizedCell* CCjkPrerecognizer::FindCell(int startGap) const
 
 const CCjkPrerecognizedCell* CCjkPrerecognizer::FindCell(CCjkCellSpan span) const
 {
-    const CCjkPrerecognizedCell* cell = FindCell(span.start);
-    return cell != nullptr && cell->end == span.end ? cell : nullptr;
+    const auto sameStart = std::ranges::equal_range(cells_, span.start, {}, &CCjkPrerecognizedCell::start);
+    const auto found = std::ranges::find(sameStart, span.end, &CCjkPrerecognizedCell::end);
+    return found != sameStart.end() ? &*found : nullptr;
+}
+
+std::vector<const CCjkPrerecognizedCell*> CCjkPrerecognizer::FindChain() const
+{
+    std::vector<const CCjkPrerecognizedCell*> chain;
+    for (const CCjkPrerecognizedCell& cell : cells_)
+        if (chain.empty() || chain.back()->end <= cell.start)
+            chain.push_back(&cell);
+    return chain;
 }
 
 } // namespace Kestrel

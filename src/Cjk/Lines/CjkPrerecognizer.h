@@ -18,16 +18,18 @@ struct CCjkPrerecognizedCell : CCjkCellSpan {
     bool IsRegularCjk() const { return !reading.result.empty() && IsCjkRegularGrapheme(reading.result[0].grid); }
 };
 
-// Cells do not overlap.
+// Cells overlap only where two pieces are parted within ink, as both may offer one there.
 class CCjkPrerecognizer {
 public:
-    // From left to right. Two pieces that are parted within ink may offer the same cell; the first stays.
+    // A span that is there already stays as it is.
     void AddCell(CCjkPrerecognizedCell cell);
-    // Null when there is none.
+    // The first that was added with this start; null when there is none.
     const CCjkPrerecognizedCell* FindCell(int startGap) const;
     const CCjkPrerecognizedCell* FindCell(CCjkCellSpan span) const;
+    // Those that are met on the way from left to right when each is followed to its end.
+    std::vector<const CCjkPrerecognizedCell*> FindChain() const;
 
-    // From left to right.
+    // By their start.
     std::span<const CCjkPrerecognizedCell> Cells() const { return cells_; }
     std::span<CCjkPrerecognizedCell> Cells() { return cells_; }
     int Count() const { return static_cast<int>(cells_.size()); }
