@@ -98,7 +98,8 @@ public:
     // as by null.
     virtual void SetTrainingHost(ITrainingHost* host) = 0;
     // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files. All user patterns
-    // files are read again before their next use.
+    // files are read again before their next use. A step of training may call it too; the dialog then closes when that
+    // step ends.
     virtual void SaveUserPatterns() = 0;
     // Loads now what the first page would load.
     virtual void PreloadPatterns();

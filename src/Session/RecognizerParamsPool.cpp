@@ -87,10 +87,10 @@ void CRecognizerParamsPool::KeepUserPatterns(int id, LabelOrigins origins) const
         entry.cache->MarkUnsaved(origins);
 }
 
-void CRecognizerParamsPool::SaveUserPatterns() const
+void CRecognizerParamsPool::SaveUserPatterns(bool areInUse) const
 {
     for (const int id : caches_.CollectIds())
-        caches_[id].Save();
+        areInUse ? caches_[id].Write() : caches_[id].Save();
 }
 
 void CRecognizerParamsPool::DiscardUserPatterns() const

@@ -27,7 +27,7 @@ public:
 
     // The set is about to learn or be taught, so its file will be written with the patterns of these origins.
     void KeepUserPatterns(int id, LabelOrigins origins) const;
-    void SaveUserPatterns() const;
+    void SaveUserPatterns(bool areInUse) const;
     void DiscardUserPatterns() const;
     void DropScratchCaches() const;
     void PrepareCachesForPage() const;

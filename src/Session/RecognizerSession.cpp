@@ -142,6 +142,12 @@ void CRecognizerSession::ClearUserWords(int paramsId)
     GetContextAnalyzer(paramsId).CacheDictionary().Clear(Morphology::AllWords);
 }
 
+void CRecognizerSession::SaveUserPatterns()
+{
+    pools_.SaveUserPatterns(IsInTrainingStep());
+    training_.SetState(TrainingState::Closed);
+}
+
 void CRecognizerSession::PreloadPatterns()
 {
     PurgeUnused();

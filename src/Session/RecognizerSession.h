@@ -27,7 +27,9 @@ public:
     void AddUserWords(int paramsId, std::span<const CUserWord> words);
     void ClearUserWords(int paramsId);
     void SetTrainingHost(ITrainingHost* host) { training_.SetHost(host); }
-    void SaveUserPatterns() { pools_.SaveUserPatterns(); }
+    // Training ends, but a step that is running is finished first.
+    void SaveUserPatterns();
+    bool IsInTrainingStep() const { return training_.State() == TrainingState::InStep; }
     void PreloadPatterns();
 
     // Ends an operation, however it went: afterwards nothing of the session is current.

@@ -22,7 +22,7 @@ void IRecognizerSession::PreloadPatterns()
 template <class Operation>
 void CRecognizerSessionGuard::Run(Operation operation)
 {
-    // A callback of the host must not call the session.
+    // A callback of the host must not call the session, except that a step of training may save the user patterns.
     VSK_ASSERT(!isBusy_);
     isBusy_ = true;
     const auto leave = [this] {
@@ -84,7 +84,10 @@ void CRecognizerSessionGuard::SetTrainingHost(ITrainingHost* host)
 
 void CRecognizerSessionGuard::SaveUserPatterns()
 {
-    Run([&] { session_.SaveUserPatterns(); });
+    if (session_.IsInTrainingStep())
+        Vsk::RunGuarded([&] { session_.SaveUserPatterns(); });
+    else
+        Run([&] { session_.SaveUserPatterns(); });
 }
 
 void CRecognizerSessionGuard::PreloadPatterns()

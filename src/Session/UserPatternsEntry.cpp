@@ -69,10 +69,15 @@ void CUserPatternsEntry::MarkUnsaved(LabelOrigins origins)
         unsaved_ |= origins;
 }
 
-void CUserPatternsEntry::Save()
+void CUserPatternsEntry::Write()
 {
     if (!unsaved_.IsEmpty())
         MainCache().Save(key, isFileOfLearned_ ? AllLabelOrigins : unsaved_);
+}
+
+void CUserPatternsEntry::Save()
+{
+    Write();
     Discard();
 }
 

@@ -24,6 +24,8 @@ public:
 
     // The next Save writes the patterns of these origins, and learned ones if the file had any.
     void MarkUnsaved(LabelOrigins origins);
+    // What Save does, while the main cache is in use.
+    void Write();
     // After either, the main cache is read from the file again, which the host may have edited in between.
     void Save();
     void Discard();

@@ -173,6 +173,17 @@ TEST_F(Training, AChangeOfStateWaitsForTheEndOfTheStep)
     Read(U"жф", { askForStop });
 }
 
+TEST_F(Training, SavingFromWithinAStepLosesNothingThatIsTaughtLater)
+{
+    const auto saveAndTeach = [this](ITeacherInformation& teacher, bool canGoBack) {
+        EXPECT_THAT(SavedNames(), ElementsAre("e"));
+        EXPECT_TRUE(isDialogOpen);
+        return Teach(u"g")(teacher, canGoBack);
+    };
+    Read(U"ж ф", { Teach(u"e"), saveAndTeach });
+    EXPECT_THAT(SavedNames(), ElementsAre("e", "g"));
+}
+
 TEST_F(Training, RefusesNamesWithoutAnError)
 {
     saysYes = false;
