@@ -24,7 +24,7 @@ enum class ImageMode {
     RunLength,
     // A byte for each pixel: its darkness, so that white is 0.
     Gray,
-    // Red, green and blue bytes.
+    // Blue, green and red bytes.
     Color,
 };
 

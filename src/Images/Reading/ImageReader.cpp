@@ -34,7 +34,7 @@ void AddRuns(std::span<const uint8_t> row, int width, CRLEImageBuilder& image)
 void PackColors(std::span<const uint8_t> row, std::span<uint32_t> pixels)
 {
     for (uint32_t& pixel : pixels) {
-        pixel = row[0] | row[1] << 8 | row[2] << 16;
+        pixel = row[0] << 16 | row[1] << 8 | row[2];
         row = row.subspan(BytesPerColor);
     }
 }

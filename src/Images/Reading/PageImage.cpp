@@ -76,7 +76,9 @@ void CPageImage::SetColor(CPixelRows pixels)
     auto target = colors_.begin();
     for (int y = 0; y < height_; ++y) {
         const uint8_t* const row = pixels.data + y * pixels.bytesPerRow;
-        target = std::replace_copy(row, row + rowSize, target, ReservedChannel, White);
+        for (const uint8_t* pixel = row; pixel < row + rowSize; pixel += BytesPerColor)
+            target = std::replace_copy(std::reverse_iterator(pixel + BytesPerColor), std::reverse_iterator(pixel),
+                                       target, ReservedChannel, White);
     }
 }
 
