@@ -21,7 +21,7 @@ struct CError {
 };
 
 inline constexpr CError ERR_BAD_ARCHIVE{ "ERR_BAD_ARCHIVE", "%0: the file is damaged" };
-inline constexpr CError ERR_BAD_ARCHIVE_VERSION{ "ERR_BAD_ARCHIVE_VERSION", "%0: the file is of a newer version" };
+inline constexpr CError ERR_BAD_ARCHIVE_VERSION{ "ERR_BAD_ARCHIVE_VERSION", "%0: the file is of another version" };
 inline constexpr CError ERR_DIVIDE_ZERO{ "ERR_DIVIDE_ZERO", "division by zero" };
 inline constexpr CError ERR_RATIONAL_OVERFLOW{ "ERR_RATIONAL_OVERFLOW", "a fraction is out of range" };
 inline constexpr CError ERR_FILE{ "ERR_FILE", "%0" };

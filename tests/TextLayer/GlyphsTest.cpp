@@ -135,6 +135,15 @@ TEST_F(Glyphs, TheStripIsBinarizedByTheirColours)
     paint(105, 115, 0);
     paint(105, 115, 200, 10);
     EXPECT_TRUE(CXStripBinarizer(gray, line.glyphs, info).Binarize()) << "a mark above the small letters";
+
+    const CXLineGlyphs white = Select({ RunOf(u"a", 0, 0, 0xFFFFFF) });
+    CGrayImage band(20, 30, 300, 200);
+    std::ranges::fill(band.MutablePixels().first(20 * 5), ReservedBackgroundGray);
+    for (int y = 10; y < 25; ++y)
+        std::ranges::fill(band.MutableRow(y).subspan(5, 10), 0);
+    CXStripBinarizer onBand(band, white.glyphs, info);
+    ASSERT_TRUE(onBand.Binarize());
+    EXPECT_EQ(onBand.CreateImage().GetBlackBounds(), CRect(5, 10, 15, 25)) << "nothing from outside the block";
 }
 
 TEST_F(Glyphs, ACollapsedSpaceDoesNotHideTheNext)
