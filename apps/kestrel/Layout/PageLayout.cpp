@@ -1,6 +1,6 @@
 #include "Layout/PageLayout.h"
-#include "Layout/BarredSigns.h"
 
+#include "Layout/BarredSigns.h"
 #include "Layout/Ideographs/VoicingMarks.h"
 
 #include <array>

@@ -184,28 +184,37 @@ private:
         return outcome.strength == Strength::Strong || isDistinct ? other : Both;
     }
 
-    // The more white runs through a cell, the likelier it is two things, and the better it must read.
     bool IsNoise() const
+    {
+        const int penalty = GeometryPenaltyOf(top_);
+        if (IsPartedByWhite(penalty))
+            return true;
+        if (top_.quality > 50)
+            return false;
+        if (penalty > 25)
+            return true;
+
+        const bool fits = penalty < 10;
+        if (!top_.flags.HasAny(PercentCarryingFlags))
+            return !fits || top_.quality <= 40;
+        if (top_.percent < (fits ? 100 : 50))
+            return false;
+        if (top_.percent > 120 || (fits && IsCjkUnambiguousGrapheme(top_.grid)))
+            return true;
+        return !fits || (top_.quality <= 40 && top_.percent >= 110);
+    }
+
+    // The more white runs through a cell, the likelier it is two things, and the better it must read.
+    bool IsPartedByWhite(int penalty) const
     {
         const CMetricImage& image = cell_.GetMetricImage();
         const CCjkSizeRange height = SelectRecord(image.lineGeometry, CjkRecord::Height);
         const int size = height.IsMeasured() ? height.typical : image.Height();
-        const int penalty = GeometryPenaltyOf(top_);
-        const bool hasPercent = top_.flags.HasAny(PercentCarryingFlags);
-        if (image.emptyColumns > size / 2 || (image.emptyColumns > size / 3 && (penalty > 0 || top_.quality < 50))
-            || (image.emptyColumns > size / 6
-                && (penalty > 5 || (hasPercent && top_.percent > 100) || top_.quality < 30
-                    || (top_.Has(VariantFlag::SecondaryQuality) && top_.secondaryQuality < 15))))
+        if (image.emptyColumns > size / 2 || (image.emptyColumns > size / 3 && (penalty > 0 || top_.quality < 50)))
             return true;
-        if (top_.quality > 50 || penalty > 25)
-            return top_.quality <= 50;
-
-        const bool fits = penalty < 10;
-        if (hasPercent && (top_.percent < 50 || (top_.percent < 100 && fits)))
-            return false;
-        if (hasPercent && (top_.percent > 120 || (fits && IsCjkUnambiguousGrapheme(top_.grid))))
-            return true;
-        return !fits || (top_.quality <= 40 && !(hasPercent && top_.percent < 110));
+        return image.emptyColumns > size / 6
+               && (penalty > 5 || top_.quality < 30 || (top_.flags.HasAny(PercentCarryingFlags) && top_.percent > 100)
+                   || (top_.Has(VariantFlag::SecondaryQuality) && top_.secondaryQuality < 15));
     }
 
     const CRecVariant& top_;

@@ -74,9 +74,10 @@ bool CContextFragment::IsSuspicious() const
         if (cells.AverageConfidence() > 49 && LineFlags().Has(TextType::Cmc7))
             return false;
     }
-    if (FitsNoModel(best) || cells.hasOversizedMerge || cells.hasUnreadLetter || cells.hasPoorCutLetter
-        || !HasCrediblePunctuation(best) || best.predictedQuality - best.estimate >= AllowedLoss(best.WordLength())
-        || (best.builtLetterCount <= 2 && best.Has(ReadingFlag::NearDoubtfulCut)))
+    const bool hasBadCell = cells.hasOversizedMerge || cells.hasUnreadLetter || cells.hasPoorCutLetter
+                            || (best.builtLetterCount <= 2 && best.Has(ReadingFlag::NearDoubtfulCut));
+    if (hasBadCell || FitsNoModel(best) || !HasCrediblePunctuation(best)
+        || best.predictedQuality - best.estimate >= AllowedLoss(best.WordLength()))
         return true;
     if (IsConfirmed(best))
         return false;

@@ -260,10 +260,12 @@ bool CWordSplitter::CheckBestPath() const
     if (BestWord() == nullptr)
         return false;
     const int joinable = best_->joinableLetters;
+    const bool hasConvincingWords =
+        joinable >= ConvincingLength && (joinable > 3 * best_->joinableWords || 4 * joinable >= 3 * best_->letters);
     const CContextVariant& first = BestWord()->Best();
-    if (best_->isAllJoinable || best_->mixesItalicAndUpright
-        || (joinable >= ConvincingLength && (joinable > 3 * best_->joinableWords || 4 * joinable >= 3 * best_->letters))
-        || (first.model->IsFormatModel() && first.WordLength() >= 2 && 2 * first.WordLength() >= best_->letters))
+    const bool isMostlyFormat =
+        first.model->IsFormatModel() && first.WordLength() >= 2 && 2 * first.WordLength() >= best_->letters;
+    if (best_->isAllJoinable || best_->mixesItalicAndUpright || hasConvincingWords || isMostlyFormat)
         return true;
     // Where the direction of writing changes, there is surely a boundary between words.
     bool hasDirection[2] = {};

@@ -4,8 +4,9 @@ namespace Kestrel {
 
 namespace {
 
-// The manner, the mark and two more flags of the host. The others are private to a base.
-constexpr std::uint32_t PortableFlags = CSampleInfo::MannerBits | CSampleInfo::MarkBit | 0x201;
+constexpr std::uint32_t OtherHostBits = 0x201;
+// The other flags are private to a base.
+constexpr std::uint32_t PortableFlags = CSampleInfo::MannerBits | CSampleInfo::MarkBit | OtherHostBits;
 
 bool AreAlike(const CSampleInfo& a, const CSampleInfo& b, Vsk::CFlags<IgnoredField> ignored)
 {
