@@ -148,6 +148,26 @@ bool IsLabel(const CChain& chain, int letterSize)
                chain.letters, [](const CBlob* letter) { return letter->Fill() < 0.62; });
 }
 
+bool ContinuesText(const CChain& chain, std::span<const CChain> chains, int letterSize)
+{
+    const auto isTextBeside = [&](const CChain& other) {
+        return &other != &chain && IsBeside(chain, other, 3 * letterSize) && IsEvidentText(other);
+    };
+    return std::ranges::any_of(chains, isTextBeside);
+}
+
+// The page numbers of a table of contents: old-style ones look less like text than their neighbours.
+bool StandsInColumnOfLabels(const CChain& chain, std::span<const CChain> chains, int letterSize)
+{
+    constexpr int MinOthers = 3;
+    const auto isBelowOrAbove = [&](const CChain& other) {
+        return &other != &chain && std::abs(other.box.right - chain.box.right) <= letterSize / 2
+               && IsLabel(other, letterSize);
+    };
+    return chain.BodyHeight() > letterSize / 2 && chain.BodyHeight() < 2 * letterSize
+           && std::ranges::count_if(chains, isBelowOrAbove) >= MinOthers;
+}
+
 CBlobList FindLettersOfWords(std::span<const CBlob> blobs)
 {
     CBlobList letters;
@@ -237,26 +257,14 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
     std::vector<CChain> text;
     for (const CChain& chain : chains) {
         const double inside = Overlap(chain.box.left, chain.box.right, typeArea.left, typeArea.right);
-        const auto continuesText = [&] {
-            return std::ranges::any_of(chains, [&](const CChain& other) {
-                return &other != &chain && IsBeside(chain, other, 3 * letterSize) && IsEvidentText(other);
-            });
-        };
-        // The page numbers of a table of contents: old-style ones look less like text than their neighbours.
-        const auto standsInColumn = [&] {
-            constexpr int MinOthers = 3;
-            return chain.BodyHeight() > letterSize / 2 && chain.BodyHeight() < 2 * letterSize
-                   && std::ranges::count_if(chains, [&](const CChain& other) {
-                          return &other != &chain && std::abs(other.box.right - chain.box.right) <= letterSize / 2
-                                 && IsLabel(other, letterSize);
-                      }) >= MinOthers;
-        };
         // The edges of a scan are where its dirt is, unless it is a mere clipping.
         const bool isNearEdge = IsNearEdge(chain, page, letterSize) && page.Height() > 12 * letterSize;
-        const bool looksLikeText = IsEvidentText(chain)
-                                       ? inside > 0 || !isNearEdge || chain.Count() >= 6
-                                       : !isNearEdge && (inside > 0 || IsLabel(chain, letterSize) || standsInColumn());
-        if (looksLikeText || continuesText())
+        const auto isPlacedLikeText = [&] {
+            return inside > 0 || IsLabel(chain, letterSize) || StandsInColumnOfLabels(chain, chains, letterSize);
+        };
+        const bool looksLikeText =
+            IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6 : !isNearEdge && isPlacedLikeText();
+        if (looksLikeText || ContinuesText(chain, chains, letterSize))
             text.push_back(chain);
     }
     return text;

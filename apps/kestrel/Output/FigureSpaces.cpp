@@ -15,14 +15,14 @@ namespace {
 constexpr double WidestJoint = 0.2;
 constexpr double NarrowestFigureSpace = 0.3;
 
-bool IsWideFigure(const CTextCharacter& character)
-{
-    return IsDigit(character) && character.character != u'1' && !character.rect.IsEmpty();
-}
-
 bool IsOne(const CTextCharacter& character)
 {
     return character.character == u'1';
+}
+
+bool IsWideFigure(const CTextCharacter& character)
+{
+    return IsDigit(character) && !IsOne(character) && !character.rect.IsEmpty();
 }
 
 // The white between the ink of neighbours.
@@ -78,7 +78,7 @@ std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
     std::vector<double> before;
     std::vector<double> after;
     for (const CLineCharacters& line : lines) {
-        const auto isNoOne = [](const CTextCharacter* character) { return character->character != u'1'; };
+        const auto isNoOne = [](const CTextCharacter* character) { return !IsOne(*character); };
         for (auto left = line.begin(); left != line.end(); ++left) {
             const auto right = std::find_if(std::next(left), line.end(), isNoOne);
             if (right == line.end() || !IsWideFigure(**left) || !IsWideFigure(**right) || right - left == 1)
@@ -119,9 +119,9 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
         const double gap =
             GapBetween(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
         if (gap < WidestJoint)
-            word->variants.front().flags.Set(TextWordFlag::Continued);
+            SetSpaceAfter(*word, false);
         else if (gap > std::max(NarrowestFigureSpace, usualSpace / 2))
-            word->variants.front().flags.Set(TextWordFlag::Continued, false);
+            SetSpaceAfter(*word, true);
     }
 }
 

@@ -1,13 +1,11 @@
 #include "Output/NumberedLists.h"
 
-#include "Layout/Median.h"
+#include "Output/TextParts.h"
 
 #include <algorithm>
 
 namespace Kestrel {
 namespace {
-
-using CWords = std::list<CRecognizerTextWord>;
 
 // In heights of the small letters.
 constexpr double NarrowestGutter = 2;
@@ -30,11 +28,6 @@ char16_t GetDigit(char16_t character)
     return character;
 }
 
-bool IsDigit(char16_t character)
-{
-    return character >= u'0' && character <= u'9';
-}
-
 // A word such as "12." at the beginning of a line or behind a wide gap.
 struct CItem {
     CRecognizerTextWord* word = nullptr;
@@ -51,7 +44,7 @@ std::optional<CItem> FindItem(CRecognizerTextWord& word)
     CItem item{ &word };
     for (const char16_t character : text.substr(0, text.size() - 1)) {
         const char16_t digit = GetDigit(character);
-        if (!IsDigit(digit))
+        if (digit < u'0' || digit > u'9')
             return std::nullopt;
         item.isPlain &= digit == character;
         item.number = 10 * item.number + (digit - u'0');
@@ -61,7 +54,7 @@ std::optional<CItem> FindItem(CRecognizerTextWord& word)
 
 void SetDigits(CRecognizerTextWord& word)
 {
-    for (CTextCharacter& character : word.variants.front().characters)
+    for (CTextCharacter& character : CharactersOf(word))
         character.character = GetDigit(character.character);
 }
 
@@ -96,19 +89,20 @@ void RestoreNumbers(std::vector<CItem>& items)
     }
 }
 
-// The words of a line between its wide gaps.
-std::vector<CWords::iterator> FindCells(CWords& words)
+using CRow = std::vector<CWords::iterator>;
+
+// The words of a line that begin it or follow a wide gap.
+CRow FindCells(CRecognizerTextLine& line)
 {
-    std::vector<CWords::iterator> cells;
-    const int xHeight = words.empty() ? 0 : Median(words, [](const auto& word) { return word.Best().height; });
+    CWords& words = line.words;
+    CRow cells;
+    const int xHeight = words.empty() ? 0 : GetXHeight(line);
     for (auto word = words.begin(); word != words.end(); ++word)
         if (word == words.begin()
             || word->Best().Rect().left - std::prev(word)->Best().Rect().right > NarrowestGutter * xHeight)
             cells.push_back(word);
     return cells;
 }
-
-using CRow = std::vector<CWords::iterator>;
 
 // The numbers run down each column, and from the foot of one to the head of the next. The last rows may lack items.
 bool IsReadByColumns(std::span<const CRow> rows)
@@ -154,7 +148,7 @@ void OrderColumns(CPageBlock& block)
 {
     std::vector<CRow> rows;
     for (CRecognizerTextLine& line : block.text.lines)
-        rows.push_back(FindCells(line.words));
+        rows.push_back(FindCells(line));
     // From below, so that the rows above stay where they are.
     for (size_t end = rows.size(); end >= 2; --end) {
         for (size_t first = 0; first + 2 <= end; ++first) {
@@ -175,7 +169,7 @@ void RestoreNumberedLists(std::span<CPageBlock> blocks)
     std::vector<CItem> items;
     for (CPageBlock& block : blocks)
         for (CRecognizerTextLine& line : block.text.lines)
-            for (const CWords::iterator cell : FindCells(line.words))
+            for (const CWords::iterator cell : FindCells(line))
                 if (const std::optional<CItem> item = FindItem(*cell))
                     items.push_back(*item);
     RestoreNumbers(items);

@@ -97,13 +97,14 @@ void TellTimesSigns(CWords& words, int xHeight)
             }
         }
         const auto next = std::next(word);
-        if (word == words.begin() || next == words.end() || characters.size() > 1 || !isSign(characters[0])
-            || !IsFactor(*std::prev(word), CharactersOf(*std::prev(word)).back())
-            || !IsFactor(*next, CharactersOf(*next).front()))
+        if (word == words.begin() || next == words.end() || characters.size() > 1 || !isSign(characters[0]))
             continue;
-        characters[0].character = u'×';
-        RestoreCapital(*std::prev(word));
-        RestoreCapital(*next);
+        const auto previous = std::prev(word);
+        if (IsFactor(*previous, CharactersOf(*previous).back()) && IsFactor(*next, CharactersOf(*next).front())) {
+            characters[0].character = u'×';
+            RestoreCapital(*previous);
+            RestoreCapital(*next);
+        }
     }
 }
 

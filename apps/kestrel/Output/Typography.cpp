@@ -61,32 +61,46 @@ std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
     return hyphens;
 }
 
+enum class DashPlace { Alone, InNumber, InWord };
+
+DashPlace FindPlace(const CRecognizerTextWord& word, size_t index)
+{
+    const CCharacters& characters = word.Best().characters;
+    const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
+                            && (index == 0 || IsDigit(characters[index - 1]))
+                            && !word.Best().flags.Has(TextWordFlag::FixedPitch);
+    return isInNumber ? DashPlace::InNumber : characters.size() == 1 ? DashPlace::Alone : DashPlace::InWord;
+}
+
 // The library has one long dash, and takes an en dash for it or for a hyphen. Print has three, which differ only in
 // their width; that of a hyphen depends much on the face.
-void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphens)
+char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, const std::optional<CHyphens>& hyphens)
 {
+    // In hyphens of the page.
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
     // Of a page that shows no other, in heights of the small letters.
     constexpr double WidestLoneHyphen = 1;
+    const int width = dash.rect.Width();
+    const bool isSure = place == DashPlace::InNumber && hyphens && hyphens->narrow;
+    const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
+    const bool isWide =
+        hyphens ? inHyphens > NarrowestEnDash && width > ShortestEnDash * xHeight : width > WidestLoneHyphen * xHeight;
+    const bool mayBeMisread = place == DashPlace::Alone || isSure;
+    if (dash.character == u'-' && !(mayBeMisread && isWide && width > 3 * dash.rect.Height()))
+        return u'-';
+    if (width >= ShortestEmDash * xHeight || width <= dash.rect.Height())
+        return u'—';
+    return hyphens && inHyphens < WidestHyphen ? u'-' : u'–';
+}
+
+void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphens)
+{
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        for (size_t index = 0; index < characters.size(); ++index) {
-            CTextCharacter& dash = characters[index];
-            const int width = dash.rect.Width();
-            const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
-                                    && (index == 0 || IsDigit(characters[index - 1]))
-                                    && !word.Best().flags.Has(TextWordFlag::FixedPitch);
-            const bool isSure = isInNumber && hyphens && hyphens->narrow;
-            const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
-            const bool isWide = hyphens ? inHyphens > NarrowestEnDash && width > ShortestEnDash * xHeight
-                                        : width > WidestLoneHyphen * xHeight;
-            if (dash.character == u'-' && (characters.size() == 1 || isSure) && isWide
-                && width > 3 * dash.rect.Height())
-                dash.character = u'—';
-            if (dash.character == u'—' && width < ShortestEmDash * xHeight && width > dash.rect.Height())
-                dash.character = hyphens && inHyphens < WidestHyphen ? u'-' : u'–';
-        }
+        for (size_t index = 0; index < characters.size(); ++index)
+            if (characters[index].character == u'-' || characters[index].character == u'—')
+                characters[index].character = TellDash(characters[index], FindPlace(word, index), xHeight, hyphens);
     }
 }
 

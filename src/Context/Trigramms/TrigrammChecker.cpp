@@ -32,7 +32,7 @@ void CTrigrammChecker::Load(std::span<const uint8_t> bytes, const std::string& n
 
 void CTrigrammChecker::LoadCharacterClasses(const CMappedBase32& storage, const std::string& name)
 {
-    characterClasses_ = storage.GetRecord(header_.characterClasses, 0x10000);
+    characterClasses_ = storage.GetRecord(header_.characterClasses, CTrigrammHeader::CharacterCount);
     Vsk::Check(characterClasses_[0] == 0 && std::ranges::max(characterClasses_) < header_.classCount,
                ERR_KS_TRIGRAMMS_INVALID_FILE, name);
     for (size_t character = 0; character < characterClasses_.size(); ++character)

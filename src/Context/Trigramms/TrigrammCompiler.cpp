@@ -167,7 +167,7 @@ std::vector<uint8_t> CTrigrammCompiler::Save() const
     VSK_ASSERT(!strings.empty() && strings.size() <= std::numeric_limits<int16_t>::max());
     Vsk::CArchive graphemeTable;
     graphemeTable.WriteArray<uint16_t>(stringOffsets);
-    std::vector<uint8_t> characterClasses(0x10000);
+    std::vector<uint8_t> characterClasses(CTrigrammHeader::CharacterCount);
     for (const char16_t letter : codes_.Letters())
         characterClasses[letter] = classOfCode_[codes_[letter]];
 

@@ -19,6 +19,7 @@ inline constexpr int TrigrammPlaceCount = 3;
 
 struct CTrigrammHeader {
     static constexpr size_t Size = 112;
+    static constexpr size_t CharacterCount = 0x10000;
     static constexpr std::array<uint32_t, 4> CurrentBuild{ 9, 0, 5, 67 };
     // In the table of graphemes: the grapheme reads as nothing that the language writes.
     static constexpr uint16_t NoClassString = 0xFFFF;

@@ -79,7 +79,7 @@ bool TellsItsSize(const CMeasuredRow& row)
 }
 
 // A row that is too short or too European to be measured has the size of the body text, if that is at all possible.
-void SettleSizes(std::vector<CMeasuredRow*> rows, int roughSize)
+void SettleSizes(std::span<CMeasuredRow* const> rows, int roughSize)
 {
     std::vector<double> sizes;
     for (const CMeasuredRow* row : rows)
