@@ -38,6 +38,22 @@ double MeanLetterAspect(const CContextVariant& variant)
     return aspect.count > 1 ? aspect.mean : 0;
 }
 
+// Which of its shapes the font uses for a 1, a c and an e.
+void AddFontShape(const CLetter& letter, CLetterShapes& shapes)
+{
+    if (letter.grapheme == "1"_grid) {
+        shapes.digitOneAspect = letter.cell->Has(CellFlag::HelveticaOne) && letter.Offers(u'1') ? letter.Aspect() : 0;
+    } else if (StickGrids().Has(letter.grapheme) && letter.IsOnly(u'1')) {
+        shapes.digitOneAspect = 0;
+    } else if (letter.grapheme == "C"_grid) {
+        const bool isC = letter.Offers(CharacterSets::SmallC());
+        shapes.cShapeAsC += isC;
+        shapes.cShapeAsE += !isC && letter.Offers(CharacterSets::SmallE());
+    } else if (letter.grapheme == "e"_grid) {
+        shapes.eShapeAsE += letter.Offers(CharacterSets::SmallE());
+    }
+}
+
 // The rows of the line's image on which the letters stand that should stand on the base line.
 std::vector<int> SampleBaseRows(const CContextVariant& variant, int lineNumber)
 {
@@ -163,26 +179,15 @@ void CLeftContext::AddLetterShapes(const CContextVariant& variant)
     if (meanAspect != 0)
         shapes.wordAspect.Add(meanAspect);
 
+    const bool showsRoundShapes = !isItalic && !variant.Has(ReadingFlag::OldStyleDigits);
     for (const CLetter& letter : variant.letters) {
-        if (letter.grapheme == "1"_grid) {
-            shapes.digitOneAspect =
-                letter.cell->Has(CellFlag::HelveticaOne) && letter.Offers(u'1') ? letter.Aspect() : 0;
-        } else if (StickGrids().Has(letter.grapheme) && letter.IsOnly(u'1')) {
-            shapes.digitOneAspect = 0;
-        } else if (letter.grapheme == "C"_grid) {
-            if (letter.Offers(CharacterSets::SmallC()))
-                ++shapes.cShapeAsC;
-            else
-                shapes.cShapeAsE += letter.Offers(CharacterSets::SmallE());
-        } else if (letter.grapheme == "e"_grid) {
-            shapes.eShapeAsE += letter.Offers(CharacterSets::SmallE());
-        } else if (letter.grapheme == "O"_grid && letter.Position() == ScriptPosition::Normal && !isItalic
-                   && !variant.Has(ReadingFlag::OldStyleDigits)) {
-            if (variant.model->IsFormatModel() && variant.LetterCount() > 1 && letter.IsOnly(u'0'))
-                shapes.zeroAspect.Add(letter.Aspect());
-            else if (isWord && shapes.wordAspect.count > 0)
-                shapes.relativeOAspect.Add(letter.Aspect() / (meanAspect != 0 ? meanAspect : shapes.wordAspect.mean));
-        }
+        AddFontShape(letter, shapes);
+        if (!showsRoundShapes || letter.grapheme != "O"_grid || letter.Position() != ScriptPosition::Normal)
+            continue;
+        if (variant.model->IsFormatModel() && variant.LetterCount() > 1 && letter.IsOnly(u'0'))
+            shapes.zeroAspect.Add(letter.Aspect());
+        else if (isWord && shapes.wordAspect.count > 0)
+            shapes.relativeOAspect.Add(letter.Aspect() / (meanAspect != 0 ? meanAspect : shapes.wordAspect.mean));
     }
 }
 

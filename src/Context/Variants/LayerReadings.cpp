@@ -37,6 +37,7 @@ struct CGroup {
     int end;
 };
 
+// False when the glyph is known to show none of the letter's alternatives.
 bool NarrowLetter(CContextVariant& variant, CGroup group, int index)
 {
     CLetter& letter = variant.letters[index];

@@ -39,6 +39,14 @@ const char* NameOf(HypothesisKind kind)
     return found != std::end(Names) ? found->second : "normal";
 }
 
+void LogVariant(const CRecVariant& variant)
+{
+    using enum VariantFlag;
+    const char* position = variant.Has(Superscript) ? "^" : variant.Has(Subscript) ? "_" : "";
+    const char* source = variant.Has(Cache) ? "c" : variant.Has(Merged) ? "m" : "";
+    std::fprintf(stderr, "  %s%s %d%s", position, GetGridNameUtf8(variant.grid).c_str(), variant.quality, source);
+}
+
 // One line for each cell: its columns, with ~ for a cut through ink and * when the reading uses it, and its variants.
 void LogCells(const CNormalHypothesis& reading)
 {
@@ -49,16 +57,7 @@ void LogCells(const CNormalHypothesis& reading)
             });
             std::fprintf(stderr, "    %c %c%d-%d%c", isUsed ? '*' : ' ', cell.Has(CellFlag::InkAtStart) ? '~' : ' ',
                          cell.Box().left, cell.Box().right, cell.Has(CellFlag::InkAtEnd) ? '~' : ' ');
-            for (const CRecVariant& variant : cell.result) {
-                const char* position = variant.Has(VariantFlag::Superscript) ? "^"
-                                       : variant.Has(VariantFlag::Subscript) ? "_"
-                                                                             : "";
-                const char* source = variant.Has(VariantFlag::Cache)    ? "c"
-                                     : variant.Has(VariantFlag::Merged) ? "m"
-                                                                        : "";
-                std::fprintf(stderr, "  %s%s %d%s", position, GetGridNameUtf8(variant.grid).c_str(), variant.quality,
-                             source);
-            }
+            std::ranges::for_each(cell.result, LogVariant);
             std::fputc('\n', stderr);
         }
     }

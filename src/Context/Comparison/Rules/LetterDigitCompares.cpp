@@ -141,6 +141,17 @@ int OddOneOutPenalty(const CContextVariant& variant)
     return capitalOs == 0 && digits == 0 && letters >= 2 ? std::max(letters / 4, 1) : 0;
 }
 
+// How much the proportion speaks for a zero in a text that has shown only the letter so far.
+int EvidenceAgainstLetter(double aspect, double letter, bool hasOtherEvidence)
+{
+    constexpr double WidestLikelyZero = 0.7;
+    if (IsNear(aspect, letter))
+        return -2;
+    if (aspect > letter)
+        return -1;
+    return hasOtherEvidence && aspect > WidestLikelyZero ? 0 : 1;
+}
+
 // How much the proportion speaks for the reading, by the zeros and the letters "O" of the text so far.
 int ProportionEvidence(const CLetterShapes& shapes, double aspect, bool isReadAsZero, bool hasOtherEvidence)
 {
@@ -151,7 +162,7 @@ int ProportionEvidence(const CLetterShapes& shapes, double aspect, bool isReadAs
     if (shapes.zeroAspect.count == 0) {
         if (shapes.relativeOAspect.count == 0)
             return 0;
-        return sign * (IsNear(aspect, letter) ? -2 : aspect > letter ? -1 : hasOtherEvidence && aspect > 0.7 ? 0 : 1);
+        return sign * EvidenceAgainstLetter(aspect, letter, hasOtherEvidence);
     }
     if (shapes.relativeOAspect.count == 0)
         return sign * (IsNear(aspect, zero) ? 2 : aspect > zero ? -1 : 1);

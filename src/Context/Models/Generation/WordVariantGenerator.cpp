@@ -70,25 +70,30 @@ void CWordVariantGenerator::CollectCandidates(std::span<CImageSplitter* const> c
         vertex.first = static_cast<int>(candidates_.size());
         for (CImageRecognizer& cell : cuts[index]->Cells()) {
             const int target = cell.EndCut().number - cuts.front()->number;
-            if (target > last || vertex.phases == 0)
-                continue;
-            const unsigned suppressed = GetSuppressedVariants(cell);
-            for (int i = 0; i < cell.result.GetCount(); ++i) {
-                const Phases phases = suppressed >> i & 1 ? 0 : GetPhases(cell, i) & PhasesAfter(vertex.phases);
-                if (phases == 0)
-                    continue;
-                const CPathStep step{ &cell, i, cell.result[i].grid };
-                if (language_.prunesByMachine) {
-                    const Machines::CStateSet reached = Advance(machines[index], step);
-                    if (reached.IsEmpty())
-                        continue;
-                    machines[target].Merge(reached);
-                }
-                candidates_.push_back({ step, target, GetStepScore(cell, cell.result[i]), phases });
-                vertices_[target].phases |= phases;
-            }
+            if (target <= last && vertex.phases != 0)
+                CollectCandidates(cell, index, target, machines);
         }
         vertex.end = static_cast<int>(candidates_.size());
+    }
+}
+
+void CWordVariantGenerator::CollectCandidates(CImageRecognizer& cell, int source, int target,
+                                              std::span<Machines::CStateSet> machines)
+{
+    const unsigned suppressed = GetSuppressedVariants(cell);
+    for (int i = 0; i < cell.result.GetCount(); ++i) {
+        const Phases phases = suppressed >> i & 1 ? 0 : GetPhases(cell, i) & PhasesAfter(vertices_[source].phases);
+        if (phases == 0)
+            continue;
+        const CPathStep step{ &cell, i, cell.result[i].grid };
+        if (language_.prunesByMachine) {
+            const Machines::CStateSet reached = Advance(machines[source], step);
+            if (reached.IsEmpty())
+                continue;
+            machines[target].Merge(reached);
+        }
+        candidates_.push_back({ step, target, GetStepScore(cell, cell.result[i]), phases });
+        vertices_[target].phases |= phases;
     }
 }
 

@@ -86,6 +86,8 @@ private:
     };
 
     void CollectCandidates(std::span<CImageSplitter* const> cuts);
+    // Those of one cell. `machines` has the states that are reached at each vertex, if they prune.
+    void CollectCandidates(CImageRecognizer& cell, int source, int target, std::span<Machines::CStateSet> machines);
     Phases GetPhases(const CImageRecognizer& cell, int variantIndex) const;
     unsigned GetSuppressedVariants(const CImageRecognizer& cell) const;
     void RankCandidates();
