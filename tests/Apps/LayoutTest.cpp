@@ -158,6 +158,17 @@ TEST_F(Layout, ReadsATableRowByRowHoweverLongIfItIsRuled)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
+{
+    std::vector<CRenderedLine> left;
+    std::vector<CRenderedLine> right;
+    for (const int top : { 100, 400, 700 }) {
+        left = Join({ left, Print(U"Grace Penhallow\nRose Cottage\nNorwich", { 100, top }) });
+        right = Join({ right, Print(U"Samuel Finch\n88 Station Road\nLower Barton\nExeter", { 700, top }) });
+    }
+    ExpectLines(page, Join({ left, right }));
+}
+
 TEST_F(Layout, KeepsTheLinesOfACellApartFromTheFiguresBesideThem)
 {
     const auto text = Print(Paragraph, { 100, 100 });
@@ -179,6 +190,14 @@ TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)
     ExpectLines(page, lines);
 }
 
+TEST_F(Layout, FreesAHeadingFromThePictureAboveIt)
+{
+    const CRenderedLine heading = Print(U"The road to the chapel", { 300, 500 }, { .pointSize = 16 }).front();
+    const auto text = Print(Paragraph, { 300, 600 });
+    Fill({ 300, 100, 1500, heading.box.top + 1 });
+    ExpectLines(page, Join({ { heading }, text }));
+}
+
 TEST_F(Layout, FreesLettersFromTheGridOfATable)
 {
     const std::vector<CRenderedLine> rows = Print(U"gypsy camp\nplay group", { 200, 200 });
@@ -193,6 +212,14 @@ TEST_F(Layout, FindsWhiteTextOnBlack)
 {
     const auto lines = Join({ Print(U"A heading on a black band", { 300, 200 }), Print(Paragraph, { 300, 400 }) });
     pixRasterop(page.get(), 250, 180, 1000, 130, PIX_NOT(PIX_DST), nullptr, 0, 0);
+    ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsWhiteTextBesideAPhotoOnBlack)
+{
+    const auto lines = Join({ Print(Paragraph, { 300, 100 }), Print(Paragraph, { 300, 700 }) });
+    Fill({ 1150, 100, 1600, 500 });
+    pixRasterop(page.get(), 250, 50, 1400, 640, PIX_NOT(PIX_DST), nullptr, 0, 0);
     ExpectLines(page, lines);
 }
 

@@ -103,6 +103,49 @@ bool AreOutOfStep(std::span<const CRowSide> rows, std::span<const CRowSide> othe
     });
 }
 
+// The rows of a side that follow one another without a wide gap.
+struct CRowGroup {
+    int top = 0;
+    int rows = 0;
+};
+
+std::vector<CRowGroup> GroupRows(std::span<const CRowSide> rows)
+{
+    std::vector<int> pitches;
+    for (size_t row = 1; row < rows.size(); ++row)
+        pitches.push_back(rows[row].base - rows[row - 1].base);
+    const int usual = Median(pitches);
+    std::vector<CRowGroup> groups{ { rows.front().base, 1 } };
+    for (size_t row = 1; row < rows.size(); ++row) {
+        if (2 * pitches[row - 1] > 3 * usual)
+            groups.push_back({ rows[row].base, 0 });
+        ++groups.back().rows;
+    }
+    return groups;
+}
+
+// The labels of a sheet begin side by side and at even distances, but some have more lines than their neighbours. The
+// rows of a table have all their cells.
+bool AreLabels(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+{
+    constexpr size_t MinLabels = 3;
+    const std::vector<CRowGroup> groups = GroupRows(left);
+    const std::vector<CRowGroup> others = GroupRows(right);
+    const size_t count = std::min(groups.size(), others.size());
+    if (count < MinLabels)
+        return false;
+    const auto isNear = [&](int row, int other) { return 2 * std::abs(row - other) <= letterSize; };
+    bool isRagged = false;
+    for (size_t index = 0; index < count; ++index) {
+        const int expected = groups[0].top + int(index) * (groups[1].top - groups[0].top);
+        if (std::min(groups[index].rows, others[index].rows) < 2 || !isNear(groups[index].top, others[index].top)
+            || !isNear(groups[index].top, expected))
+            return false;
+        isRagged = isRagged || groups[index].rows != others[index].rows;
+    }
+    return isRagged;
+}
+
 // The number of flush rows right of the channel when there is a column of running text on both sides, else 0.
 int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterSize)
 {
@@ -120,7 +163,8 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
     const bool isPlain = white >= PlainGutterWidth * letterSize;
     const int minRows = !isPlain ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
     const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
-    if (rows >= minRows && width >= minWidth)
+    if ((rows >= minRows && width >= minWidth)
+        || (isPlain && width >= MinSidebarWidth * letterSize && AreLabels(left, right, letterSize)))
         return flush;
     const auto isRunningText = [&](std::span<const CRowSide> side) {
         const auto isLong = [&](const CRowSide& row) { return row.width >= MinColumnWidth * letterSize; };

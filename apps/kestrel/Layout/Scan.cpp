@@ -1,5 +1,6 @@
 #include "Layout/Scan.h"
 
+#include "Layout/Pictures.h"
 #include "Layout/Rulings.h"
 #include "Layout/Shades.h"
 #include "Layout/TextChains.h"
@@ -225,6 +226,8 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
         if (!isIdeographic_)
             rules = FindLevelRules(blobs, slope, *letterSize);
         DissolveRulings(blobs, *letterSize, isIdeographic_);
+        if (!isIdeographic_)
+            FreeLettersFromPictures(blobs, *letterSize);
         LevelBlobs(blobs, slope);
         if (!isIdeographic_)
             RemoveBrokenRules(blobs, *letterSize);

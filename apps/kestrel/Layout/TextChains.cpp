@@ -1,6 +1,7 @@
 #include "Layout/TextChains.h"
 
 #include "Layout/Median.h"
+#include "Layout/Pictures.h"
 
 namespace Kestrel {
 
@@ -30,8 +31,7 @@ public:
     {
         CPix pictures;
         for (const CBlob& blob : blobs) {
-            const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-            if (longer > 12 * letterSize && shorter > 4 * letterSize) {
+            if (IsPictureSized(blob, letterSize)) {
                 pictures = pictures ? pictures : Own(pixCreate(page.right + Cell, page.bottom + Cell, 1));
                 Paint(pictures, blob.pixels, blob.scanBox.left, blob.scanBox.top);
                 pictures_.push_back(&blob);

@@ -2,6 +2,7 @@
 
 #include "Layout/Median.h"
 #include "Layout/Panels.h"
+#include "Layout/Pictures.h"
 #include "Layout/TextChains.h"
 
 namespace Kestrel {
@@ -19,6 +20,23 @@ CPix Select(const CPix& image, const CPix& mask, CPoint corner, int operation = 
     return selected;
 }
 
+// Whether the white of a panel is print. The light parts of a photo on it do not count, nor what lies among them.
+bool IsPrint(std::vector<CBlob> white)
+{
+    const int letterSize = MeasureLetterSize(white).value_or(MinLetterHeight);
+    std::vector<CRect> pictures;
+    for (const CBlob& piece : white)
+        if (IsPictureSized(piece, letterSize))
+            pictures.push_back(piece.box);
+    std::erase_if(white, [&](const CBlob& piece) {
+        return std::ranges::any_of(pictures, [&](const CRect& picture) { return picture.Contains(piece.box); });
+    });
+    int64_t ink = 0;
+    for (const CBlob& piece : white)
+        ink += piece.ink;
+    return 2 * CountTextInk(white) > ink;
+}
+
 } // namespace
 
 CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
@@ -28,7 +46,7 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
         for (const CBlob& area : FindPanels(blob)) {
             const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
             const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
-            if (2 * CountTextInk(FindBlobs(white)) > CountInk(white)) {
+            if (IsPrint(FindBlobs(white))) {
                 panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
                 Paint(panels, area.pixels, area.scanBox.left, area.scanBox.top);
                 Paint(panels, holes, area.scanBox.left, area.scanBox.top);

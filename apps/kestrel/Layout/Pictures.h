@@ -1,0 +1,13 @@
+// What is too large for print, as pictures, frames and black borders are.
+#pragma once
+
+#include "Layout/Blob.h"
+
+namespace Kestrel {
+
+bool IsPictureSized(const CBlob& blob, int letterSize);
+
+// Makes pieces of their own of the letters that touch the upper or the lower edge of a picture.
+void FreeLettersFromPictures(std::vector<CBlob>& blobs, int letterSize);
+
+} // namespace Kestrel
