@@ -19,14 +19,16 @@ CProhibitedWords::CProhibitedWords(const CTextLanguages& text)
 
 void CProhibitedWords::RemoveMatches(CVariantList& variants, CVariantList& removed) const
 {
-    for (auto next = variants.begin(); next != variants.end();) {
-        const auto variant = next++;
-        if (!MatchesPattern(*variant) && !IsListed(*variant))
-            continue;
-        if (variant->HasAmbiguousLetter())
-            variant->flags.Set(ReadingFlag::MaybeProhibited);
-        else
-            removed.splice(removed.end(), variants, variant);
+    for (const auto isProhibited : { &CProhibitedWords::MatchesPattern, &CProhibitedWords::IsListed }) {
+        for (auto next = variants.begin(); next != variants.end();) {
+            const auto variant = next++;
+            if (!(this->*isProhibited)(*variant))
+                continue;
+            if (variant->HasAmbiguousLetter())
+                variant->flags.Set(ReadingFlag::MaybeProhibited);
+            else
+                removed.splice(removed.end(), variants, variant);
+        }
     }
 }
 

@@ -9,7 +9,8 @@ class CProhibitedWords {
 public:
     explicit CProhibitedWords(const CTextLanguages& text);
 
-    // Moves the prohibited readings to `removed`. One that may still become something else stays, with a mark.
+    // Moves the prohibited readings to `removed`, those that match a pattern first. One that may still become something
+    // else stays, with a mark.
     void RemoveMatches(CVariantList& variants, CVariantList& removed) const;
 
 private:
