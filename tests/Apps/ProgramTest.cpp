@@ -207,6 +207,19 @@ TEST_F(Program, ReadsPrintThatFadesAcrossThePageAndKeepsItsDots)
                 FieldsAre(0, "the total of the bill comes to 7.42 and the tax to 0.42\n", ""));
 }
 
+TEST_F(Program, AStreakDownThePageTakesNoLettersWithIt)
+{
+    std::string text = "the harbour lay quiet when\nwe came round the point and\nnobody looked up from the nets\n"
+                       "that hung out to dry in rows\nalong the wall of the old inn\n";
+    text += text;
+    Print("page.pbm", std::u32string(text.begin(), text.end()));
+    const CPix page = Load("page.pbm");
+    for (int x = 150; x < 700; x += 140)
+        pixRasterop(page.get(), x, 0, 2, HeightOf(page), PIX_SET, nullptr, 0, 0);
+    pixWrite((folder / "page.png").c_str(), page.get(), IFF_PNG);
+    EXPECT_EQ(Shell("kestrel page.png").output, text);
+}
+
 TEST_F(Program, TheOverhangOfALetterMakesNoColonOfAStop)
 {
     const CRenderedText text =
@@ -337,11 +350,12 @@ TEST_F(Program, TheWrongKindOfPrintShowsInTheConfidence)
         EXPECT_LT(meanConfidence(type), 45) << type;
 }
 
-TEST_F(Program, ARowOfOrnamentsIsNoTextButAFormulaIs)
+TEST_F(Program, ARowOfOrnamentsIsNoTextButAWordOrAFormulaIs)
 {
-    Print("page.pbm", U"the end of the first chapter\n#+#=#+#=#+#=#+#=#+#=#+#\nso (a+b)/(c+d) = (e+f)/(g+h)");
+    Print("page.pbm", U"the end of the first chapter\n#+#=#+#=#+#=#+#=#+#=#+#\n#+#=#+#=#+#=#+# description "
+                      U"#+#=#+#=#+#=#+#\nso (a+b)/(c+d) = (e+f)/(g+h)");
     const Outcome outcome = Shell("kestrel page.pbm");
-    EXPECT_THAT(outcome.output, testing::StartsWith("the end of the first chapter\n"));
+    EXPECT_THAT(outcome.output, testing::StartsWith("the end of the first chapter\ndescription\n"));
     EXPECT_THAT(outcome.output, testing::AllOf(testing::Not(HasSubstr("#")), HasSubstr("(c+d)")));
 }
 

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cctype>
+#include <functional>
 
 namespace Kestrel {
 
@@ -90,6 +91,28 @@ bool ReadsAsText(const CRecognizerTextLine& line)
            && quality >= (digits == characters ? MinNumberQuality : MinDoubtfulQuality) * characters;
 }
 
+bool IsReadWell(const CRecognizerTextWord& word)
+{
+    const CRecognizerTextWordVariant& reading = word.Best();
+    int quality = 0;
+    for (const CTextCharacter& character : reading.characters)
+        quality += character.quality;
+    return reading.modelCode != WordModelCode::Punctuation
+           && quality >= MinDoubtfulQuality * std::ssize(reading.characters);
+}
+
+// Of a line under a stamp, only the words beside it are left.
+void KeepOnlyText(CRecognizerTextLine& line)
+{
+    constexpr int MinLongWord = 5;
+    std::erase_if(line.words, std::not_fn(IsReadWell));
+    const auto isLongWord = [](const CRecognizerTextWord& word) {
+        return word.Best().flags.Has(TextWordFlag::InDictionary) && word.Best().coreLength >= MinLongWord;
+    };
+    if (std::ranges::none_of(line.words, isLongWord))
+        line.words.clear();
+}
+
 } // namespace
 
 CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
@@ -160,8 +183,10 @@ void CPageLayout::DropNoise()
             const LineVerdict byMarks = JudgeByMarks(lines[line]);
             const bool isDoubtful = byMarks == LineVerdict::Doubtful || IsMonotonous(lines[line])
                                     || sources_[block].straight.IsDoubtful(line);
-            if (byMarks == LineVerdict::Noise || (isDoubtful && !ReadsAsText(lines[line])))
+            if (byMarks == LineVerdict::Noise)
                 lines[line].words.clear();
+            else if (isDoubtful && !ReadsAsText(lines[line]))
+                KeepOnlyText(lines[line]);
         }
     }
 }

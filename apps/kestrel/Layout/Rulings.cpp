@@ -6,18 +6,33 @@ namespace Kestrel {
 
 namespace {
 
+// A rule or the streak of a dirty scanner down the page, with what it touches of every line.
+bool IsStreak(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+{
+    return !isAmongIdeographs && blob.Width() > letterSize && blob.Height() >= 8 * blob.Width();
+}
+
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
 CPix FindRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    if (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2)
+    const bool isStreak = IsStreak(blob, letterSize, isAmongIdeographs);
+    if (!isStreak && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
         return nullptr;
     const CPix rules = Own(pixOpenBrick(nullptr, blob.pixels.get(), (isAmongIdeographs ? 6 : 2) * letterSize, 1));
     Paint(rules, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 5 * letterSize / 2)), 0, 0);
     const int thick = letterSize / 2 + 1;
-    const bool isRuling = CountInk(rules) > (isAmongIdeographs ? 0.2 : 0.7) * blob.ink
+    const bool isRuling = CountInk(rules) > (isAmongIdeographs || isStreak ? 0.2 : 0.7) * blob.ink
                           && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
     return isRuling ? rules : nullptr;
+}
+
+// The ink that belongs to letters on both sides of an upright rule.
+CPix FindCrossings(const CPix& rule, const CPix& letters)
+{
+    const int width = CountInk(rule) / HeightOf(rule);
+    const CPix bridged = Own(pixCloseSafeBrick(nullptr, letters.get(), width + 2, 1));
+    return Own(pixAnd(nullptr, bridged.get(), rule.get()));
 }
 
 // The thin blobs that follow one another in a straight row, in coordinates that make the row level.
@@ -120,14 +135,18 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
 
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
 {
-    constexpr int MaxRaggedEdge = 2;
     std::vector<CBlob> freed;
     std::erase_if(blobs, [&](const CBlob& blob) {
         const CPix rules = FindRules(blob, letterSize, isAmongIdeographs);
         if (!rules)
             return false;
-        for (CBlob& part : FindBlobs(Own(pixSubtract(nullptr, blob.pixels.get(), rules.get())))) {
-            if (std::min(part.Width(), part.Height()) > MaxRaggedEdge) {
+        const CPix rest = Own(pixSubtract(nullptr, blob.pixels.get(), rules.get()));
+        const bool isStreak = IsStreak(blob, letterSize, isAmongIdeographs);
+        if (isStreak)
+            Paint(rest, FindCrossings(rules, rest), 0, 0);
+        const int raggedEdge = isStreak ? letterSize / 3 : 2;
+        for (CBlob& part : FindBlobs(rest)) {
+            if (std::min(part.Width(), part.Height()) > raggedEdge) {
                 part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
                 freed.push_back(std::move(part));
             }

@@ -1,4 +1,4 @@
-// Frames and the grids of tables.
+// Frames, the grids of tables, and streaks down the page.
 #pragma once
 
 #include "Layout/Blob.h"
