@@ -347,12 +347,13 @@ void CCJKImageRecognizer::FinishRecognition()
 
 void CCJKImageRecognizer::SetCertainties()
 {
+    using enum Certainty;
     const int assurance = GetAssurance(result);
-    const int first = assurance > 0 ? 4 : assurance > -4 ? 2 : assurance > -8 ? 3 : 1;
+    const Certainty first = assurance > 0 ? Certain : assurance > -4 ? Doubtful : assurance > -8 ? Likely : Guessed;
     for (int i = 0; i < result.GetCount(); ++i) {
-        result[i].certainty = static_cast<std::uint8_t>(std::max(1, first - i));
+        result[i].certainty = static_cast<Certainty>(std::max(static_cast<int>(Guessed), static_cast<int>(first) - i));
         if (i > 0)
-            result[i].strictCertainty = 4;
+            result[i].strictCertainty = Certain;
     }
 }
 

@@ -51,6 +51,9 @@ inline constexpr VariantFlags PercentCarryingFlags = KindCarryingFlags | Variant
 enum class LabelStyle : std::uint16_t { Bold = 0x1, NotBold = 0x2, Italic = 0x4 };
 using LabelStyles = Vsk::CFlags<LabelStyle>;
 
+// How sure the recognizers are. A letter is marked as suspicious up to the SuspicionLevel of the same value.
+enum class Certainty : std::uint8_t { Ungraded, Guessed, Doubtful, Likely, Certain };
+
 enum class StructuralVerdict : std::uint8_t { Rejected, Undecided, Approved };
 
 // The largest distance; it also stands for no answer.
@@ -112,9 +115,9 @@ struct CRecVariant {
     StructuralVerdict verdict = StructuralVerdict::Rejected; // with Structural
     std::uint8_t probableGroups = 0;                         // with Structural
 
-    // How sure the recognizers are, from 0 to 4; the strict level counts for words that no dictionary confirms.
-    std::uint8_t certainty = 0;
-    std::uint8_t strictCertainty = 0;
+    // The strict one counts for words that no dictionary confirms.
+    Certainty certainty = Certainty::Ungraded;
+    Certainty strictCertainty = Certainty::Ungraded;
 
     // The score by which the variant before this one in its result beats it, or NoPairMargin.
     std::int32_t pairMargin = 0;

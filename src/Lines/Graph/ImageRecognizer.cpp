@@ -59,12 +59,13 @@ void RestoreSlant(CRect& box, const CMetricImage& cell, Vsk::rational slant)
 
 void SetCertainty(CRecVariant& variant)
 {
-    variant.certainty = variant.grid == UnknownGrid || variant.quality < CellQuality::Guess ? 1 : 4;
-    variant.strictCertainty = 4;
+    using enum Certainty;
+    variant.certainty = variant.grid == UnknownGrid || variant.quality < CellQuality::Guess ? Guessed : Certain;
+    variant.strictCertainty = Certain;
     if (variant.quality >= CellQuality::Guess && variant.quality < CellQuality::Passable) {
-        variant.strictCertainty = 1;
+        variant.strictCertainty = Guessed;
         if (variant.flags.HasAny(ScriptPositionFlags))
-            variant.certainty = std::min<std::uint8_t>(variant.certainty, 2);
+            variant.certainty = std::min(variant.certainty, Doubtful);
     }
 }
 

@@ -26,7 +26,7 @@ bool IsSymbol(GridId grapheme)
     return signs.Has(grapheme) || GeometricSymbolGrids().Has(grapheme);
 }
 
-void Limit(std::uint8_t& certainty, std::uint8_t limit)
+void Limit(Certainty& certainty, Certainty limit)
 {
     certainty = std::min(certainty, limit);
 }
@@ -92,30 +92,31 @@ bool CRasterImageRecognizer::IsTopVariantSure() const
 
 void CRasterImageRecognizer::LimitCertainty(CRecVariant& variant) const
 {
+    using enum Certainty;
     const bool isCertainComma = Has(CellFlag::CertainComma) && variant.grid == ","_grid;
     // The strokes of a broken letter pass for these.
     const bool mayBePart = "n r i v"_grids.Has(variant.grid);
     if (!CellEnvironment().hasDictionaries) {
         const bool isSure = isCertainComma || (Has(CellFlag::Sure) && variant.Has(VariantFlag::Omnifont));
         if (IsSymbol(variant.grid) && variant.quality < CellQuality::Flawless && !isSure)
-            Limit(variant.certainty, 2);
+            Limit(variant.certainty, Doubtful);
     } else if (!Has(CellFlag::Sure) && (variant.quality < CellQuality::Flawless || mayBePart)) {
         const bool isAlone = result.GetCount() == 1 && TopQuality() >= UnrivalledQuality;
         const bool isCached = variant.grid == cacheVariant.grid && variant.quality >= CellQuality::Sure;
         if (mayBePart || isAlone || isCached) {
-            Limit(variant.strictCertainty, 3);
+            Limit(variant.strictCertainty, Likely);
         } else {
-            Limit(variant.strictCertainty, 2);
+            Limit(variant.strictCertainty, Doubtful);
             if (IsSymbol(variant.grid) && variant.quality < CellQuality::Passable)
-                Limit(variant.certainty, 2);
+                Limit(variant.certainty, Doubtful);
             else if (variant.quality < TopQuality() || (IsSymbol(variant.grid) && !isCertainComma))
-                Limit(variant.certainty, 3);
+                Limit(variant.certainty, Likely);
         }
     }
     if (EndCut().IsFinal() && EndCut().HasAbsorbed())
-        Limit(variant.certainty, 2);
+        Limit(variant.certainty, Doubtful);
     if (variant.Has(VariantFlag::Merged) && state.isMergeRejected)
-        variant.certainty = 2;
+        variant.certainty = Doubtful;
 }
 
 // A cell of one piece between white gaps that the user patterns alone have read well has half its fault forgiven.

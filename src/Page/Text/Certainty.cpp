@@ -15,8 +15,7 @@ namespace {
 const Vsk::CCacheSetup<bool> HiliteOnlySpaces("Kestrel\\Hilite", "HiliteOnlySpaces", false);
 const Vsk::CCacheSetup<bool> HiliteAdditionalTranslations("Kestrel\\Hilite", "HiliteAdditionalTranslations", false);
 
-// A letter is marked when its certainty does not exceed the suspicion level of the parameters.
-enum Certainty : int { Guessed = 1, Doubtful, Likely, Certain };
+using enum Certainty;
 
 constexpr std::u16string_view LookAlikeLetters = u"aeouycAEO"
                                                  u"аеоиусАЕО";
@@ -55,10 +54,10 @@ public:
         }
     }
 
-    int Level() const { return level_; }
+    Certainty Level() const { return level_; }
 
 private:
-    void LowerIf(bool condition, int level) { level_ = condition ? std::min(level_, level) : level_; }
+    void LowerIf(bool condition, Certainty level) { level_ = condition ? std::min(level_, level) : level_; }
     bool IsScript() const { return letter_.Position() != ScriptPosition::Normal; }
     bool IsUnconfirmed() const { return !word_.IsDictionaryWord() && !model_.IsFormatModel(); }
 
@@ -233,11 +232,11 @@ private:
     const CImageRecognizer& cell_;
     const CRecVariant& chosen_;
     const char16_t character_;
-    int level_ = Certain;
+    Certainty level_ = Certain;
 };
 
 // A space that is missing or too much between two letters or digits changes a word; beside a mark it does less harm.
-int GetSpaceCertainty(const CContextVariant& word, int index, bool looksBack, bool looksAhead)
+Certainty GetSpaceCertainty(const CContextVariant& word, int index, bool looksBack, bool looksAhead)
 {
     const auto isAlphanumeric = [&](int i) {
         return i < 0 || i >= word.LetterCount() || word.letters[i].Offers(LettersAndDigits());
@@ -246,11 +245,11 @@ int GetSpaceCertainty(const CContextVariant& word, int index, bool looksBack, bo
     return isAlphanumeric(index) && partsLetters ? Doubtful : Likely;
 }
 
-void ApplySpaceRules(const CWordPiece& piece, CWordJoints joints, std::span<int> levels)
+void ApplySpaceRules(const CWordPiece& piece, CWordJoints joints, std::span<Certainty> levels)
 {
     const CContextVariant& word = piece.variant;
     const auto hasSpaces = [&](int index) { return !ThaiAndCjkLanguages().Has(word.letters[index].language); };
-    const auto lower = [&](int index, int level) {
+    const auto lower = [&](int index, Certainty level) {
         levels[index - piece.first] = std::min(levels[index - piece.first], level);
     };
     for (int index = piece.first; index < piece.end; ++index) {
@@ -266,7 +265,7 @@ void ApplySpaceRules(const CWordPiece& piece, CWordJoints joints, std::span<int>
         const CRect& box = word.letters[index].cell->Box();
         const std::optional<int> gap = piece.fragment.FindForcedCutAfter(box.left);
         if (gap && *gap <= word.letters[index + 1].cell->Box().left) {
-            const int level = GetSpaceCertainty(word, index, false, true);
+            const Certainty level = GetSpaceCertainty(word, index, false, true);
             lower(index, level);
             if (*gap >= box.right)
                 lower(index + 1, level);
@@ -278,15 +277,15 @@ void ApplySpaceRules(const CWordPiece& piece, CWordJoints joints, std::span<int>
 
 std::vector<bool> FindSuspiciousLetters(const CWordPiece& piece, CWordJoints joints)
 {
-    constexpr int NeverMarked = Certain + 1;
-    std::vector<int> levels;
+    constexpr auto NeverMarked = static_cast<Certainty>(static_cast<int>(Certain) + 1);
+    std::vector<Certainty> levels;
     for (int index = piece.first; index < piece.end; ++index)
         levels.push_back(HiliteOnlySpaces.Get() ? NeverMarked : CLetterCertainty(piece, index).Level());
     ApplySpaceRules(piece, joints, levels);
 
     std::vector<bool> marks;
-    for (const int level : levels)
-        marks.push_back(level <= static_cast<int>(piece.suspicionLevel));
+    for (const Certainty level : levels)
+        marks.push_back(static_cast<int>(level) <= static_cast<int>(piece.suspicionLevel));
     return marks;
 }
 
