@@ -158,6 +158,25 @@ TEST_F(Layout, ReadsATableRowByRowHoweverLongIfItIsRuled)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, ReadsATimetableRowByRow)
+{
+    std::vector<CRenderedLine> rows = Print(U"Quay\nMill\nHill\nInn\nFarm\nLight\nForge", { 100, 100 });
+    for (int left = 300; left < 1600; left += 155) {
+        const auto times = Print(U"0647\n0654\n0701\n0708\n0715\n0722\n0729", { left, 100 });
+        for (size_t row = 0; row < rows.size(); ++row) {
+            rows[row].box |= times[row].box;
+        }
+    }
+    ExpectLines(page, rows);
+}
+
+TEST_F(Layout, KeepsTheNameInALetterheadApartFromTheAddressBesideIt)
+{
+    const CRenderedLine name = Print(U"Barton Harbour Trust", { 100, 100 }, { .pointSize = 22 }).front();
+    const auto address = Print(U"Telephone 01392 44781", { 1300, 120 }, { .pointSize = 8 });
+    ExpectLines(page, Join({ address, { name }, Print(Paragraph, { 100, 300 }) }));
+}
+
 TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
 {
     std::vector<CRenderedLine> left;

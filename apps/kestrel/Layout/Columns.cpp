@@ -20,6 +20,7 @@ constexpr double PlainGutterWidth = 2.5; // too wide to be a chance stack of wor
 constexpr int MinColumnWidth = 17;
 constexpr int MinLongColumnWidth = 9;
 constexpr int LongColumnRows = 14;
+constexpr int MinCellWidth = 5;
 // So many flush rows are no chance, however many others make way for a picture.
 constexpr int PlainFlushRows = 8;
 constexpr int MinSidebarRows = 4;
@@ -46,8 +47,9 @@ int MiddleRow(const CChain& chain)
 }
 
 struct CRowSide {
-    int distance = 0; // from the gutter to the nearest text
-    int width = 0;    // of the text that follows without a wide gap
+    int distance = 0;  // from the gutter to the nearest text
+    int width = 0;     // of the text that follows without a wide gap
+    int cellWidth = 0; // of the text up to a gap as wide as a gutter
     int base = 0;
     bool hasCells = false; // more text after a wide gap
 };
@@ -64,11 +66,13 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         std::ranges::sort(spans);
         auto [start, end] = spans.front();
         int farthest = end;
+        int cellEnd = end;
         for (const auto& [near, far] : spans) {
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
+            cellEnd = near - cellEnd < MinGutterWidth * letterSize ? std::max(cellEnd, far) : cellEnd;
             farthest = std::max(farthest, far);
         }
-        rows.push_back({ start, end - start, base, end < farthest });
+        rows.push_back({ start, end - start, cellEnd - start, base, end < farthest });
         spans.clear();
     };
     int row = 0;
@@ -155,6 +159,9 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
         return 0;
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
     if (left.size() < 3)
+        return 0;
+    // The figures of a timetable stand close enough together to look like running text.
+    if (std::min(Median(left, &CRowSide::cellWidth), Median(right, &CRowSide::cellWidth)) < MinCellWidth * letterSize)
         return 0;
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
     // Indented lines and short headings do not interrupt a column.

@@ -112,6 +112,39 @@ bool StandsApart(const CChain& row, const CChain& line)
     return 3 * std::ranges::count_if(row.letters, hasNeighbour) < row.Count();
 }
 
+// By their taller letters, as one may be in capitals or in figures. Those of "same" and "QUAY" differ less.
+bool DifferInSize(const CChain& row, const CChain& other)
+{
+    const auto measure = [](const CChain& chain) {
+        std::vector<int> heights;
+        for (const CBlob* letter : chain.letters)
+            heights.push_back(letter->Height());
+        const auto upperQuartile = heights.begin() + 3 * std::ssize(heights) / 4;
+        std::ranges::nth_element(heights, upperQuartile);
+        return *upperQuartile;
+    };
+    const auto [lower, higher] = std::minmax({ measure(row), measure(other) });
+    return higher > 2 * lower;
+}
+
+// The address in a letterhead stands beside a name that is set far larger.
+std::vector<CChain> PartSizes(std::vector<CChain> rows)
+{
+    constexpr double WideGap = 3; // in body heights
+    std::vector<CChain> parted;
+    for (CChain& row : rows) {
+        std::vector<CChain> parts = LinkLetters(row.letters, WideGap);
+        const auto differs = [&](const CChain& part) {
+            return IsEvidentText(part) && IsEvidentText(parts.front()) && DifferInSize(part, parts.front());
+        };
+        if (std::ranges::any_of(parts, differs))
+            std::ranges::move(parts, std::back_inserter(parted));
+        else
+            parted.push_back(std::move(row));
+    }
+    return parted;
+}
+
 // Words in another cell of a table, or beside handwriting or a stamp.
 bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
 {
@@ -123,7 +156,7 @@ bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
     for (int index = 1; index < row.Count(); ++index)
         adjoining += row.letters[index]->box.left - row.letters[index - 1]->box.right < row.BodyHeight();
     if (IsEvidentText(line) && 2 * adjoining >= row.Count() && StandsApart(row, line))
-        return !isAtItsHeight;
+        return !isAtItsHeight || DifferInSize(row, line);
     // Where most letters have a tail, as in some lines of Armenian, the tails count as part of the body.
     const bool couldBeLine = row.BodyHeight() > 0.85 * line.BodyHeight()
                              || Overlap(row.bodyTop, row.bodyBottom, line.bodyTop, line.bodyBottom) <= 0;
@@ -239,7 +272,7 @@ std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int
 {
     if (lettering == Lettering::Joined)
         return FindJoinedLines(letters, pageSlope, letterSize);
-    std::vector<CChain> rows = LinkLetters(letters, std::numeric_limits<double>::infinity());
+    std::vector<CChain> rows = PartSizes(LinkLetters(letters, std::numeric_limits<double>::infinity()));
     MergeStrayRows(rows, letterSize);
     std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
     std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
