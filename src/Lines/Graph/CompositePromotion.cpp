@@ -177,11 +177,34 @@ bool IsAccentInDoubt(const CImageRecognizer& whole, const CImageRecognizer& part
     return variant == nullptr || variant->quality <= whole.TopQuality() - 5 || !variant->Has(VariantFlag::Accented);
 }
 
+using CVariantMask = std::bitset<CCompactRecResult::Capacity>;
+
+CVariantMask FindVariantsWith(const CImageRecognizer& part, const CCompactRecResult& result)
+{
+    const GridId component = GetComponentKey(part);
+    CVariantMask found;
+    for (int i = 0; i < result.GetCount(); ++i)
+        found[i] = !result[i].flags.HasAny(ScriptPositionFlags)
+                   && CCompositeTable::Get().Find(result[i].grid, component) != nullptr;
+    return found;
+}
+
+void Raise(CCompactRecResult& result, CVariantMask raised, int lead)
+{
+    for (int i = 0; i < result.GetCount(); ++i)
+        result[i].quality += raised[i] ? lead : 0;
+    // All of them together keep their order, and so does the best one alone.
+    const int raisedCount = static_cast<int>(raised.count());
+    if (raisedCount > 1 && raisedCount < result.GetCount())
+        Vsk::SortByRule(result, [](const CRecVariant& a, const CRecVariant& b) { return a.IsBetterThan(b); });
+}
+
+// A part is no rival of the letter that it belongs to: the readings with such a part gain what the best part leads by.
 void Promote(CImageRecognizer& whole, std::vector<CImageRecognizer*>& components)
 {
     const int quality = whole.TopQuality();
     int best = quality;
-    std::bitset<CCompactRecResult::Capacity> raised;
+    CVariantMask raised;
     for (const CImageSplitter& cut : CVertexRange<CImageSplitter>(whole.Source(), whole.Target())) {
         for (CImageRecognizer& part : cut.Cells()) {
             if (!IsComponent(whole, part))
@@ -195,22 +218,11 @@ void Promote(CImageRecognizer& whole, std::vector<CImageRecognizer*>& components
             if (IsAccentInDoubt(whole, part))
                 continue;
             best = std::max(best, part.TopQuality());
-            for (int i = 0; i < whole.result.GetCount(); ++i) {
-                const CRecVariant& variant = whole.result[i];
-                if (!variant.flags.HasAny(ScriptPositionFlags)
-                    && CCompositeTable::Get().Find(variant.grid, GetComponentKey(part)) != nullptr)
-                    raised.set(i);
-            }
+            raised |= FindVariantsWith(part, whole.result);
         }
     }
-    if (best > quality) {
-        for (int i = 0; i < whole.result.GetCount(); ++i)
-            whole.result[i].quality += raised[i] ? best - quality : 0;
-        // All of them together keep their order, and so does the best one alone.
-        const int raisedCount = static_cast<int>(raised.count());
-        if (raisedCount > 1 && raisedCount < whole.result.GetCount())
-            Vsk::SortByRule(whole.result, [](const CRecVariant& a, const CRecVariant& b) { return a.IsBetterThan(b); });
-    }
+    if (best > quality)
+        Raise(whole.result, raised, best - quality);
 }
 
 // A sign before a digit and a bullet before a dot mean something, so skipping them costs more.
