@@ -209,6 +209,17 @@ TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)
     ExpectLines(page, lines);
 }
 
+TEST_F(Layout, TakesNoRowOfPicturesForAWord)
+{
+    CRenderedLine captions = Print(U"Brass lamp", { 100, 420 }).front();
+    for (const int left : { 100, 550, 1000 }) {
+        captions.box |= Print(U"Brass lamp", { left, 420 }).front().box;
+        Fill({ left, 100, left + 400, 410 });
+        pixRasterop(page.get(), left + 24, 124, 352, 262, PIX_CLR, nullptr, 0, 0);
+    }
+    ExpectLines(page, Join({ { captions }, Print(Paragraph, { 100, 600 }) }));
+}
+
 TEST_F(Layout, FreesAHeadingFromThePictureAboveIt)
 {
     const CRenderedLine heading = Print(U"The road to the chapel", { 300, 500 }, { .pointSize = 16 }).front();

@@ -248,7 +248,10 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
             return chain.Count() < 8 || chain.Alignment() < 0.85 || !IsEvidentText(chain);
         // Drop capitals and letters that touch the next line are given to their lines later.
         const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
-        return isGiant && chain.Alignment() < 0.6;
+        // Framed pictures side by side stand on one line too.
+        const auto isPicture = [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); };
+        return isGiant
+               && (chain.Alignment() < 0.6 || 2 * std::ranges::count_if(chain.letters, isPicture) > chain.Count());
     });
 
     DropFacingPage(chains, page, letterSize);
