@@ -238,6 +238,15 @@ TEST_F(Layout, FreesLettersFromTheGridOfATable)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, FreesTheWordsThatStandOnALineOfAForm)
+{
+    const auto print = Print(Paragraph, { 200, 200 });
+    const auto entry = Print(U"Alice Margaret Pemberton, Lower Marden", { 200, 900 });
+    const int feet = 900 + entry[0].letters.front().box.bottom;
+    Fill({ 150, feet - 2, 1600, feet + 1 });
+    ExpectLines(page, Join({ print, entry }), 5);
+}
+
 TEST_F(Layout, FindsWhiteTextOnBlack)
 {
     const auto lines = Join({ Print(U"A heading on a black band", { 300, 200 }), Print(Paragraph, { 300, 400 }) });

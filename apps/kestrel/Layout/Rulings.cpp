@@ -6,33 +6,45 @@ namespace Kestrel {
 
 namespace {
 
-// A rule or the streak of a dirty scanner down the page, with what it touches of every line.
-bool IsStreak(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+// The streak of a dirty scanner down the page, with what it touches of every line, or a rule with the words on it.
+bool IsLoneRule(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
-    return !isAmongIdeographs && blob.Width() > letterSize && blob.Height() >= 8 * blob.Width();
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    return !isAmongIdeographs && shorter > letterSize && longer >= 8 * shorter;
 }
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
 CPix FindRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    const bool isStreak = IsStreak(blob, letterSize, isAmongIdeographs);
-    if (!isStreak && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
+    const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
+    if (!isLone && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
         return nullptr;
     const CPix rules = Own(pixOpenBrick(nullptr, blob.pixels.get(), (isAmongIdeographs ? 6 : 2) * letterSize, 1));
     Paint(rules, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 5 * letterSize / 2)), 0, 0);
     const int thick = letterSize / 2 + 1;
-    const bool isRuling = CountInk(rules) > (isAmongIdeographs || isStreak ? 0.2 : 0.7) * blob.ink
+    const bool isRuling = CountInk(rules) > (isAmongIdeographs || isLone ? 0.2 : 0.7) * blob.ink
                           && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
     return isRuling ? rules : nullptr;
 }
 
-// The ink that belongs to letters on both sides of an upright rule.
-CPix FindCrossings(const CPix& rule, const CPix& letters)
+// The ink of a lone rule that belongs to letters on both sides of it.
+CPix FindCrossings(const CPix& rule, const CPix& letters, bool isUpright)
 {
-    const int width = CountInk(rule) / HeightOf(rule);
-    const CPix bridged = Own(pixCloseSafeBrick(nullptr, letters.get(), width + 2, 1));
+    const int reach = CountInk(rule) / std::max(WidthOf(rule), HeightOf(rule)) + 2;
+    const CPix bridged = Own(pixCloseSafeBrick(nullptr, letters.get(), isUpright ? reach : 1, isUpright ? 1 : reach));
     return Own(pixAnd(nullptr, bridged.get(), rule.get()));
+}
+
+// Letters that merely hang from a rule have kept their line, and lose more by being cut off.
+bool HangsFromRule(const CPix& letters, const CPix& rule)
+{
+    const int pastRaggedEdge = 2 * CountInk(rule) / WidthOf(rule) + 2;
+    const auto countBeside = [&](int shift) {
+        const CPix moved = Own(pixTranslate(nullptr, rule.get(), 0, shift, L_BRING_IN_WHITE));
+        return CountInk(Own(pixAnd(nullptr, moved.get(), letters.get())));
+    };
+    return countBeside(pastRaggedEdge) > 2 * countBeside(-pastRaggedEdge);
 }
 
 // The thin blobs that follow one another in a straight row, in coordinates that make the row level.
@@ -135,18 +147,22 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
 
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
 {
+    constexpr int MaxRaggedEdge = 2;
     std::vector<CBlob> freed;
     std::erase_if(blobs, [&](const CBlob& blob) {
         const CPix rules = FindRules(blob, letterSize, isAmongIdeographs);
         if (!rules)
             return false;
+        const bool isUpright = blob.Height() > blob.Width();
         const CPix rest = Own(pixSubtract(nullptr, blob.pixels.get(), rules.get()));
-        const bool isStreak = IsStreak(blob, letterSize, isAmongIdeographs);
-        if (isStreak)
-            Paint(rest, FindCrossings(rules, rest), 0, 0);
-        const int raggedEdge = isStreak ? letterSize / 3 : 2;
+        const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
+        if (isLone && !isUpright && HangsFromRule(rest, rules))
+            return false;
+        if (isLone)
+            Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
         for (CBlob& part : FindBlobs(rest)) {
-            if (std::min(part.Width(), part.Height()) > raggedEdge) {
+            const int breadth = isUpright ? part.Width() : part.Height();
+            if (std::min(part.Width(), part.Height()) > MaxRaggedEdge && (!isLone || 3 * breadth > letterSize)) {
                 part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
                 freed.push_back(std::move(part));
             }
