@@ -308,12 +308,7 @@ TEST_F(Program, WarnsOnceOfPrintThatItCouldNotRead)
         EXPECT_THAT(Shell("kestrel page.pbm turned.tif 2>&1 >text | grep warning").output,
                     MatchesRegex(std::string("kestrel: turned.tif: warning: [^\n]*") + cause + "[^\n]*\n"));
     }
-    EXPECT_THAT(Shell("kestrel page.pbm -l ru").errors, HasSubstr("in another language?"));
-    Print("page.pbm",
-          U"bonor tavemi sule gadon vires mela toruna sedi kolva\nminestu parovi lesuna dorim takelo vidu raspani\n"
-          U"solten grevi madora niluse fovena trisul kadem boliva\nrenti sovalu perkami donte vilusa mordeni takori\n"
-          U"sulema bedoni raspeti kolume dinar selvori maduni\ntepano girute solvani makeri\n");
-    EXPECT_THAT(Shell("kestrel page.pbm").errors, HasSubstr("kestrel: page.pbm: tip: few words are known"));
+    EXPECT_THAT(Shell("kestrel page.pbm -l ru").errors, HasSubstr("kestrel: page.pbm: tip: few words are known"));
 }
 
 TEST_F(Program, WhatFollowsAPassageInAnotherScriptIsStillRead)

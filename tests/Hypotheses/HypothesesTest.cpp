@@ -225,18 +225,22 @@ CRasterImageRecognizer& LastLetter(const CLineFragment& fragment, const CTestLin
     throw std::logic_error("no cell holds the last letter");
 }
 
-TEST(Hypotheses, AConfirmedWordTeachesEvenAnOddShape)
+TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
 {
-    CLineReader reader;
-    CCache cache;
-    const Vsk::CScopedCurrent<CCache> scope(cache);
-    const CTestLine text(U"barя");
-    const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
-    const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
-    constexpr int FullyConfirmed = 2;
-    LastLetter(*reader.Split(text.line).at(0), text)
-        .TrainUserPattern("e"_grid, FullyConfirmed, ScriptPosition::Normal, std::nullopt, u"e");
-    EXPECT_EQ(LastLetter(*reader.Split(text.line).at(0), text).Summary().cacheGrapheme, "e"_grid);
+    const auto isLearned = [](std::u32string_view word) {
+        CLineReader reader;
+        CCache cache;
+        const Vsk::CScopedCurrent<CCache> scope(cache);
+        const CTestLine text(word);
+        const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
+        const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
+        constexpr int FullyConfirmed = 2;
+        LastLetter(*reader.Split(text.line).at(0), text)
+            .TrainUserPattern("e"_grid, FullyConfirmed, ScriptPosition::Normal, std::nullopt, u"e");
+        return LastLetter(*reader.Split(text.line).at(0), text).Summary().cacheGrapheme == "e"_grid;
+    };
+    EXPECT_TRUE(isLearned(U"barя"));
+    EXPECT_FALSE(isLearned(U"barl"));
 }
 
 TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)

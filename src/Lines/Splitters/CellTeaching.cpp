@@ -22,8 +22,10 @@ LabelReliability RateSample(const CImageRecognizer& cell, GridId grapheme, int c
     bool qualifies = false;
     bool isGood = false;
     if (confirmationLevel == 2) {
-        qualifies = true;
+        // A sliver that only the dictionary made a letter of looks like the stem of every other broken letter.
+        const bool isSliver = 9 * cell.Image().Width() <= 5 * cell.Image().Height();
         isGood = quality > 40;
+        qualifies = isGood || !isSliver;
     } else if (confirmationLevel == 1) {
         qualifies = isDistinct && quality > 35 && (isTop || hasDictionaries);
         isGood = quality > 45 && isClean && !variant->flags.HasAny({ VariantFlag::Cache, VariantFlag::Merged });
