@@ -113,14 +113,14 @@ TEST(RasterPatterns, AreComparedEvenWhereTheSystemRefusesExecutableMemory)
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     const rlimit none{ 0, files.rlim_max };
-    setrlimit(RLIMIT_NOFILE, &none);
     // A new thread has no such memory yet.
     std::thread([&] {
+        setrlimit(RLIMIT_NOFILE, &none);
         const CRasterCompareCode code(cell, {}, Pruning::Off);
+        setrlimit(RLIMIT_NOFILE, &files);
         EXPECT_FALSE(code.IsCompiled());
         EXPECT_EQ(table.GetDistance(0, code(table[0])), 0);
     }).join();
-    setrlimit(RLIMIT_NOFILE, &files);
 }
 
 TEST(RasterPatterns, AFileWithShortIdsStillLoads)

@@ -53,13 +53,16 @@ private:
         return static_cast<int>(runs_.rend() - row);
     }
 
+    // The base line that the host gave may lie outside the image.
+    int InkAt(int row) const { return row >= 0 && row < std::ssize(ink_) ? ink_[row] : 0; }
+
     // Moves up to a row at which more ink ends than there is at the given one.
     int Refine(int row, int expected) const
     {
         int best = row;
-        int bestDrop = row >= 2 ? ink_[row - 2] : 0;
+        int bestDrop = InkAt(row - 2);
         for (int y = row - 1; y >= std::max(std::min(row, expected) - 3 * xHeight_ / 10, 0) + 2; --y) {
-            if (const int drop = ink_[y - 2] - ink_[y]; drop > bestDrop) {
+            if (const int drop = InkAt(y - 2) - InkAt(y); drop > bestDrop) {
                 best = y;
                 bestDrop = drop;
             }
