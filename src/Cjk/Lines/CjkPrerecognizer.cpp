@@ -1,5 +1,7 @@
 #include "Cjk/Lines/CjkPrerecognizer.h"
 
+#include "Platform/Vsk/Sort.h"
+
 #include <algorithm>
 
 namespace Kestrel {
@@ -18,7 +20,7 @@ const CCjkPrerecognizedCell* CCjkPrerecognizer::FindCell(int startGap) const
 
 const CCjkPrerecognizedCell* CCjkPrerecognizer::FindCell(CCjkCellSpan span) const
 {
-    const auto sameStart = std::ranges::equal_range(cells_, span.start, {}, &CCjkPrerecognizedCell::start);
+    const auto sameStart = Vsk::FindEqual(cells_, span.start, &CCjkPrerecognizedCell::start);
     const auto found = std::ranges::find(sameStart, span.end, &CCjkPrerecognizedCell::end);
     return found != sameStart.end() ? &*found : nullptr;
 }
