@@ -121,11 +121,11 @@ private:
         return Attempt(image, [&] {
             if (IsPdfFile(image))
                 return ReadPdf(image, *OpenPdf(image), document);
-            CImageFile file(image);
+            const CImageFile file(image);
             if (HasPdfSignature(file.Bytes()))
                 return ReadPdf(image, *OpenPdf(image, file.Bytes()), document);
-            while (const auto page = CProgress::IsInterrupted() ? std::nullopt : file.ReadNextPage())
-                ReadPage(image, *page, document);
+            ReadEachPage(image, file.PageCount(),
+                         [&](int number) { ReadPage(image, file.DecodePage(number), document); });
         });
     }
 
@@ -145,6 +145,16 @@ private:
         layout.CheckBarredSigns();
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
+    // A page that fails does not keep the others from being read.
+    template <class Action>
+    void ReadEachPage(const std::string& name, int count, Action read)
+    {
+        for (int number = 1; number <= count && !CProgress::IsInterrupted(); ++number) {
+            progress_.StartPage(number, count);
+            Attempt(count > 1 ? name + ": page " + std::to_string(number) : name, [&] { read(number); });
+        }
+    }
+
         RefineTypography(layout.Blocks());
         for (CPageBlock& block : layout.Blocks())
             PutInLogicalOrder(block.text);
@@ -153,22 +163,24 @@ private:
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
     }
 
-    // A page that fails does not keep the others from being read.
+    // Throws when what was read is rubbish.
+    void CheckTrust(const CScannedPage& page, const CPageLayout& layout)
+    {
+        const Posture posture = FindPosture(page.pix.get(), layout, script_, *session_, options_.params, progress_);
+        if (posture != Posture::Upright)
+            throw std::runtime_error(posture == Posture::OnItsSide ? "the page lies on its side"
+                                                                   : "the page is upside down");
+        // What is taught is read well only from the next page on.
+        if (options_.trainingHost == nullptr && IsHopeless(CountCharacters(layout.Blocks())))
+            throw std::runtime_error("nothing on the page could be read; is it in the language that -l names?");
+    }
+
     void ReadPdf(const std::string& name, IPdfDocument& pdf, CDocument& document)
     {
         constexpr int PagesBetweenTrims = 10;
         const std::string key = std::to_string(++pdfCount_);
         CCodeRecord codes;
-        for (int number = 1; number <= pdf.PageCount() && !CProgress::IsInterrupted(); ++number) {
-            progress_.StartPage(number, pdf.PageCount());
-            Attempt(name + ": page " + std::to_string(number), [&] {
-                CPdfPage page = pdf.RenderPage(number);
-                const bool isIncomplete = page.isIncomplete;
-                ReadPdfPage(name, { std::move(page), key, ChoosePageScript(options_.params).lettering }, codes,
-                            document);
-                if (isIncomplete)
-                    throw std::runtime_error("the page is damaged, and some of its text may be missing");
-            });
+        ReadEachPage(name, pdf.PageCount(), [&](int number) {
             if (number % PagesBetweenTrims == 0)
                 TrimHeap();
         }

@@ -1,12 +1,14 @@
 // The program as a person runs it.
 
 #include "Program.h"
+#include "Input/TiffDirectories.h"
 
 #include <Kestrel/Utf8.h>
 
 #include <filesystem>
 #include <fstream>
 
+#include <jpeglib.h>
 namespace Kestrel {
 namespace {
 
@@ -248,6 +250,75 @@ TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
 }
 
 TEST_F(Program, ABadInputGetsOneLineAndTheOthersAreStillRead)
+TEST_F(Program, TurnsAPhotographAsTheCameraWasHeld)
+{
+    Print("page.pbm", U"a page from the camera");
+    // How the picture was turned before the camera noted the orientation, in either order of bytes.
+    const std::tuple<bool, int, std::string> cases[] = {
+        { false, 3, std::string("MM\0*\0\0\0\x8\0\x1\x1\x12\0\x3\0\0\0\x1\0\x6\0\0\0\0\0\0", 26) },
+        { true, 1, std::string("II*\0\x8\0\0\0\x1\0\x12\x1\x3\0\x1\0\0\0\x5\0\0\0\0\0\0\0", 26) },
+    };
+    for (const auto& [isMirrored, quarters, notes] : cases) {
+        CPix pix = Own(pixRotateOrth(Own(pixConvertTo8(Load("page.pbm").get(), false)).get(), quarters));
+        if (isMirrored)
+            pix = Own(pixFlipLR(nullptr, pix.get()));
+        pixWrite((folder / "plain.jpg").c_str(), pix.get(), IFF_JFIF_JPEG);
+        const std::string segment = std::string("\xFF\xE1\0\x22"
+                                                "Exif\0\0",
+                                                10)
+                                    + notes;
+        std::ofstream(folder / "photo.jpg") << ReadFile(folder / "plain.jpg").insert(2, segment);
+        EXPECT_THAT(Shell("kestrel photo.jpg"), FieldsAre(0, "a page from the camera\n", ""));
+    }
+}
+
+TEST_F(Program, ReadsTheInksOfAPrinter)
+{
+    Print("page.pbm", U"ready for the press");
+    const CPix page = Load("page.pbm");
+    jpeg_compress_struct jpeg;
+    jpeg_error_mgr errors;
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&jpeg);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen((folder / "inks.jpg").c_str(), "wb"), std::fclose);
+    jpeg_stdio_dest(&jpeg, file.get());
+    jpeg.image_width = WidthOf(page);
+    jpeg.image_height = HeightOf(page);
+    jpeg.input_components = 4;
+    jpeg.in_color_space = JCS_CMYK;
+    jpeg_set_defaults(&jpeg);
+    jpeg_start_compress(&jpeg, TRUE);
+    for (int y = 0; y < HeightOf(page); ++y) {
+        // This format keeps them inverted.
+        std::vector<JSAMPLE> row(4 * size_t(WidthOf(page)), 255);
+        for (int x = 0; x < WidthOf(page); ++x) {
+            l_uint32 isBlack = 0;
+            pixGetPixel(page.get(), x, y, &isBlack);
+            row[4 * x + 3] = isBlack ? 0 : 255;
+        }
+        JSAMPROW start = row.data();
+        jpeg_write_scanlines(&jpeg, &start, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    std::fflush(file.get());
+    EXPECT_THAT(Shell("kestrel inks.jpg"), FieldsAre(0, "ready for the press\n", ""));
+}
+
+TEST_F(Program, ADamagedPageOfATiffLeavesTheOthers)
+{
+    Print("page.pbm", U"this one is good");
+    for (const char* mode : { "w", "a", "a" })
+        pixWriteTiff((folder / "book.tif").c_str(), Load("page.pbm").get(), IFF_TIFF_ZIP, mode);
+    std::string bytes = ReadFile(folder / "book.tif");
+    const size_t second = CTiffDirectories(bytes).FindAll().at(1);
+    // The fields, but not their number, which leads to the next page.
+    std::fill_n(bytes.begin() + ptrdiff_t(second) + 2, 12 * bytes[second], '\0');
+    std::ofstream(folder / "book.tif") << bytes;
+    EXPECT_THAT(Shell("kestrel book.tif"), FieldsAre(1, "this one is good\n\fthis one is good\n",
+                                                     MatchesRegex("kestrel: book.tif: page 2: [^\n]+\n")));
+}
+
 {
     Print("good.pbm", U"this one is good");
     pixWrite((folder / "good.png").c_str(), Load("good.pbm").get(), IFF_PNG);

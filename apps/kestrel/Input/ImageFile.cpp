@@ -1,8 +1,9 @@
 #include "Input/ImageFile.h"
 
-#include "Pdf/PdfDocument.h"
-
 #include "Input/ColorPng.h"
+#include "Input/Jpeg.h"
+#include "Input/TiffDirectories.h"
+#include "Pdf/PdfDocument.h"
 
 #include <Kestrel/PageImage.h>
 
@@ -20,6 +21,7 @@ constexpr size_t SignatureSize = 12;
 constexpr int MinResolution = 73; // programs write 72 when they do not know
 constexpr int MaxResolution = 2400;
 constexpr int MaxPixelAspect = 4;
+constexpr const char* DamagedImage = "the image is damaged or cut short";
 
 // The decoders print their complaints, but an error must be one line of ours.
 class CMutedErrors {
@@ -126,38 +128,50 @@ CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
     if (format_ == IFF_UNKNOWN)
         throw std::runtime_error("not a TIFF, PNG, JPEG or PNM image");
 
-    // Before decoding, which would first allocate all the pixels.
-    l_int32 width = 0;
-    l_int32 height = 0;
-    if (pixReadHeaderMem(DataOf(bytes_), bytes_.size(), nullptr, &width, &height, nullptr, nullptr, nullptr) == 0)
-        CheckPageGeometry(width, height, MinResolution);
+    places_ = L_FORMAT_IS_TIFF(format_) ? CTiffDirectories(bytes_).FindAll() : std::vector<uint64_t>(1);
+    if (places_.empty())
+        throw std::runtime_error(DamagedImage);
 }
 
-std::optional<CScannedPage> CImageFile::ReadNextPage()
+CScannedPage CImageFile::DecodePage(int number) const
 {
-    if (isAtEnd_)
-        return std::nullopt;
-    PIX* const pix = DecodeNextPage();
+    const uint64_t place = places_.at(number - 1);
+    // Decoding would first allocate all the pixels.
+    if (const std::optional<CPoint> size = ReadPageSize(place))
+        CheckPageGeometry(size->x, size->y, MinResolution);
+    const CPix pix = DecodeAt(place);
     if (!pix)
-        throw std::runtime_error("the image is damaged or cut short");
-    return ToScannedPage(Own(pix));
+        throw std::runtime_error(DamagedImage);
+    return ToScannedPage(pix);
 }
 
-PIX* CImageFile::DecodeNextPage()
+std::optional<CPoint> CImageFile::ReadPageSize(uint64_t place) const
+{
+    constexpr int WidthTag = 256;
+    constexpr int HeightTag = 257;
+    if (L_FORMAT_IS_TIFF(format_)) {
+        const CTiffDirectories directories(bytes_);
+        const uint64_t width = directories.GetNumber(place, WidthTag);
+        const uint64_t height = directories.GetNumber(place, HeightTag);
+        return width && height ? std::optional(CPoint{ int(width), int(height) }) : std::nullopt;
+    }
+    const CMutedErrors muted;
+    CPoint size;
+    if (pixReadHeaderMem(DataOf(bytes_), bytes_.size(), nullptr, &size.x, &size.y, nullptr, nullptr, nullptr) != 0)
+        return std::nullopt;
+    return size;
+}
+
+CPix CImageFile::DecodeAt(size_t place) const
 {
     const CMutedErrors muted;
-    if (!L_FORMAT_IS_TIFF(format_)) {
-        isAtEnd_ = true;
-        if (const CPix gray = format_ == IFF_PNG ? DecodeColorPngAsGray(bytes_) : nullptr)
-            return pixClone(gray.get());
-        if (format_ == IFF_JFIF_JPEG)
-            return pixReadMemJpeg(DataOf(bytes_), bytes_.size(), 0, 1, nullptr, L_JPEG_READ_LUMINANCE);
-        return pixReadMem(DataOf(bytes_), bytes_.size());
-    }
-    const bool isNew = seenOffsets_.insert(tiffOffset_).second;
-    PIX* const pix = isNew ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &tiffOffset_) : nullptr;
-    isAtEnd_ = tiffOffset_ == 0;
-    return pix;
+    if (format_ == IFF_JFIF_JPEG)
+        return DecodeJpeg(bytes_);
+    if (CPix gray = format_ == IFF_PNG ? DecodeColorPngAsGray(bytes_) : nullptr)
+        return gray;
+    PIX* const pix = L_FORMAT_IS_TIFF(format_) ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &place)
+                                               : pixReadMem(DataOf(bytes_), bytes_.size());
+    return pix ? Own(pix) : nullptr;
 }
 
 } // namespace Kestrel

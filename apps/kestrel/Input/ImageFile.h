@@ -6,8 +6,8 @@
 #include <Kestrel/Rect.h>
 
 #include <optional>
-#include <set>
 #include <string>
+#include <vector>
 
 namespace Kestrel {
 
@@ -35,19 +35,20 @@ public:
 
     // They may turn out to be a PDF file, which has no pages here.
     std::string_view Bytes() const { return bytes_; }
-    // Nothing after the last page.
-    std::optional<CScannedPage> ReadNextPage();
+    int PageCount() const { return int(places_.size()); }
+    // Counted from 1. One that is damaged leaves the others as they are.
+    CScannedPage DecodePage(int number) const;
 
 private:
-    // Null when it fails.
-    PIX* DecodeNextPage();
+    // Absent when it cannot be told.
+    std::optional<CPoint> ReadPageSize(uint64_t place) const;
+    // Null when it is damaged.
+    CPix DecodeAt(size_t place) const;
 
     std::string bytes_;
     l_int32 format_ = IFF_UNKNOWN;
-    bool isAtEnd_ = false;
-    size_t tiffOffset_ = 0;
-    // A damaged file may chain its pages in a ring.
-    std::set<size_t> seenOffsets_;
+    // Of the pages. Only a TIFF file has more than one.
+    std::vector<uint64_t> places_;
 };
 
 } // namespace Kestrel
