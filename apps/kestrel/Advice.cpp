@@ -58,8 +58,31 @@ std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& ti
     const auto [upright, sideways] = layout.PrintedLetters();
     const int printed = std::max(upright, sideways);
     const int trusted = CountCharacters(layout.Blocks()).trusted;
+bool HasOptionalDictionary(const std::string& language)
+{
+    constexpr std::string_view Languages = "," KESTREL_OPTIONAL_DICTIONARIES ",";
+    return Languages.find(',' + language + ',') != std::string_view::npos;
+}
+
 
     std::vector<std::string> advice;
+std::vector<std::string> AdviseOnLanguages(const CTextLanguage& text)
+{
+    std::set<std::string> wanted;
+    for (const CRecognitionLanguage& language : text.languages)
+        if (const std::string name = Vsk::ToUtf8(language.name); HasOptionalDictionary(name))
+            wanted.insert(name);
+    if (wanted.empty())
+        return {};
+    std::vector<std::string> advice;
+    for (const CLanguageInfo& language : ListLanguages())
+        if (!language.hasDictionary && wanted.contains(language.name))
+            advice.push_back("tip: " + language.name
+                             + " reads better with its dictionary; add it with: make dictionary LANGUAGE="
+                             + language.name);
+    return advice;
+}
+
     if (printed >= MinLettersOfFullPage && trusted < PoorShare * printed) {
         advice.push_back(std::string("warning: little of the print could be read; ")
                          + (sideways > upright ? "the page seems to lie on its side"

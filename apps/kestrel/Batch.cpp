@@ -8,6 +8,7 @@
 #include "Output/LogicalOrder.h"
 #include "Output/NumberedLists.h"
 #include "Output/OutputFiles.h"
+#include "Output/Ownership.h"
 #include "Output/Typography.h"
 #include "Pdf/LayerLayout.h"
 #include "Progress.h"
@@ -49,6 +50,7 @@ public:
             return ExitCode::WrongUsage;
         if (Attempt({}, [&] { OpenSessionAndRegister(); }) && Attempt(options_.wordsFile, [&] { AddUserWords(); })) {
             Attempt(
+        WarnOfReplacing();
                 {}, [&] { output_.folder.empty() ? WriteAllInOne() : WriteEach(); });
             Attempt({}, [&] { session_->SaveUserPatterns(); });
         }
@@ -76,6 +78,16 @@ private:
 
     void OpenSessionAndRegister()
     {
+    void WarnOfReplacing()
+    {
+        std::vector<std::string> files = output_.files;
+        std::erase_if(files, std::not_fn(IsOthersWork));
+        if (!files.empty())
+            progress_.Say("warning: " + files.front()
+                          + (files.size() > 1 ? " and " + std::to_string(files.size() - 1) + " more files" : "")
+                          + " will be replaced, though this program did not write it");
+    }
+
         session_ = OpenSession();
         session_->SetTrainingHost(options_.trainingHost);
         paramsId_ = session_->RegisterParams(options_.params);
@@ -83,6 +95,8 @@ private:
             europeanParamsId_ = session_->RegisterParams(WithoutIdeographs(options_.params));
     }
 
+        for (const std::string& tip : AdviseOnLanguages(options_.params.textLanguage))
+            progress_.Say(tip);
     void AddUserWords()
     {
         if (options_.wordsFile.empty())

@@ -66,7 +66,8 @@ void Declare(CLI::App& app, Arguments& arguments)
     app.add_option("--format", arguments.format, "What to write")
         ->check(CLI::IsMember({ "text", "hocr" }))
         ->capture_default_str();
-    app.add_option("-o,--output", options.output, "A file, or a folder that gets one file for each input");
+    app.add_option("-o,--output", options.output,
+                   "A folder that gets a text for each input, or a file for all if it has an extension, as in all.txt");
     app.add_option("--words", options.wordsFile, "A UTF-8 file of further known words");
     app.add_option("--user-patterns", options.params.userPatternsFile,
                    "A file that keeps the learned letter shapes between runs");

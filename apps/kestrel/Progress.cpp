@@ -9,6 +9,9 @@ namespace Kestrel {
 namespace {
 
 constexpr const char* EraseLine = "\r\033[K";
+// What is wider than the window is cut off, as only the last line can be erased.
+constexpr const char* StopWrapping = "\033[?7l";
+constexpr const char* WrapAgain = "\033[?7h";
 
 volatile std::sig_atomic_t isInterrupted = false;
 
@@ -51,7 +54,7 @@ void CProgress::ClearStatus()
         std::fputs(EraseLine, stderr);
 }
 
-void CProgress::PrintLine(const std::string& message)
+void CProgress::Say(const std::string& message)
 {
     ClearStatus();
     std::fprintf(stderr, "%s: %s\n", program_invocation_short_name, OnOneLine(message).c_str());
@@ -59,7 +62,7 @@ void CProgress::PrintLine(const std::string& message)
 
 void CProgress::ReportError(const std::string& message)
 {
-    PrintLine(message);
+    Say(message);
     hasErrors_ = true;
 }
 
@@ -67,7 +70,7 @@ void CProgress::Advise(const CPageLayout& layout)
 {
     for (const std::string& advice : AdviseOnPage(layout, std::exchange(tips_, {})))
         if (adviceGiven_.insert(advice).second)
-            PrintLine(imageName_ + ": " + advice);
+            Say(imageName_ + ": " + advice);
 }
 
 bool CProgress::IsInterrupted()
@@ -78,8 +81,8 @@ bool CProgress::IsInterrupted()
 bool CProgress::OnProgress(RecognitionStage, int percent, int, const CRect&)
 {
     if (isTerminal_ && (imageCount_ > 1 || !pageName_.empty())) {
-        std::fprintf(stderr, "%s[%zu/%zu] %s%s %d%%", EraseLine, imageNumber_, imageCount_, imageName_.c_str(),
-                     pageName_.c_str(), percent);
+        std::fprintf(stderr, "%s%s[%zu/%zu]%s %d%% %s%s", EraseLine, StopWrapping, imageNumber_, imageCount_,
+                     pageName_.c_str(), percent, imageName_.c_str(), WrapAgain);
         isStatusVisible_ = true;
     }
     return !IsInterrupted();

@@ -18,6 +18,7 @@ public:
     void StartPage(int number, int count);
     void ClearStatus();
     void ReportError(const std::string& message);
+    void Say(const std::string& message);
     // On the page that has just been read. Nothing is said twice of one image.
     void Advise(const CPageLayout& layout);
     bool HasErrors() const { return hasErrors_; }
@@ -27,8 +28,6 @@ public:
     void OnTip(Tip tip, const std::string& text, int blockIndex) override;
 
 private:
-    void PrintLine(const std::string& message);
-
     size_t imageCount_;
     size_t imageNumber_ = 0;
     std::string imageName_;

@@ -1,5 +1,7 @@
 #include "Output/Document.h"
 
+#include "Output/Ownership.h"
+
 #include <Kestrel/SaveFile.h>
 
 #include <cerrno>
@@ -19,8 +21,10 @@ void CDocument::Finish()
     if (pageCount_ == 0)
         return;
     Append(writer_.Closing());
-    if (!path_.empty())
-        Vsk::SaveFile(path_, { reinterpret_cast<const uint8_t*>(text_.data()), text_.size() });
+    if (path_.empty())
+        return;
+    Vsk::SaveFile(path_, { reinterpret_cast<const uint8_t*>(text_.data()), text_.size() });
+    MarkAsOwn(path_);
 }
 
 void CDocument::Append(const std::string& text)

@@ -10,11 +10,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-bool IsOutputAFolder(const COptions& options)
+bool IsFolder(const fs::path& output)
 {
-    const fs::path output = options.output;
-    const bool looksLikeFolder = !output.has_filename() || (options.images.size() > 1 && !output.has_extension());
-    return fs::exists(output) ? fs::is_directory(output) : looksLikeFolder;
+    return fs::exists(output) ? fs::is_directory(output) : !output.has_extension();
 }
 
 std::vector<std::string> NameFilesInFolder(const COptions& options, const std::string& extension)
@@ -58,7 +56,7 @@ COutputFiles PlanOutputFiles(const COptions& options, const std::string& extensi
 {
     if (options.output.empty())
         return {};
-    COutputFiles output = IsOutputAFolder(options)
+    COutputFiles output = IsFolder(options.output)
                               ? COutputFiles{ options.output, NameFilesInFolder(options, extension) }
                               : COutputFiles{ .files = { options.output } };
     ProtectInputs(options, output.files);
