@@ -2,12 +2,22 @@
 
 #include "Trust.h"
 
+#include <Kestrel/RecognizerInfo.h>
+#include <Kestrel/Utf8.h>
+
+#include <set>
+
 namespace Kestrel {
 namespace {
 
 bool ConcernsThePicture(Tip tip)
 {
     return tip <= Tip::LightBackground;
+}
+
+bool ConcernsTheLanguage(Tip tip)
+{
+    return tip == Tip::WrongLanguage || tip == Tip::LanguageNotDetected;
 }
 
 std::string DescribeTip(Tip tip, const std::string& detail)
@@ -48,24 +58,14 @@ std::string DescribeTip(Tip tip, const std::string& detail)
     return detail;
 }
 
-} // namespace
-
-std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& tips)
-{
-    constexpr int MinLettersOfFullPage = 100;
-    constexpr double PoorShare = 0.45;
-    constexpr double GoodShare = 0.7;
-    const auto [upright, sideways] = layout.PrintedLetters();
-    const int printed = std::max(upright, sideways);
-    const int trusted = CountCharacters(layout.Blocks()).trusted;
 bool HasOptionalDictionary(const std::string& language)
 {
     constexpr std::string_view Languages = "," KESTREL_OPTIONAL_DICTIONARIES ",";
     return Languages.find(',' + language + ',') != std::string_view::npos;
 }
 
+} // namespace
 
-    std::vector<std::string> advice;
 std::vector<std::string> AdviseOnLanguages(const CTextLanguage& text)
 {
     std::set<std::string> wanted;
@@ -83,16 +83,24 @@ std::vector<std::string> AdviseOnLanguages(const CTextLanguage& text)
     return advice;
 }
 
-    if (printed >= MinLettersOfFullPage && trusted < PoorShare * printed) {
-        advice.push_back(std::string("warning: little of the print could be read; ")
-                         + (sideways > upright ? "the page seems to lie on its side"
-                                               : "is the page upside down, or in another language?"));
-    }
-    // Nobody needs to scan again what was read well.
-    const bool readsWell = trusted >= GoodShare * printed || printed < MinLettersOfFullPage;
-    for (const auto& [tip, detail] : tips)
-        if (!readsWell || !ConcernsThePicture(tip))
+std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& tips)
+{
+    constexpr int MinLettersOfFullPage = 100;
+    constexpr double PoorShare = 0.45;
+    const bool isFull = CountPrint(layout) >= MinLettersOfFullPage;
+    const double share = GetTrustedShare(layout);
+
+    std::vector<std::string> advice;
+    const bool isPoor = isFull && share < PoorShare;
+    if (isPoor)
+        advice.push_back("warning: little of the print could be read; is it in the language that -l names?");
+    for (const auto& [tip, detail] : tips) {
+        // Nobody needs to scan again what was read well, or to be asked the same twice.
+        const bool isIdle =
+            ConcernsThePicture(tip) ? !isFull || share >= GoodTrustedShare : isPoor && ConcernsTheLanguage(tip);
+        if (!isIdle)
             advice.push_back("tip: " + DescribeTip(tip, detail));
+    }
     return advice;
 }
 

@@ -11,8 +11,10 @@
 #include "Output/Ownership.h"
 #include "Output/Typography.h"
 #include "Pdf/LayerLayout.h"
+#include "Posture.h"
 #include "Progress.h"
 #include "Skimming.h"
+#include "Trust.h"
 
 #include <Kestrel/Utf8.h>
 
@@ -48,9 +50,9 @@ public:
     {
         if (!Attempt({}, [&] { output_ = PlanOutputFiles(options_, writer_->FileExtension()); }))
             return ExitCode::WrongUsage;
+        WarnOfReplacing();
         if (Attempt({}, [&] { OpenSessionAndRegister(); }) && Attempt(options_.wordsFile, [&] { AddUserWords(); })) {
             Attempt(
-        WarnOfReplacing();
                 {}, [&] { output_.folder.empty() ? WriteAllInOne() : WriteEach(); });
             Attempt({}, [&] { session_->SaveUserPatterns(); });
         }
@@ -76,8 +78,6 @@ private:
         }
     }
 
-    void OpenSessionAndRegister()
-    {
     void WarnOfReplacing()
     {
         std::vector<std::string> files = output_.files;
@@ -88,15 +88,17 @@ private:
                           + " will be replaced, though this program did not write it");
     }
 
+    void OpenSessionAndRegister()
+    {
         session_ = OpenSession();
         session_->SetTrainingHost(options_.trainingHost);
         paramsId_ = session_->RegisterParams(options_.params);
         if (script_.partsEuropeanLines)
             europeanParamsId_ = session_->RegisterParams(WithoutIdeographs(options_.params));
-    }
-
         for (const std::string& tip : AdviseOnLanguages(options_.params.textLanguage))
             progress_.Say(tip);
+    }
+
     void AddUserWords()
     {
         if (options_.wordsFile.empty())
@@ -143,6 +145,16 @@ private:
         });
     }
 
+    // A page that fails does not keep the others from being read.
+    template <class Action>
+    void ReadEachPage(const std::string& name, int count, Action read)
+    {
+        for (int number = 1; number <= count && !CProgress::IsInterrupted(); ++number) {
+            progress_.StartPage(number, count);
+            Attempt(count > 1 ? name + ": page " + std::to_string(number) : name, [&] { read(number); });
+        }
+    }
+
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
         CPageLayout layout(page.pix.get(), page.resolution, script_);
@@ -157,18 +169,9 @@ private:
         if (script_.hasFurigana)
             layout.CheckVoicingMarks();
         layout.CheckBarredSigns();
+        CheckTrust(page, layout);
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
-    // A page that fails does not keep the others from being read.
-    template <class Action>
-    void ReadEachPage(const std::string& name, int count, Action read)
-    {
-        for (int number = 1; number <= count && !CProgress::IsInterrupted(); ++number) {
-            progress_.StartPage(number, count);
-            Attempt(count > 1 ? name + ": page " + std::to_string(number) : name, [&] { read(number); });
-        }
-    }
-
         RefineTypography(layout.Blocks());
         for (CPageBlock& block : layout.Blocks())
             PutInLogicalOrder(block.text);
@@ -197,7 +200,12 @@ private:
         ReadEachPage(name, pdf.PageCount(), [&](int number) {
             if (number % PagesBetweenTrims == 0)
                 TrimHeap();
-        }
+            CPdfPage page = pdf.RenderPage(number);
+            const bool isIncomplete = page.isIncomplete;
+            ReadPdfPage(name, { std::move(page), key, ChoosePageScript(options_.params).lettering }, codes, document);
+            if (isIncomplete)
+                throw std::runtime_error("the page is damaged, and some of its text may be missing");
+        });
     }
 
     void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)

@@ -7,12 +7,6 @@ namespace {
 
 constexpr int CharactersToJudge = 200;
 
-bool IsHopeless(CCharacterCounts counts)
-{
-    constexpr double MinTrustedShare = 0.15;
-    return counts.trusted < MinTrustedShare * counts.read;
-}
-
 // Stops the recognition if the first lines are hopeless.
 class CLookout final : public IRecognizerCallback {
 public:

@@ -40,4 +40,22 @@ CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
     return counts;
 }
 
+int CountPrint(const CPageLayout& layout)
+{
+    const auto [upright, sideways] = layout.PrintedLetters();
+    return std::max(upright, sideways);
+}
+
+double GetTrustedShare(const CPageLayout& layout)
+{
+    return double(CountCharacters(layout.Blocks()).trusted) / std::max(CountPrint(layout), 1);
+}
+
+bool IsHopeless(CCharacterCounts counts)
+{
+    constexpr int MinCharacters = 100;
+    constexpr double MinTrustedShare = 0.15;
+    return counts.read >= MinCharacters && counts.trusted < MinTrustedShare * counts.read;
+}
+
 } // namespace Kestrel

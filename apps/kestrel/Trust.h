@@ -1,9 +1,7 @@
 // How much of what was read can be believed.
 #pragma once
 
-#include <Kestrel/PageBlock.h>
-
-#include <span>
+#include "Layout/PageLayout.h"
 
 namespace Kestrel {
 
@@ -14,5 +12,13 @@ struct CCharacterCounts {
 };
 
 CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks);
+
+// The letters on a page that has been read, whichever way they stand, and how much was trusted of so many.
+int CountPrint(const CPageLayout& layout);
+double GetTrustedShare(const CPageLayout& layout);
+inline constexpr double GoodTrustedShare = 0.7;
+
+// Whether all but some chance words is rubbish. Only a longer text can be judged.
+bool IsHopeless(CCharacterCounts counts);
 
 } // namespace Kestrel

@@ -5,10 +5,11 @@
 
 #include <Kestrel/Utf8.h>
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
-
 #include <jpeglib.h>
+
 namespace Kestrel {
 namespace {
 
@@ -98,7 +99,7 @@ TEST_F(Program, ReadsHebrewThaiAndArabicInTheOrderOfTyping)
         DumpImage(rendered.image, folder / "page.pbm");
         std::ofstream(folder / "words") << knownWords;
         EXPECT_THAT(Shell(std::string("kestrel page.pbm --words words -l ") + languages),
-                    FieldsAre(0, text + '\n', ""));
+                    FieldsAre(0, text + '\n', testing::_));
     }
 }
 
@@ -249,7 +250,6 @@ TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
                 FieldsAre(0, "a-2.txt\na.txt\nb.txt\nand then the second page\n", ""));
 }
 
-TEST_F(Program, ABadInputGetsOneLineAndTheOthersAreStillRead)
 TEST_F(Program, TurnsAPhotographAsTheCameraWasHeld)
 {
     Print("page.pbm", U"a page from the camera");
@@ -319,6 +319,7 @@ TEST_F(Program, ADamagedPageOfATiffLeavesTheOthers)
                                                      MatchesRegex("kestrel: book.tif: page 2: [^\n]+\n")));
 }
 
+TEST_F(Program, ABadInputGetsOneLineAndTheOthersAreStillRead)
 {
     Print("good.pbm", U"this one is good");
     pixWrite((folder / "good.png").c_str(), Load("good.pbm").get(), IFF_PNG);
@@ -361,25 +362,67 @@ TEST_F(Program, NoOutputReplacesAnInputOrAnImage)
         EXPECT_THAT(Shell("kestrel " + arguments), FieldsAre(2, "", MatchesRegex("kestrel: [^\n]+ replace [^\n]+\n")))
             << arguments;
     EXPECT_EQ(Shell("cksum *.p* words texts/* | cmp sums").exitCode, 0);
-    EXPECT_THAT(Shell("echo 'P1 and an older text' >a.txt; kestrel a.pbm -o a.txt"), FieldsAre(0, "", ""));
+    EXPECT_THAT(Shell("echo 'P1 and an older text' >a.txt; kestrel a.pbm -o a.txt"),
+                FieldsAre(0, "", HasSubstr("warning: a.txt will be replaced")));
 }
 
-TEST_F(Program, WarnsOnceOfPrintThatItCouldNotRead)
+TEST_F(Program, AnOutputWithoutExtensionIsAFolderHoweverManyTheInputs)
 {
-    std::u32string text;
+    Print("a.pbm", U"the first text");
+    Print("b.pbm", U"the second text");
+    EXPECT_THAT(Shell("for i in 1 2; do kestrel a.pbm -o texts; done; kestrel b.pbm -o texts; cat texts/*"),
+                FieldsAre(0, "the first text\nthe second text\n", ""));
+    EXPECT_THAT(Shell("kestrel a.pbm b.pbm -o all.txt; cat all.txt"),
+                FieldsAre(0, "the first text\n\fthe second text\n", ""));
+    // A second run replaces its own text without a word, unless somebody has worked on it.
+    EXPECT_THAT(Shell("echo corrected >>texts/a.txt; kestrel a.pbm b.pbm -o texts; cat texts/a.txt"),
+                FieldsAre(0, "the first text\n", MatchesRegex("kestrel: warning: texts/a.txt [^\n]+\n")));
+}
+
+TEST_F(Program, APageThatDoesNotLieUprightHasFailed)
+{
+    const char* const small = "This small picture has\nno more than six lines,\nand each of them is short.\n"
+                              "So nobody can read a word\nof it without turning\nthe sheet of paper.\n";
+    std::u32string large;
     for (int line = 0; line < 6; ++line)
-        text +=
+        large +=
             U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side of the garden\n";
-    Print("page.pbm", text);
-    const std::pair<int, const char*> cases[] = { { 1, "on its side" }, { 2, "upside down" }, { 3, "on its side" } };
-    for (const auto& [quarters, cause] : cases) {
-        const CPix turned = Own(pixRotateOrth(Load("page.pbm").get(), quarters));
-        for (const char* mode : { "w", "a" })
-            pixWriteTiff((folder / "turned.tif").c_str(), turned.get(), IFF_TIFF_G4, mode);
-        EXPECT_THAT(Shell("kestrel page.pbm turned.tif 2>&1 >text | grep warning").output,
-                    MatchesRegex(std::string("kestrel: turned.tif: warning: [^\n]*") + cause + "[^\n]*\n"));
+    Print("small.pbm", std::u32string(small, small + std::strlen(small)));
+    Print("large.pbm", large);
+    const std::pair<int, const char*> cases[] = { { 1, "lies on its side" },
+                                                  { 2, "is upside down" },
+                                                  { 3, "lies on its side" } };
+    for (const char* page : { "small.pbm", "large.pbm" }) {
+        for (const auto& [quarters, fault] : cases) {
+            pixWrite((folder / "turned.png").c_str(), Own(pixRotateOrth(Load(page).get(), quarters)).get(), IFF_PNG);
+            EXPECT_THAT(Shell("kestrel turned.png small.pbm"),
+                        FieldsAre(1, small, std::string("kestrel: turned.png: the page ") + fault + '\n'));
+        }
     }
-    EXPECT_THAT(Shell("kestrel page.pbm -l ru").errors, HasSubstr("kestrel: page.pbm: tip: few words are known"));
+}
+
+TEST_F(Program, NamesTheCommandThatAddsADictionary)
+{
+    Print("page.pbm", U"dobry wieczór");
+    Shell("mkdir plain; ln -s $(dirname '" KESTREL_PROGRAM "')/../share/kestrel/patterns plain");
+    EXPECT_THAT(Shell("kestrel page.pbm page.pbm -l Polish --set DataFolder=plain").errors,
+                MatchesRegex("kestrel: tip: [^\n]*make dictionary LANGUAGE=Polish\n"));
+}
+
+TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
+{
+    Print("page.pbm", U"Пожилая женщина медленно шла вдоль берега\nи долго смотрела на воду, которая уже замерзала\n"
+                      U"у самых камней, и думала о том, что скоро зима");
+    EXPECT_THAT(Shell("kestrel page.pbm -l ja"),
+                FieldsAre(1, "", MatchesRegex("kestrel: page.pbm: nothing on the page could be read[^\n]*\n")));
+    Print("english.pbm", U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side\n"
+                         U"of the garden, where the old man lived\nwho had once been a sailor on the lakes");
+    EXPECT_THAT(Shell("kestrel english.pbm -l ru"),
+                FieldsAre(0, testing::_, MatchesRegex("kestrel: english.pbm: warning: [^\n]* language [^\n]*\n")));
+    for (const char* text : { "Hello", "42", "XJ-4471-QQ", "80 61 99\n8.18 9.61 0.69\n61 99 80\n9.61 0.69 8.18" }) {
+        Print("short.pbm", std::u32string(text, text + std::strlen(text)));
+        EXPECT_THAT(Shell("kestrel short.pbm"), FieldsAre(0, testing::Not(""), "")) << text;
+    }
 }
 
 TEST_F(Program, WhatFollowsAPassageInAnotherScriptIsStillRead)
