@@ -80,12 +80,12 @@ private:
 
     void WarnOfReplacing()
     {
-        std::vector<std::string> files = output_.files;
-        std::erase_if(files, std::not_fn(IsOthersWork));
+        std::vector<COutputFile> files = output_.files;
+        std::erase_if(files, std::not_fn(WouldBeLost));
         if (!files.empty())
-            progress_.Say("warning: " + files.front()
-                          + (files.size() > 1 ? " and " + std::to_string(files.size() - 1) + " more files" : "")
-                          + " will be replaced, though this program did not write it");
+            progress_.Say("warning: " + files.front().path
+                          + (files.size() > 1 ? " and " + std::to_string(files.size() - 1) + " more" : "")
+                          + " will be replaced, though it came from elsewhere or was changed since");
     }
 
     void OpenSessionAndRegister()
@@ -111,7 +111,7 @@ private:
 
     void WriteAllInOne()
     {
-        CDocument document(*writer_, options_.output);
+        CDocument document(*writer_, output_.files.empty() ? COutputFile() : output_.files.front());
         for (const std::string& image : options_.images)
             ReadImage(image, document);
         if (!CProgress::IsInterrupted())

@@ -57,7 +57,7 @@ struct Arguments {
 void Declare(CLI::App& app, Arguments& arguments)
 {
     COptions& options = arguments.options;
-    app.add_option("IMAGE", options.images, "TIFF, PNG, JPEG, PNM or PDF files; - for standard input");
+    app.add_option("IMAGE", options.images, "TIFF, PNG, JPEG, PNM or PDF files; - for standard input")->type_name("");
     app.add_option("-l,--languages", arguments.languages, "Names or ISO codes, with commas between them")
         ->capture_default_str();
     app.add_option("--type", arguments.type, "The kind of print")
@@ -67,10 +67,12 @@ void Declare(CLI::App& app, Arguments& arguments)
         ->check(CLI::IsMember({ "text", "hocr" }))
         ->capture_default_str();
     app.add_option("-o,--output", options.output,
-                   "A folder that gets a text for each input, or a file for all if it has an extension, as in all.txt");
-    app.add_option("--words", options.wordsFile, "A UTF-8 file of further known words");
+                   "A folder that gets a text for each input, or a file for all if it has an extension, as in all.txt")
+        ->type_name("PATH");
+    app.add_option("--words", options.wordsFile, "A UTF-8 file of further known words")->type_name("FILE");
     app.add_option("--user-patterns", options.params.userPatternsFile,
-                   "A file that keeps the learned letter shapes between runs");
+                   "A file that keeps the learned letter shapes between runs")
+        ->type_name("FILE");
     app.add_option("--set", arguments.settings, "Change a setting: Key=Value")->allow_extra_args(false);
     app.add_flag("--fast", arguments.isFast, "Read faster and less well");
     app.add_flag("--list-languages", arguments.listsLanguages, "List the languages");
@@ -96,7 +98,7 @@ CTextLanguage ChooseLanguages(std::string_view names)
         if (!missing.empty()) {
             const std::string letters = missing.size() > MaxLettersToName ? "its alphabet" : Vsk::ToUtf8(missing);
             throw std::invalid_argument(Vsk::ToUtf8(language.name) + " cannot be read: there are no patterns for "
-                                        + letters + "; see --list-languages");
+                                        + letters);
         }
     }
     return text;
@@ -110,7 +112,11 @@ COptions Complete(Arguments arguments)
     options.format = arguments.format == "hocr" ? OutputFormat::Hocr : OutputFormat::Text;
 
     CRecognizerParams& params = options.params;
-    params.textLanguage = ChooseLanguages(arguments.languages);
+    try {
+        params.textLanguage = ChooseLanguages(arguments.languages);
+    } catch (const std::invalid_argument& error) {
+        throw std::invalid_argument(std::string(error.what()) + "; see --list-languages");
+    }
     SetPrintKind(params, TextStyles.at(arguments.type));
     params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
     params.flags.Set({ ParamsFlag::WordVariants, ParamsFlag::ExactConfidence }, options.format == OutputFormat::Hocr);

@@ -341,6 +341,7 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
         { "page.pbm --set Nothing=1", 2 },
         { "page.pbm --set DisableRecognizerTips=maybe", 2 },
         { "page.pbm --type cursive", 2 },
+        { "page.pbm -o missing/page.txt", 2 },
         { "page.pbm --words missing", 1 },
         { "page.pbm --set DataFolder=missing", 1 },
         { "page.pbm -o /dev/full", 1 },
@@ -374,7 +375,9 @@ TEST_F(Program, AnOutputWithoutExtensionIsAFolderHoweverManyTheInputs)
                 FieldsAre(0, "the first text\nthe second text\n", ""));
     EXPECT_THAT(Shell("kestrel a.pbm b.pbm -o all.txt; cat all.txt"),
                 FieldsAre(0, "the first text\n\fthe second text\n", ""));
-    // A second run replaces its own text without a word, unless somebody has worked on it.
+    // The same text is replaced without a word, but neither one of another page nor one that somebody has worked on.
+    EXPECT_THAT(Shell("mkdir more; cp b.pbm more/a.pbm; kestrel more/a.pbm -o texts; kestrel a.pbm -o texts").errors,
+                MatchesRegex("(kestrel: warning: texts/a.txt [^\n]+\n){2}"));
     EXPECT_THAT(Shell("echo corrected >>texts/a.txt; kestrel a.pbm b.pbm -o texts; cat texts/a.txt"),
                 FieldsAre(0, "the first text\n", MatchesRegex("kestrel: warning: texts/a.txt [^\n]+\n")));
 }

@@ -21,15 +21,15 @@ void CDocument::Finish()
     if (pageCount_ == 0)
         return;
     Append(writer_.Closing());
-    if (path_.empty())
+    if (file_.path.empty())
         return;
-    Vsk::SaveFile(path_, { reinterpret_cast<const uint8_t*>(text_.data()), text_.size() });
-    MarkAsOwn(path_);
+    Vsk::SaveFile(file_.path, { reinterpret_cast<const uint8_t*>(text_.data()), text_.size() });
+    MarkAsOwn(file_);
 }
 
 void CDocument::Append(const std::string& text)
 {
-    if (!path_.empty())
+    if (!file_.path.empty())
         text_ += text;
     else if (std::fwrite(text.data(), 1, text.size(), stdout) != text.size() || std::fflush(stdout) != 0)
         throw std::system_error(errno, std::generic_category(), "standard output");

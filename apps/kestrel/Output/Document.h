@@ -1,6 +1,7 @@
 // One output: standard output, which gets each page at once, or a file, which appears only when it is complete.
 #pragma once
 
+#include "Output/OutputFiles.h"
 #include "Output/Writers.h"
 
 namespace Kestrel {
@@ -8,7 +9,7 @@ namespace Kestrel {
 class CDocument {
 public:
     // An empty path stands for standard output.
-    CDocument(const IDocumentWriter& writer, std::string path) : writer_(writer), path_(std::move(path)) {}
+    CDocument(const IDocumentWriter& writer, COutputFile file) : writer_(writer), file_(std::move(file)) {}
 
     void AddPage(const CRecognizedPage& page);
     // A document without pages writes nothing: a failure must not look like an empty page.
@@ -18,7 +19,7 @@ private:
     void Append(const std::string& text);
 
     const IDocumentWriter& writer_;
-    std::string path_;
+    COutputFile file_;
     std::string text_;
     int pageCount_ = 0;
 };

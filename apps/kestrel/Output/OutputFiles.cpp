@@ -15,9 +15,9 @@ bool IsFolder(const fs::path& output)
     return fs::exists(output) ? fs::is_directory(output) : !output.has_extension();
 }
 
-std::vector<std::string> NameFilesInFolder(const COptions& options, const std::string& extension)
+std::vector<COutputFile> NameFilesInFolder(const COptions& options, const std::string& extension)
 {
-    std::vector<std::string> files;
+    std::vector<COutputFile> files;
     std::set<std::string> taken;
     for (const std::string& image : options.images) {
         // Images of one name from different folders must not overwrite each other's text.
@@ -25,7 +25,7 @@ std::vector<std::string> NameFilesInFolder(const COptions& options, const std::s
         std::string name = stem;
         for (int number = 2; !taken.insert(name).second; ++number)
             name = stem + '-' + std::to_string(number);
-        files.push_back(fs::path(options.output) / (name + extension));
+        files.push_back({ fs::path(options.output) / (name + extension), { image } });
     }
     return files;
 }
@@ -36,13 +36,13 @@ fs::path Resolve(const std::string& path)
     return fs::weakly_canonical(fs::absolute(path, ignored), ignored);
 }
 
-void ProtectInputs(const COptions& options, const std::vector<std::string>& files)
+void ProtectInputs(const COptions& options, const std::vector<COutputFile>& files)
 {
     std::set<fs::path> inputs{ Resolve(options.wordsFile), Resolve(options.params.userPatternsFile) };
     for (const std::string& image : options.images)
         inputs.insert(Resolve(image));
     inputs.erase(fs::path());
-    for (const std::string& file : files) {
+    for (const auto& [file, _] : files) {
         if (inputs.contains(Resolve(file)))
             throw std::invalid_argument(file + ": the output would replace an input");
         if (IsImageOrPdf(file))
@@ -58,7 +58,11 @@ COutputFiles PlanOutputFiles(const COptions& options, const std::string& extensi
         return {};
     COutputFiles output = IsFolder(options.output)
                               ? COutputFiles{ options.output, NameFilesInFolder(options, extension) }
-                              : COutputFiles{ .files = { options.output } };
+                              : COutputFiles{ .files = { { options.output, options.images } } };
+    // Else this would show only when all has been read.
+    if (const fs::path parent = fs::path(options.output).parent_path();
+        output.folder.empty() && !parent.empty() && !fs::is_directory(parent))
+        throw std::invalid_argument(options.output + ": there is no folder " + parent.string());
     ProtectInputs(options, output.files);
     return output;
 }

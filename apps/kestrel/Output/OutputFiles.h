@@ -5,10 +5,16 @@
 
 namespace Kestrel {
 
+struct COutputFile {
+    std::string path;
+    // What is read for it.
+    std::vector<std::string> inputs;
+};
+
 struct COutputFiles {
     // With a folder there is a file for each input. Without one there is a single file, or none for standard output.
     std::string folder;
-    std::vector<std::string> files;
+    std::vector<COutputFile> files;
 };
 
 // Throws when one of them would replace an input, or any image or PDF.

@@ -10,29 +10,33 @@ namespace fs = std::filesystem;
 
 constexpr const char* MarkName = "user.kestrel.written";
 
-// The time of the last change, so that a text that was corrected by hand loses its mark.
-std::string MarkOf(const std::string& path)
+// Tells when the file was last changed, and what it was read from.
+std::string MarkOf(const COutputFile& file)
 {
     std::error_code ignored;
-    return std::to_string(fs::last_write_time(path, ignored).time_since_epoch().count());
+    std::string inputs;
+    for (const std::string& input : file.inputs)
+        inputs += fs::absolute(input, ignored).lexically_normal().string() + '\n';
+    return std::to_string(fs::last_write_time(file.path, ignored).time_since_epoch().count()) + ' '
+           + std::to_string(std::hash<std::string>()(inputs));
 }
 
 } // namespace
 
-void MarkAsOwn(const std::string& path)
+void MarkAsOwn(const COutputFile& file)
 {
-    const std::string mark = MarkOf(path);
-    setxattr(path.c_str(), MarkName, mark.data(), mark.size(), 0);
+    const std::string mark = MarkOf(file);
+    setxattr(file.path.c_str(), MarkName, mark.data(), mark.size(), 0);
 }
 
-bool IsOthersWork(const std::string& path)
+bool WouldBeLost(const COutputFile& file)
 {
     std::error_code ignored;
-    if (!fs::is_regular_file(path, ignored) || fs::is_empty(path, ignored))
+    if (!fs::is_regular_file(file.path, ignored) || fs::is_empty(file.path, ignored))
         return false;
-    std::string mark = MarkOf(path);
+    const std::string mark = MarkOf(file);
     std::string found(mark.size(), '\0');
-    return getxattr(path.c_str(), MarkName, found.data(), found.size()) != ssize_t(mark.size()) || found != mark;
+    return getxattr(file.path.c_str(), MarkName, found.data(), found.size()) != ssize_t(mark.size()) || found != mark;
 }
 
 } // namespace Kestrel
