@@ -18,13 +18,41 @@ void DoubleRect(CRect& rect)
 
 CLineImageInfo::CRows CLineImageInfo::BodyRows(int imageHeight) const
 {
-    const int bodyTop = std::clamp(imageHeight - bottom + meanLine, 0, imageHeight);
-    return { bodyTop, std::clamp(imageHeight - bottom + baseLine, bodyTop, imageHeight) };
+    const int bodyTop = std::clamp(meanLine, 0, imageHeight);
+    return { bodyTop, std::clamp(baseLine, bodyTop, imageHeight) };
+}
+
+void CLineImageInfo::MoveOrigin(CPoint pixel)
+{
+    const auto moveRect = [&](CRect& rect) {
+        if (!rect.IsEmpty())
+            rect = rect.Shifted(-pixel.x, -pixel.y);
+    };
+    origin = origin + pixel;
+    for (int* row : { &baseLine, &meanLine, &bottom, &top })
+        *row -= pixel.y;
+    for (int* column : { &extentLeft, &extentRight })
+        *column -= pixel.x;
+    if (leftLimit != NoLeftLimit)
+        leftLimit = std::max(leftLimit - pixel.x, NoLeftLimit);
+    if (rightLimit != NoRightLimit)
+        rightLimit -= pixel.x;
+    for (CLineSeparator& separator : verticalSeparators) {
+        separator.left -= pixel.x;
+        separator.right -= pixel.x;
+    }
+    for (CLineObject& object : objects)
+        moveRect(object.rect);
+    moveRect(upperIntrusion);
+    moveRect(lowerIntrusion);
+    for (std::optional<CNeighbourLine>* neighbour : { &previousLine, &nextLine })
+        if (*neighbour)
+            (*neighbour)->row -= pixel.y;
 }
 
 void CLineImageInfo::Double()
 {
-    DoubleAll(baseLine, meanLine, bottom, top, extentLeft, extentRight, blockLeft, blockTop);
+    DoubleAll(baseLine, meanLine, bottom, top, extentLeft, extentRight, origin.x, origin.y);
     leftLimit *= leftLimit > NoLeftLimit ? 2 : 1;
     rightLimit *= rightLimit < NoRightLimit ? 2 : 1;
     for (CLineSeparator& separator : verticalSeparators)
@@ -34,9 +62,8 @@ void CLineImageInfo::Double()
         object.grainWeight *= 4;
         object.grainSize *= 2;
     }
-    for (CRect* intrusion : { &upperIntrusion, &lowerIntrusion })
-        if (!intrusion->IsEmpty())
-            DoubleRect(*intrusion);
+    DoubleRect(upperIntrusion);
+    DoubleRect(lowerIntrusion);
     for (std::optional<CNeighbourLine>* neighbour : { &previousLine, &nextLine })
         if (*neighbour)
             DoubleAll((*neighbour)->row, (*neighbour)->xHeight);

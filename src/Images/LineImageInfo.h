@@ -24,7 +24,7 @@ struct CLineSeparator {
 // From the lightest to the heaviest. The grains of TouchingSpecks meet at their corners.
 enum class TextureKind { Specks, TouchingSpecks, Screen, DenseScreen };
 
-// A patch of texture over a line, in the coordinates of the line's image.
+// A patch of texture over a line.
 struct CLineObject {
     CRect rect;
     TextureKind kind = TextureKind::Specks;
@@ -33,7 +33,7 @@ struct CLineObject {
     int grainSize = 0;
 };
 
-// A line of a block. Coordinates are those of the page until they are made those of the block's image.
+// A line of a block, in the coordinates of the page.
 struct CBlockLineInfo {
     static constexpr int NoLeftLimit = 0;
     static constexpr int NoRightLimit = 0x7FFF;
@@ -46,8 +46,7 @@ struct CBlockLineInfo {
     int rightLimit = NoRightLimit;
     std::vector<CLineSeparator> verticalSeparators;
     std::vector<CLineObject> objects;
-    // Rules that reach into the line from above and below. Their rows count from the line's top; without such a rule
-    // the rectangle is empty and lies on the first row, or after the last.
+    // Rules that reach into the line from above and below; empty without such a rule.
     CRect upperIntrusion;
     CRect lowerIntrusion;
     // A rule covers the line, so there is nothing to read.
@@ -67,10 +66,10 @@ struct CNeighbourLine {
     int xHeight = 0;
 };
 
-// Goes with the image of a line. The extent counts from the left limit, which is the image's first column.
+// Goes with the image of a line. All its coordinates count from the first pixel of that image.
 struct CLineImageInfo : CBlockLineInfo {
-    int blockLeft = 0;
-    int blockTop = 0;
+    // Where that pixel lies on the page.
+    CPoint origin;
     TextTypes textType;
     std::optional<CNeighbourLine> previousLine;
     std::optional<CNeighbourLine> nextLine;
@@ -82,6 +81,8 @@ struct CLineImageInfo : CBlockLineInfo {
 
     // The rows between the mean line and the base line in the line's image, as far as it has them.
     CRows BodyRows(int imageHeight) const;
+    // Takes the record of a line from the coordinates of the page to those of the image that starts at `pixel`.
+    void MoveOrigin(CPoint pixel);
     // Follows an image that was enlarged to twice its size.
     void Double();
 };

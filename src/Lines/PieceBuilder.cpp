@@ -54,8 +54,7 @@ bool IsDetachedDirt(const CLine& line, int left, int right)
     const int shift = (source->IsUpscaled() ? 1 : 0) - line.Params().scaleShift;
     const auto toSource = [&](int column) {
         const int x = line.Params().left + (Vsk::rational(column) / line.Params().horizontalScale).Round();
-        return (shift >= 0 ? x * (1 << shift) : x / (1 << -shift)) - source->LineInfo().leftLimit
-               - source->LineInfo().blockLeft;
+        return (shift >= 0 ? x * (1 << shift) : x / (1 << -shift)) - source->LineInfo().origin.x;
     };
     return source->IsDetachedSmallObjectGroup(toSource(left + 1), toSource(right - 1));
 }

@@ -35,9 +35,9 @@ void SetGeometry(const CTopLevelLineImage& image, int imageShift, CLineParams& p
 {
     const CLineImageInfo& info = image.LineInfo();
     const auto scaled = [&](int value) { return ScaleByShift(value, imageShift); };
-    params.left = scaled(info.blockLeft + info.leftLimit);
-    params.top = scaled(info.blockTop + info.top);
-    params.baseLine = std::max(scaled(info.baseLine - info.top), 1);
+    params.left = scaled(info.origin.x);
+    params.top = scaled(info.origin.y);
+    params.baseLine = std::max(scaled(info.baseLine), 1);
     params.xHeight = std::max(scaled(info.XHeight()), 1);
     params.bodyTop = scaled(image.LevelFilter().LineInfo().top);
     params.bodyBottom = scaled(image.LevelFilter().LineInfo().bottom);

@@ -21,8 +21,8 @@ class CTerminateSignal : public std::exception {};
 CRect GetPageRect(const CTopLevelLineImage& image)
 {
     const CLineImageInfo& info = image.LineInfo();
-    const CRect rect(info.extentLeft, info.top, info.extentRight, info.bottom);
-    return ScaleByShift(rect.Shifted(info.blockLeft + info.leftLimit, info.blockTop), image.IsUpscaled() ? -1 : 0);
+    const CRect extent(info.extentLeft, 0, info.extentRight, info.bottom);
+    return ScaleByShift(extent.Shifted(info.origin.x, info.origin.y), image.IsUpscaled() ? -1 : 0);
 }
 
 } // namespace

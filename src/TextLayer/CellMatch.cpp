@@ -96,7 +96,7 @@ ScriptPosition GetPosition(const CCellMatch& match, const CXPatternVariant& know
 {
     const CLineImageInfo& line = match.cell.Line().TopLevelImage()->LineInfo();
     const int h = line.XHeight();
-    const int rise = line.blockTop + line.baseLine - match.glyph.origin.y;
+    const int rise = line.origin.y + line.baseLine - match.glyph.origin.y;
     const bool isRaised = 10 * rise > 3 * h;
     const bool isLowered = -10 * rise > 2 * h && match.rect.Height() - h < h / 8;
     if ((!isRaised && !isLowered) || FloatsFreely(known))

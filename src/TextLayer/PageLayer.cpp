@@ -37,9 +37,8 @@ bool CPageLayer::StartBlock(const CPageBlock& block)
 
 Vsk::CPtr<ILineLayer> CPageLayer::SelectGlyphs(const CLineImageInfo& line)
 {
-    const CRect rect(line.leftLimit + std::max(0, line.extentLeft), line.top,
-                     std::min(line.rightLimit, line.leftLimit + line.extentRight), line.bottom);
-    CXLineGlyphs found = BuildLineGlyphs(preprocessor_, *block_, rect.Shifted(line.blockLeft, line.blockTop),
+    const CRect extent(line.extentLeft, 0, line.extentRight, line.bottom);
+    CXLineGlyphs found = BuildLineGlyphs(preprocessor_, *block_, extent.Shifted(line.origin.x, line.origin.y),
                                          Vsk::Current<CContextAnalyzer>().Alphabets().allCharacters);
     if (found.glyphs.empty())
         return nullptr;

@@ -102,7 +102,7 @@ CXStripBinarizer::CXStripBinarizer(const CGrayImage& image, std::span<const CXGl
     : image_(image),
       glyphs_(glyphs),
       line_(line),
-      originX_(line.blockLeft + line.leftLimit),
+      originX_(line.origin.x),
       ranges_(image.Width(), { 254, 255 })
 {
     VSK_ASSERT(!glyphs.empty());

@@ -37,8 +37,8 @@ std::optional<CXLine> CXLine::Build(std::vector<CXGlyph> glyphs, const CLineImag
 
 CXLine::CXLine(std::vector<CXGlyph> glyphs, const CLineImageInfo& info)
     : glyphs_(std::move(glyphs)),
-      top_(info.blockTop + info.top),
-      baseLine_(info.blockTop + info.baseLine),
+      top_(info.origin.y),
+      baseLine_(info.origin.y + info.baseLine),
       letterHeight_(info.XHeight())
 {
     VSK_ASSERT(!glyphs_.empty());

@@ -8,13 +8,12 @@
 namespace Kestrel {
 namespace {
 
-// A line of the rows [100, 160) whose letters are three stems on the base line 140.
+// A line whose letters are three stems on the base line 40.
 class LineImageFilter : public testing::Test {
 protected:
     LineImageFilter()
     {
-        static_cast<CBlockLineInfo&>(
-            info) = { .baseLine = 140, .meanLine = 120, .bottom = 160, .top = 100, .extentRight = 200 };
+        static_cast<CBlockLineInfo&>(info) = { .baseLine = 40, .meanLine = 20, .bottom = 60, .extentRight = 200 };
     }
 
     static CRLEImage With(std::vector<CRect> extras)
@@ -45,7 +44,7 @@ TEST_F(LineImageFilter, CutsOffARuleBelowTheText)
 
 TEST_F(LineImageFilter, DropsTheDescendersOfTheLineAboveAndKeepsDots)
 {
-    info.previousLine = { 95, 20 };
+    info.previousLine = { -5, 20 };
     const CRect dot(40, 12, 44, 16);
     EXPECT_EQ(Clean(With({ dot, { 100, 0, 110, 5 } })), With({ dot }));
 }

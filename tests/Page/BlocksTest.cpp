@@ -152,7 +152,32 @@ TEST_F(Blocks, RulesAndTintsAreNotedOnTheLinesThatTheyTouch)
     using enum CLineSeparator::Position;
     EXPECT_THAT(lines[0].verticalSeparators, ElementsAre(testing::FieldsAre(98, 105, 3, false, LeftEnd),
                                                          testing::FieldsAre(298, 304, 2, true, Inside)));
-    EXPECT_THAT(lines[1].objects, ElementsAre(testing::Field(&CLineObject::rect, CRect(100, 0, 150, 20))));
+    EXPECT_THAT(lines[1].objects, ElementsAre(testing::Field(&CLineObject::rect, CRect(200, 100, 250, 120))));
+}
+
+TEST_F(Blocks, TheRecordOfALineCountsFromTheFirstPixelOfItsImage)
+{
+    CActiveParams params(session.params);
+    const Vsk::CScopedCurrent current(params);
+    CPageBlock block = BlockOf(image, { 30, 30 });
+    block.kind = BlockKind::RuledText;
+    block.area.ExcludeRegion(CRect(100, 100, 180, 200));
+    block.lines[0].leftLimit = 160;
+    block.horizontalSeparators = { { CRect(200, 80, 300, 82), 2 } };
+    block.verticalSeparators = { { CRect(300, 0, 303, 200), 3 } };
+    block.objects = { { CRect(200, 90, 250, 120), 1 } };
+
+    std::vector<CLineImageInfo> lines;
+    CBlockRecognizer(block, {}).Run([&](const auto& line) { lines.push_back(line->LineInfo()); });
+    EXPECT_EQ(lines[0].origin, CPoint(160, 0));
+    EXPECT_EQ(lines[0].extentLeft, 0);
+    EXPECT_EQ(lines[0].lowerIntrusion, CRect(40, 78, 140, 84));
+    EXPECT_EQ(lines[0].verticalSeparators[0].left, 138);
+    EXPECT_EQ(lines[0].objects[0].rect, CRect(40, 90, 90, 100));
+    EXPECT_EQ(lines[1].origin, CPoint(100, 100));
+    EXPECT_EQ(lines[1].baseLine, 70);
+    EXPECT_EQ(lines[1].extentLeft, 80) << "the block narrows here, but not its image";
+    EXPECT_EQ(lines[1].objects[0].rect, CRect(100, 0, 150, 20));
 }
 
 TEST_F(Blocks, ALineStartsAtItsLeftLimitButNotBeforeItsBlock)
@@ -164,7 +189,7 @@ TEST_F(Blocks, ALineStartsAtItsLeftLimitButNotBeforeItsBlock)
     block.lines[1].leftLimit = 160;
     std::vector<int> lefts;
     CBlockRecognizer(block, {}).Run(
-        [&](const auto& line) { lefts.push_back(line->LineInfo().blockLeft + line->LineInfo().leftLimit); });
+        [&](const auto& line) { lefts.push_back(line->LineInfo().origin.x); });
     EXPECT_THAT(lefts, ElementsAre(100, 160));
 }
 
@@ -177,10 +202,10 @@ TEST_F(Blocks, EvenLinesTellWhereTheNeighboursOfTheOuterOnesWouldStand)
     CBlockRecognizer(block, CRect(0, 0, 600, 50)).Run([&](const auto& line) { lines.push_back(line->LineInfo()); });
 
     ASSERT_EQ(lines.size(), 3u);
-    EXPECT_EQ(lines[0].blockTop, 0) << "a drop capital must not take the first row away";
+    EXPECT_EQ(lines[0].origin.y, 0) << "a drop capital must not take the first row away";
     EXPECT_THAT(lines[0].previousLine, testing::Optional(testing::FieldsAre(-30, 30)));
-    EXPECT_THAT(lines[1].nextLine, testing::Optional(testing::FieldsAre(240, 30)));
-    EXPECT_THAT(lines[2].nextLine, testing::Optional(testing::FieldsAre(340, 30)));
+    EXPECT_THAT(lines[1].nextLine, testing::Optional(testing::FieldsAre(140, 30)));
+    EXPECT_THAT(lines[2].nextLine, testing::Optional(testing::FieldsAre(140, 30)));
 }
 
 } // namespace

@@ -25,8 +25,8 @@ CLineImageFilter::CLineImageFilter(CRLEImage image, CLineImageInfo info, int res
                                    const CLineFilterOptions& options)
     : info_(std::move(info)), image_(std::move(image))
 {
-    VSK_ASSERT(image_.Height() == info_.bottom - info_.top);
-    MakeRelative();
+    VSK_ASSERT(image_.Height() == info_.bottom);
+    LeaveRoomToNeighbours();
     if (HasBlack(image_))
         image_ = WithoutTexture(resolution, options);
     if (options.mayBeFalseGray)
@@ -68,21 +68,12 @@ void CLineImageFilter::CleanFalseGray(int resolution)
     }
 }
 
-void CLineImageFilter::MakeRelative()
+void CLineImageFilter::LeaveRoomToNeighbours()
 {
-    const int top = std::exchange(info_.top, 0);
-    info_.blockTop += top;
-    info_.baseLine -= top;
-    info_.meanLine -= top;
-    info_.bottom -= top;
-    if (info_.previousLine) {
-        info_.previousLine->row -= top;
+    if (info_.previousLine)
         info_.top = std::max(info_.previousLine->row, 0);
-    }
-    if (info_.nextLine) {
-        info_.nextLine->row -= top;
+    if (info_.nextLine)
         info_.bottom = std::min(info_.bottom, info_.nextLine->row);
-    }
 }
 
 } // namespace Kestrel

@@ -21,14 +21,14 @@ public:
     CLineImageFilter(CRLEImage image, CLineImageInfo info, int resolution, const CLineFilterOptions& options = {});
 
     const CRLEImage& Image() const { return image_; }
-    // Its rows are those of the image; top and bottom are what the neighbouring lines leave to this one.
+    // Its top and bottom are what the neighbouring lines leave to this one.
     const CLineImageInfo& LineInfo() const { return info_; }
     const CLineAreaClassifier& Analysis() const { return *analysis_; }
     bool HasSolidBlock() const { return analysis_->HasSolidBlock(); }
     bool HasRemovedFalseGray() const { return hasRemovedFalseGray_; }
 
 private:
-    void MakeRelative();
+    void LeaveRoomToNeighbours();
     CRLEImage WithoutTexture(int resolution, const CLineFilterOptions& options) const;
     void CleanFalseGray(int resolution);
 

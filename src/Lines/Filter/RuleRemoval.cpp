@@ -11,7 +11,7 @@ class CSeparatorFinder {
 public:
     CSeparatorFinder(const CRLEImage& image, const CLineImageInfo& line) : width_(image.Width()), h_(line.XHeight())
     {
-        const int top = std::clamp(line.upperIntrusion.bottom, 0, image.Height() - 1);
+        const int top = line.upperIntrusion.IsEmpty() ? 0 : std::min(line.upperIntrusion.bottom, image.Height() - 1);
         const int bottom = line.lowerIntrusion.IsEmpty() ? image.Height() : line.lowerIntrusion.top;
         bandHeight_ = std::clamp(bottom, top, image.Height()) - top;
         ink_ = CalculateRLEColumnHistogram(image.Row(top), width_ + 1, bandHeight_, 1);

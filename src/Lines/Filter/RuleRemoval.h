@@ -1,5 +1,4 @@
-// Erases from the image of a line the printed rules that the host has found in its way. The rows of the line record
-// must be those of the image.
+// Erases from the image of a line the printed rules that the host has found in its way.
 #pragma once
 
 #include "Images/LineImageInfo.h"

@@ -38,7 +38,6 @@ CRegion WithoutDropCaps(const CRegion& area, CRegion dropCaps)
 
 CBlockLineInfo DescribeLine(const CBlockLine& line, const CRegion& area)
 {
-    const int height = line.bottom - line.top;
     const CRect extent = area.GetRectWithin(line.Rect());
     return { .baseLine = line.baseLine,
              .meanLine = line.meanLine,
@@ -46,7 +45,6 @@ CBlockLineInfo DescribeLine(const CBlockLine& line, const CRegion& area)
              .top = line.top,
              .leftLimit = line.leftLimit,
              .rightLimit = line.rightLimit,
-             .lowerIntrusion = { 0, height, 0, height },
              .extentLeft = extent.left,
              .extentRight = extent.right,
              .isBounded = line.isBounded,
@@ -55,33 +53,15 @@ CBlockLineInfo DescribeLine(const CBlockLine& line, const CRegion& area)
 
 void AddIntrusion(const CRect& rule, const CRect& bounds, CBlockLineInfo& line)
 {
-    const auto rowInLine = [&](int row) { return std::clamp(row, line.top, line.bottom) - line.top; };
     const int reach = line.XHeight() / 2;
-    const CRect intrusion(rule.left - bounds.left <= reach ? bounds.left : rule.left, rowInLine(rule.top),
-                          bounds.right - rule.right <= reach ? bounds.right : rule.right, rowInLine(rule.bottom));
+    const CRect intrusion(rule.left - bounds.left <= reach ? bounds.left : rule.left, std::max(rule.top, line.top),
+                          bounds.right - rule.right <= reach ? bounds.right : rule.right,
+                          std::min(rule.bottom, line.bottom));
     const int middle = (line.baseLine + line.meanLine) / 2;
     if (line.top < rule.bottom && rule.bottom < middle)
         line.upperIntrusion |= intrusion;
     else if (middle < rule.top && rule.top < line.bottom)
         line.lowerIntrusion |= intrusion;
-}
-
-void MoveOrigin(CPoint origin, CBlockLineInfo& line)
-{
-    for (int* row : { &line.baseLine, &line.meanLine, &line.bottom, &line.top })
-        *row -= origin.y;
-    if (line.leftLimit > CBlockLineInfo::NoLeftLimit)
-        line.leftLimit = std::max(line.leftLimit - origin.x, 0);
-    if (line.rightLimit < CBlockLineInfo::NoRightLimit)
-        line.rightLimit -= origin.x;
-    for (CLineSeparator& separator : line.verticalSeparators) {
-        separator.left -= origin.x;
-        separator.right -= origin.x;
-    }
-    line.upperIntrusion = line.upperIntrusion.Shifted(-origin.x, 0);
-    line.lowerIntrusion = line.lowerIntrusion.Shifted(-origin.x, 0);
-    line.extentLeft -= origin.x;
-    line.extentRight -= origin.x;
 }
 
 } // namespace
@@ -104,10 +84,8 @@ CBlockRecognizer::CBlockRecognizer(const CPageBlock& block, const CRegion& dropC
         PlaceVerticalSeparators(line);
 }
 
-void CBlockRecognizer::Run(const CLineExtractor::Receiver& receiver)
+void CBlockRecognizer::Run(const CLineExtractor::Receiver& receiver) const
 {
-    for (CBlockLineInfo& line : lines_)
-        MoveOrigin(image_.GetRect().TopLeft(), line);
     const CActiveParams& active = CurrentParams();
     const ImageMode mode = ChooseImageMode(*block_.image, active.params, block_.flags.Has(BlockFlag::GrayInFastMode));
     CLineExtractor(active.blockTextType, lines_, receiver).Extract(*block_.image, image_, mode);
@@ -131,7 +109,7 @@ void CBlockRecognizer::AddObjects()
         for (CLineObject object : candidates) {
             if (object.rect.top >= line.bottom)
                 break;
-            object.rect = (object.rect & line).Shifted(-line.left, -line.top);
+            object.rect &= line;
             if (!object.rect.IsEmpty())
                 lines_[i].objects.push_back(object);
         }

@@ -13,10 +13,8 @@ public:
     // The block has at least one line, and its parameter set is current.
     CBlockRecognizer(const CPageBlock& block, const CRegion& dropCapRegion);
 
-    // In the coordinates of the page, until Run.
     const std::vector<CBlockLineInfo>& Lines() const { return lines_; }
-    // Call it once.
-    void Run(const CLineExtractor::Receiver& receiver);
+    void Run(const CLineExtractor::Receiver& receiver) const;
 
 private:
     void AddObjects();

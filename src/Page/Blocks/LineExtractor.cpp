@@ -6,14 +6,6 @@ namespace {
 constexpr int Upward = -1;
 constexpr int Downward = 1;
 
-template <class Image>
-Image CropToLimits(const Image& band, const CBlockLineInfo& line)
-{
-    const int left = std::min(line.leftLimit, band.Width() - 1);
-    const int right = std::clamp(line.rightLimit, left + 1, band.Width());
-    return right - left == band.Width() ? band : band.Crop({ left, 0, right, band.Height() });
-}
-
 } // namespace
 
 CLineExtractor::CLineExtractor(TextTypes textType, std::span<const CBlockLineInfo> lines, const Receiver& receiver)
@@ -25,7 +17,7 @@ CLineExtractor::CLineExtractor(TextTypes textType, std::span<const CBlockLineInf
 void CLineExtractor::Extract(const IPageImageSource& source, const CRegion& image, ImageMode mode)
 {
     source_ = &source;
-    origin_ = image.GetRect().TopLeft();
+    blockRect_ = image.GetRect();
     RequestCurrentLine();
     Read(source, image, mode);
 }
@@ -34,37 +26,43 @@ void CLineExtractor::RequestCurrentLine()
 {
     const auto rest = lines_.subspan(currentLine_);
     if (!rest.empty())
-        RequestBand(std::ranges::min_element(rest, {}, &CBlockLineInfo::top)->top, rest.front().top,
-                    rest.front().bottom);
+        RequestBand(std::ranges::min_element(rest, {}, &CBlockLineInfo::top)->top - blockRect_.top,
+                    rest.front().top - blockRect_.top, rest.front().bottom - blockRect_.top);
 }
 
 void CLineExtractor::OnBand(CImageBand band)
 {
     const CBlockLineInfo& line = lines_[currentLine_];
-    if (line.hasEmptyImage)
-        band = CRLEImage::Blank(1, line.bottom - line.top);
+    const CRect columns = GetImageRect(line).Shifted(-blockRect_.left, -line.top);
     const auto makeLineImage = [&]<class Image>(const Image& pixels) {
-        const Image image = CropToLimits(pixels, line);
+        const Image image = columns.Width() < pixels.Width() ? pixels.Crop(columns) : pixels;
         if constexpr (std::is_same_v<Image, CRLEImage>)
             return Vsk::MakeObject<CTopLevelLineImage>(image, DescribeCurrentLine(), source_->GetResolution(),
                                                        source_->GetScanResolution());
         else
             return Vsk::MakeObject<CTopLevelLineImage>(image, DescribeCurrentLine(), source_->GetScanResolution());
     };
-    receiver_(std::visit(makeLineImage, band));
+    receiver_(line.hasEmptyImage ? makeLineImage(CRLEImage::Blank(1, columns.Height()))
+                                 : std::visit(makeLineImage, band));
     ++currentLine_;
     RequestCurrentLine();
 }
 
+// The line between its limits, and at least one column of it.
+CRect CLineExtractor::GetImageRect(const CBlockLineInfo& line) const
+{
+    const int left = std::clamp(line.leftLimit, blockRect_.left, blockRect_.right - 1);
+    return { left, line.top, std::clamp(line.rightLimit, left + 1, blockRect_.right), line.bottom };
+}
+
 CLineImageInfo CLineExtractor::DescribeCurrentLine() const
 {
-    CLineImageInfo info{ lines_[currentLine_], origin_.x, origin_.y, textType_ };
-    info.extentLeft -= info.leftLimit;
-    info.extentRight -= info.leftLimit;
-    if (!info.isBounded || info.leftLimit == CBlockLineInfo::NoLeftLimit)
+    CLineImageInfo info{ lines_[currentLine_], {}, textType_ };
+    if (!info.isBounded || info.leftLimit <= blockRect_.left)
         info.previousLine = EstimateNeighbour(Upward, &CBlockLineInfo::baseLine);
     if (!info.isBounded || info.rightLimit == CBlockLineInfo::NoRightLimit)
         info.nextLine = EstimateNeighbour(Downward, &CBlockLineInfo::meanLine);
+    info.MoveOrigin(GetImageRect(info).TopLeft());
     return info;
 }
 

@@ -13,7 +13,7 @@ class CLineExtractor final : private CImageReader {
 public:
     using Receiver = std::function<void(const Vsk::CPtr<CTopLevelLineImage>&)>;
 
-    // The lines are in the coordinates of the block's image, in any order of rows.
+    // The lines come in any order of rows.
     CLineExtractor(TextTypes textType, std::span<const CBlockLineInfo> lines, const Receiver& receiver);
 
     void Extract(const IPageImageSource& source, const CRegion& image, ImageMode mode);
@@ -21,6 +21,7 @@ public:
 private:
     void RequestCurrentLine();
     void OnBand(CImageBand band) override;
+    CRect GetImageRect(const CBlockLineInfo& line) const;
     CLineImageInfo DescribeCurrentLine() const;
     std::optional<CNeighbourLine> EstimateNeighbour(int direction, int CBlockLineInfo::*facingRow) const;
 
@@ -28,7 +29,7 @@ private:
     std::span<const CBlockLineInfo> lines_;
     const Receiver& receiver_;
     const IPageImageSource* source_ = nullptr;
-    CPoint origin_;
+    CRect blockRect_;
     int currentLine_ = 0;
 };
 

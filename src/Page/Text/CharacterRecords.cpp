@@ -66,8 +66,7 @@ CRect GetRectInLineImage(const CImageRecognizer& cell, CTopLevelLineImage& image
     const CLineImageInfo& info = image.LineInfo();
     const int shift = cell.Line().Params().scaleShift - (image.IsUpscaled() ? 1 : 0);
     const CRect rect = AtLeastOnePixel(ScaleByShift(cell.Box(), -shift));
-    return rect.Shifted(-info.blockLeft - info.leftLimit, -info.blockTop - info.top)
-           & image.GetLevelImage(MainLevel).Rect();
+    return rect.Shifted(-info.origin.x, -info.origin.y) & image.GetLevelImage(MainLevel).Rect();
 }
 
 // Never empty, and never wholly outside the block.
