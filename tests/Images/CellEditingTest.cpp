@@ -88,12 +88,11 @@ TEST(CellEditing, AnIntersectionIsRememberedUntilAnImageChanges)
     const Vsk::CPtr<CRecognizerImage> second = CellOfShapes(CDrawnBar{ 30, 30, 90, 41, 5 }).Clone();
     {
         const CIntersectionScope scope;
-        const Vsk::CPtr<CRecognizerImage> shared = IntersectImages(first, second);
-        EXPECT_EQ(IntersectImages(second, first), shared);
-        EraseRect(*shared, { 0, 0, 30, 63 });
-        EXPECT_EQ(IntersectImages(first, second)->Rect(), CRect(28, 28, 33, 33));
+        const auto shared = GetIntersection(first, second);
+        EXPECT_EQ(GetIntersection(second, first), shared);
+        EXPECT_NE(IntersectImages(*first, *second), IntersectImages(*first, *second)) << "a script may edit either";
         EraseRect(*first, { 0, 0, 29, 63 });
-        EXPECT_EQ(IntersectImages(first, second)->Rect(), CRect(30, 28, 33, 33));
+        EXPECT_EQ(GetIntersection(first, second)->Rect(), CRect(30, 28, 33, 33));
     }
     EXPECT_EQ(first->RefCount(), 1);
 }
@@ -112,6 +111,18 @@ TEST(PartShape, TheClosestPointsAreTheFirstOfAllNearestPairs)
             EXPECT_EQ(FindClosestPoints(CConnectedContour(one), CConnectedContour(other)), best);
         }
     }
+}
+
+TEST(PartShape, TheWayFromAPartMayLeaveFromTheFirstPixelOfTheContour)
+{
+    const auto image = Vsk::MakeObject<CContourImage>(Picture({ "####...####" }));
+    const CContour& left = image->GetContours()[0];
+    const CContour& right = image->GetContours()[1];
+    ASSERT_EQ(left.GetPixels()[0], CImagePoint(3, 0));
+    const CImageSegment way =
+        GetClosestSegmentBetweenParts(CSingleContourPart(left, left.GetPixelCount() - 1, 1),
+                                      CSingleContourPart(right, 0, right.GetPixelCount() - 1));
+    EXPECT_EQ(way, (CImageSegment{ { 4, 0 }, { 6, 0 } }));
 }
 
 TEST(PartShape, TheWayBetweenTwoPartsStartsAndEndsOnWhite)

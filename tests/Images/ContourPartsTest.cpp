@@ -62,6 +62,8 @@ TEST_F(ContourParts, AnswerWhereTheyAreSeenFromAPoint)
     const CConnectedContour whole(square);
     EXPECT_EQ(whole.GetClosestPixel({ 3, 9 }).GetPoint(), CImagePoint(0, 9));
     EXPECT_EQ(whole.GetClosestPixelInSector({ 3, 9 }, 60, 100).GetPoint(), CImagePoint(3, 25));
+    EXPECT_EQ(whole.GetClosestPixelInSector({ 20, 9 }, 170, -170).GetPoint(), CImagePoint(0, 9));
+    EXPECT_EQ(whole.GetClosestPixelInSector({ 20, 9 }, -160, 160).GetPoint(), CImagePoint(25, 9));
     EXPECT_EQ(whole.GetClosestPixelInDirection({ 3, 9 }, 90).GetPoint(), CImagePoint(25, 9));
     EXPECT_EQ(CContourPixel(square, 75).GetDirection(), 45);
     EXPECT_EQ(CContourPixel(Trace(Picture({ "#" }))->GetContours()[0], 0).GetDirection(), UndefinedAngle);

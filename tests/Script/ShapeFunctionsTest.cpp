@@ -78,6 +78,8 @@ TEST(ShapeFunctions, PickAndCombineParts)
         { "cell.HoleInRect(body, body.Rect).Width", "3.000" },
         { "cell.HoleInRect(body, body.Rect.LeftHalf).Width", "2.000" },
         { "cell.HoleInRect(body, body.Rect.TopHalf)", "Undefined" },
+        { "cell.HoleInRect(body, body.Holes.Leftmost.Rect).IsDefined", "true" },
+        { "cell.HoleInRect(body, Rect(Point(11, 25), Point(13, 28))).IsDefined", "false" },
         { "body.HasHoles && !dot.HasHoles && body.IsOutline && !body.Holes.Largest.IsOutline", "true" },
         { "body.HasHoleLargerThan(2.9px) && !body.HasHoleLargerThan(3px)", "true" },
         { "body.Holes.Largest.IsInside(body) && !body.IsInside(body) && !dot.IsInside(body)", "true" },

@@ -176,7 +176,6 @@ public:
     CRememberedCell() = default;
     explicit CRememberedCell(const Vsk::CPtr<CRecognizerImage>& cell) : cell_(cell), content_(MaskOf(*cell)) {}
 
-    const Vsk::CPtr<CRecognizerImage>& Get() const { return cell_; }
     bool IsStill(const Vsk::CPtr<CRecognizerImage>& cell) const
     {
         return cell == cell_ && cell->Rect() == content_.rect && cell->GetImage().SharesRowsWith(content_.image);
@@ -190,7 +189,7 @@ private:
 struct CIntersectionMemo {
     CRememberedCell first;
     CRememberedCell second;
-    CRememberedCell result;
+    Vsk::CPtr<const CRecognizerImage> result;
 };
 
 thread_local int intersectionScopes = 0;
@@ -394,19 +393,25 @@ Vsk::CPtr<CRecognizerImage> SubtractImages(const CRecognizerImage& first, const 
     return difference;
 }
 
-Vsk::CPtr<CRecognizerImage> IntersectImages(const Vsk::CPtr<CRecognizerImage>& first,
-                                            const Vsk::CPtr<CRecognizerImage>& second)
+Vsk::CPtr<CRecognizerImage> IntersectImages(const CRecognizerImage& first, const CRecognizerImage& second)
+{
+    Vsk::CPtr<CRecognizerImage> shared = first.Clone();
+    IntersectWith(*shared, second);
+    return shared;
+}
+
+Vsk::CPtr<const CRecognizerImage> GetIntersection(const Vsk::CPtr<CRecognizerImage>& first,
+                                                  const Vsk::CPtr<CRecognizerImage>& second)
 {
     CIntersectionMemo& memo = lastIntersection;
     const bool isSamePair = (memo.first.IsStill(first) && memo.second.IsStill(second))
                             || (memo.first.IsStill(second) && memo.second.IsStill(first));
-    if (isSamePair && memo.result.IsStill(memo.result.Get()))
-        return memo.result.Get();
+    if (isSamePair)
+        return memo.result;
 
-    Vsk::CPtr<CRecognizerImage> shared = first->Clone();
-    IntersectWith(*shared, *second);
+    Vsk::CPtr<const CRecognizerImage> shared = IntersectImages(*first, *second);
     if (intersectionScopes > 0)
-        memo = { CRememberedCell(first), CRememberedCell(second), CRememberedCell(shared) };
+        memo = { CRememberedCell(first), CRememberedCell(second), shared };
     return shared;
 }
 

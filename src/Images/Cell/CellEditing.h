@@ -34,11 +34,14 @@ void ShearStick(const CRecognizerImage& sheared, CImageStick& stick);
 void UnshearStick(const CRecognizerImage& sheared, CImageStick& stick);
 
 Vsk::CPtr<CRecognizerImage> SubtractImages(const CRecognizerImage& first, const CRecognizerImage& second);
-Vsk::CPtr<CRecognizerImage> IntersectImages(const Vsk::CPtr<CRecognizerImage>& first,
-                                            const Vsk::CPtr<CRecognizerImage>& second);
+Vsk::CPtr<CRecognizerImage> IntersectImages(const CRecognizerImage& first, const CRecognizerImage& second);
 
-// Patterns ask many questions about one pair of sticks. While a scope lives, IntersectImages remembers its last pair
-// and hands out the same result again, until one of the three is edited. Scopes nest.
+// The same, to look at only.
+Vsk::CPtr<const CRecognizerImage> GetIntersection(const Vsk::CPtr<CRecognizerImage>& first,
+                                                  const Vsk::CPtr<CRecognizerImage>& second);
+
+// Patterns ask many questions about one pair of sticks. While a scope lives, GetIntersection remembers its last pair
+// and hands out the same result again, until one of the two is edited. Scopes nest.
 class CIntersectionScope {
 public:
     CIntersectionScope();

@@ -111,7 +111,7 @@ CConnectedContour FindInnerContourInRect(const CConnectedContour& contour, const
     const CContour* largest = nullptr;
     int64_t greatestSize = 0;
     for (const CContour& inner : contour.GetContour()->GetChildren()) {
-        const CImageRect& box = inner.GetCornerRect();
+        const CImageRect box = inner.GetPixelRect();
         const int64_t size = GetSquaredDistance({ box.left, box.top }, { box.right, box.bottom });
         if (rect.Union(box) == rect && size >= greatestSize) {
             largest = size > greatestSize ? &inner : nullptr;

@@ -154,7 +154,8 @@ public:
         if (start < end) {
             Collect(contour, start, end, true);
         } else {
-            Collect(contour, start, contour.GetPixelCount(), true);
+            // The contour may end with more corners of the pixel that it started with.
+            Collect(contour, start, contour.GetPixelCount() + 1, true);
             Collect(contour, 0, end, false);
         }
     }

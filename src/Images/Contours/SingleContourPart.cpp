@@ -132,10 +132,11 @@ CContourPixel CPartOfOneContour::GetClosestPixelInSector(CImagePoint point, int 
 {
     const CHeading from(fromAngle);
     const CHeading to(toAngle);
+    const bool isNarrow = NormalizeAngle(NormalizeAngle(toAngle) - NormalizeAngle(fromAngle)) > 0;
     return FindClosest(point, [&](int offset) {
         const bool isPastFirstSide = from.Across(GetPoint(offset) - point) >= 0;
         const bool isBeforeSecondSide = to.Across(GetPoint(offset) - point) <= 0;
-        return fromAngle < toAngle ? isPastFirstSide && isBeforeSecondSide : isPastFirstSide || isBeforeSecondSide;
+        return isNarrow ? isPastFirstSide && isBeforeSecondSide : isPastFirstSide || isBeforeSecondSide;
     });
 }
 

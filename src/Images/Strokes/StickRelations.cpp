@@ -15,9 +15,9 @@ int CountInk(const CRecognizerImage& image)
     return image.IsEmpty() ? 0 : image.GetImage().GetTotalBlackPixelCount();
 }
 
-Vsk::CPtr<CRecognizerImage> GetSharedInk(const CImageStick& first, const CImageStick& second)
+Vsk::CPtr<const CRecognizerImage> GetSharedInk(const CImageStick& first, const CImageStick& second)
 {
-    return IntersectImages(first.GetImage(), second.GetImage());
+    return GetIntersection(first.GetImage(), second.GetImage());
 }
 
 struct CCoverages {
@@ -27,7 +27,7 @@ struct CCoverages {
 
 CCoverages GetCoverages(const CImageStick& first, const CImageStick& second)
 {
-    const Vsk::CPtr<CRecognizerImage> shared = GetSharedInk(first, second);
+    const Vsk::CPtr<const CRecognizerImage> shared = GetSharedInk(first, second);
     return { GetStickCoverage(first, *shared), GetStickCoverage(second, *shared) };
 }
 
