@@ -52,9 +52,9 @@ public:
             return ExitCode::WrongUsage;
         WarnOfReplacing();
         if (Attempt({}, [&] { OpenSessionAndRegister(); }) && Attempt(options_.wordsFile, [&] { AddUserWords(); })) {
-            Attempt(
-                {}, [&] { output_.folder.empty() ? WriteAllInOne() : WriteEach(); });
-            Attempt({}, [&] { session_->SaveUserPatterns(); });
+            Attempt({}, [&] { output_.folder.empty() ? WriteAllInOne() : WriteEach(); });
+            if (session_)
+                Attempt({}, [&] { session_->SaveUserPatterns(); });
         }
         if (CProgress::IsInterrupted())
             return ExitCode::Interrupted;
@@ -74,6 +74,8 @@ private:
             const bool isOutOfMemory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
             progress_.ReportError((subject.empty() ? "" : subject + ": ")
                                   + (isOutOfMemory ? "not enough memory" : error.what()));
+            if (dynamic_cast<const Vsk::CSehException*>(&error))
+                session_ = nullptr;
             return false;
         }
     }
@@ -97,6 +99,15 @@ private:
             europeanParamsId_ = session_->RegisterParams(WithoutIdeographs(options_.params));
         for (const std::string& tip : AdviseOnLanguages(options_.params.textLanguage))
             progress_.Say(tip);
+    }
+
+    // A processor fault ends the session, but not the batch.
+    void EnsureSession()
+    {
+        if (session_)
+            return;
+        OpenSessionAndRegister();
+        AddUserWords();
     }
 
     void AddUserWords()
@@ -151,7 +162,10 @@ private:
     {
         for (int number = 1; number <= count && !CProgress::IsInterrupted(); ++number) {
             progress_.StartPage(number, count);
-            Attempt(count > 1 ? name + ": page " + std::to_string(number) : name, [&] { read(number); });
+            Attempt(count > 1 ? name + ": page " + std::to_string(number) : name, [&] {
+                EnsureSession();
+                read(number);
+            });
         }
     }
 

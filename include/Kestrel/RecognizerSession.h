@@ -1,5 +1,6 @@
 // The door to the library. A process has one session at a time, and calls it from one thread at a time.
-// Every operation may throw; see <Kestrel/Errors.h>. After a failure or a stop the session serves as before.
+// Every operation may throw; see <Kestrel/Errors.h>. After a failure or a stop the session serves as before, but a
+// processor fault (CSehException) ends it: release it and open another.
 #pragma once
 
 #include <Kestrel/Object.h>
@@ -14,6 +15,8 @@ struct CTextLayer;
 
 inline constexpr Vsk::CError ERR_CANT_LOAD_DLL{ "ERR_CANT_LOAD_DLL", "cannot load the module %0" };
 inline constexpr Vsk::CError ERR_KS_UNKNOWN_PARAMS{ "ERR_KS_UNKNOWN_PARAMS", "no parameter set has the id %0" };
+inline constexpr Vsk::CError ERR_KS_SESSION_LOST{ "ERR_KS_SESSION_LOST",
+                                                  "a processor fault has ended this session; open another" };
 inline constexpr Vsk::CError ERR_KS_BAD_PARAMS{ "ERR_KS_BAD_PARAMS", "wrong recognition parameters: %0" };
 
 enum class RecognitionStage { LanguageDetection, Recognition, SecondStage };

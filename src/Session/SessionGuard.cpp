@@ -19,18 +19,30 @@ void IRecognizerSession::PreloadPatterns()
     VSK_FAIL();
 }
 
+CRecognizerSession& CRecognizerSessionGuard::Session() const
+{
+    Vsk::Check(session_ != nullptr, ERR_KS_SESSION_LOST);
+    return *session_;
+}
+
 template <class Operation>
 void CRecognizerSessionGuard::Run(Operation operation)
 {
     // A callback of the host must not call the session, except that a step of training may save the user patterns.
     VSK_ASSERT(!isBusy_);
+    CRecognizerSession& session = Session();
     isBusy_ = true;
-    const auto leave = [this] {
-        session_.Deselect();
+    const auto leave = [&] {
+        session.Deselect();
         isBusy_ = false;
     };
     try {
-        Vsk::RunGuarded(operation);
+        Vsk::RunGuarded([&] { operation(session); });
+    } catch (const Vsk::CSehException&) {
+        // It may be half changed anywhere, so not even its destructor is safe.
+        static_cast<void>(session_.release());
+        isBusy_ = false;
+        throw;
     } catch (...) {
         leave();
         throw;
@@ -41,14 +53,14 @@ void CRecognizerSessionGuard::Run(Operation operation)
 int CRecognizerSessionGuard::RegisterParams(const CRecognizerParams& params)
 {
     int id = 0;
-    Run([&] { id = session_.RegisterParams(params); });
+    Run([&](CRecognizerSession& session) { id = session.RegisterParams(params); });
     return id;
 }
 
 bool CRecognizerSessionGuard::ReleaseParams(int paramsId, bool keep)
 {
     bool isStillReferenced = false;
-    Run([&] { isStillReferenced = session_.ReleaseParams(paramsId, keep); });
+    Run([&](CRecognizerSession& session) { isStillReferenced = session.ReleaseParams(paramsId, keep); });
     return isStillReferenced;
 }
 
@@ -56,43 +68,43 @@ CPageFlags CRecognizerSessionGuard::RecognizePage(std::span<CPageBlock> blocks, 
                                                   const CTextLayer* textLayer)
 {
     CPageFlags flags;
-    Run([&] { flags = session_.RecognizePage(blocks, callback, textLayer); });
+    Run([&](CRecognizerSession& session) { flags = session.RecognizePage(blocks, callback, textLayer); });
     return flags;
 }
 
 std::vector<CCharacterAnswer> CRecognizerSessionGuard::RecognizeCharacters(const CCharacterCell& cell, int paramsId)
 {
     std::vector<CCharacterAnswer> answers;
-    Run([&] { answers = session_.RecognizeCharacters(cell, paramsId); });
+    Run([&](CRecognizerSession& session) { answers = session.RecognizeCharacters(cell, paramsId); });
     return answers;
 }
 
 void CRecognizerSessionGuard::AddUserWords(int paramsId, std::span<const CUserWord> words)
 {
-    Run([&] { session_.AddUserWords(paramsId, words); });
+    Run([&](CRecognizerSession& session) { session.AddUserWords(paramsId, words); });
 }
 
 void CRecognizerSessionGuard::ClearUserWords(int paramsId)
 {
-    Run([&] { session_.ClearUserWords(paramsId); });
+    Run([&](CRecognizerSession& session) { session.ClearUserWords(paramsId); });
 }
 
 void CRecognizerSessionGuard::SetTrainingHost(ITrainingHost* host)
 {
-    Run([&] { session_.SetTrainingHost(host); });
+    Run([&](CRecognizerSession& session) { session.SetTrainingHost(host); });
 }
 
 void CRecognizerSessionGuard::SaveUserPatterns()
 {
-    if (session_.IsInTrainingStep())
-        Vsk::RunGuarded([&] { session_.SaveUserPatterns(); });
+    if (Session().IsInTrainingStep())
+        Vsk::RunGuarded([&] { session_->SaveUserPatterns(); });
     else
-        Run([&] { session_.SaveUserPatterns(); });
+        Run([&](CRecognizerSession& session) { session.SaveUserPatterns(); });
 }
 
 void CRecognizerSessionGuard::PreloadPatterns()
 {
-    Run([&] { session_.PreloadPatterns(); });
+    Run([&](CRecognizerSession& session) { session.PreloadPatterns(); });
 }
 
 } // namespace Kestrel

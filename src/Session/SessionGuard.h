@@ -22,7 +22,10 @@ private:
     template <class Operation>
     void Run(Operation operation);
 
-    CRecognizerSession session_;
+    CRecognizerSession& Session() const;
+
+    // Null after a processor fault.
+    std::unique_ptr<CRecognizerSession> session_ = std::make_unique<CRecognizerSession>();
     bool isBusy_ = false;
 };
 

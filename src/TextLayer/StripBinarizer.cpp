@@ -99,11 +99,7 @@ private:
 };
 
 CXStripBinarizer::CXStripBinarizer(const CGrayImage& image, std::span<const CXGlyph> glyphs, const CLineImageInfo& line)
-    : image_(image),
-      glyphs_(glyphs),
-      line_(line),
-      originX_(line.origin.x),
-      ranges_(image.Width(), { 254, 255 })
+    : image_(image), glyphs_(glyphs), line_(line), originX_(line.origin.x), ranges_(image.Width(), { 254, 255 })
 {
     VSK_ASSERT(!glyphs.empty());
 }

@@ -119,9 +119,8 @@ TEST(PartShape, TheWayFromAPartMayLeaveFromTheFirstPixelOfTheContour)
     const CContour& left = image->GetContours()[0];
     const CContour& right = image->GetContours()[1];
     ASSERT_EQ(left.GetPixels()[0], CImagePoint(3, 0));
-    const CImageSegment way =
-        GetClosestSegmentBetweenParts(CSingleContourPart(left, left.GetPixelCount() - 1, 1),
-                                      CSingleContourPart(right, 0, right.GetPixelCount() - 1));
+    const CImageSegment way = GetClosestSegmentBetweenParts(CSingleContourPart(left, left.GetPixelCount() - 1, 1),
+                                                            CSingleContourPart(right, 0, right.GetPixelCount() - 1));
     EXPECT_EQ(way, (CImageSegment{ { 4, 0 }, { 6, 0 } }));
 }
 

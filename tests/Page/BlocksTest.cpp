@@ -188,8 +188,7 @@ TEST_F(Blocks, ALineStartsAtItsLeftLimitButNotBeforeItsBlock)
     block.lines[0].leftLimit = 60;
     block.lines[1].leftLimit = 160;
     std::vector<int> lefts;
-    CBlockRecognizer(block, {}).Run(
-        [&](const auto& line) { lefts.push_back(line->LineInfo().origin.x); });
+    CBlockRecognizer(block, {}).Run([&](const auto& line) { lefts.push_back(line->LineInfo().origin.x); });
     EXPECT_THAT(lefts, ElementsAre(100, 160));
 }
 

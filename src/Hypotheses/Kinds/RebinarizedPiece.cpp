@@ -15,8 +15,7 @@ CRect GetPieceRectInSource(const CFragmentImageInfo& piece)
     const CLineImageInfo& source = piece.line->TopLevelImage()->LineInfo();
     const int shift = GetSourceScaleShift(*piece.line);
     return CRect(piece.Piece().left, 0, piece.Piece().right + params.strokeOffset, piece.line->Image().Height())
-        .Shifted(params.left - ScaleByShift(source.origin.x, shift),
-                 params.top - ScaleByShift(source.origin.y, shift));
+        .Shifted(params.left - ScaleByShift(source.origin.x, shift), params.top - ScaleByShift(source.origin.y, shift));
 }
 
 CRebinarizedPiece::CRebinarizedPiece(const CFragmentImageInfo& piece, CTopLevelLineImage& source, int level)

@@ -5,13 +5,49 @@
 #include <Kestrel/Errors.h>
 
 #include <utility>
+#include <vector>
 
 namespace Vsk {
+
+// What is current on this thread, to be put back after a jump that skips the destructors of scopes.
+class CCurrentObjects {
+public:
+    CCurrentObjects()
+    {
+        for (const CSlot& slot : slots_)
+            objects_.push_back(slot.get());
+    }
+
+    void PutBack() const
+    {
+        // The slots that are newer than this were empty.
+        for (std::size_t index = 0; index < slots_.size(); ++index)
+            slots_[index].set(index < objects_.size() ? objects_[index] : nullptr);
+    }
+
+private:
+    template <class T>
+    friend class CScopedCurrent;
+
+    struct CSlot {
+        const void* (*get)();
+        void (*set)(const void* object);
+    };
+
+    static inline thread_local std::vector<CSlot> slots_;
+    std::vector<const void*> objects_;
+};
 
 template <class T>
 class CScopedCurrent {
 public:
-    explicit CScopedCurrent(T& object) : outer_(std::exchange(current_, &object)) {}
+    explicit CScopedCurrent(T& object) : outer_(std::exchange(current_, &object))
+    {
+        if (!std::exchange(hasSlot_, true)) [[unlikely]]
+            CCurrentObjects::slots_.push_back(
+                { [] { return static_cast<const void*>(current_); },
+                  [](const void* object) { current_ = const_cast<T*>(static_cast<const T*>(object)); } });
+    }
     ~CScopedCurrent() { current_ = outer_; }
     CScopedCurrent(const CScopedCurrent&) = delete;
     CScopedCurrent& operator=(const CScopedCurrent&) = delete;
@@ -20,6 +56,7 @@ public:
 
 private:
     static inline constinit thread_local T* current_ = nullptr;
+    static inline constinit thread_local bool hasSlot_ = false;
     T* outer_;
 };
 

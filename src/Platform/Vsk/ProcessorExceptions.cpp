@@ -176,9 +176,11 @@ void RunGuarded(const std::function<void()>& body)
     const auto frame = std::make_unique<GuardedFrame>();
     const auto handlers = FindCurrent<GuardedFrame>() ? nullptr : std::make_unique<CFaultHandlers>();
     const CScopedCurrent<GuardedFrame> current(*frame);
+    const CCurrentObjects currentObjects;
     if (sigsetjmp(frame->resumePoint, true) == 0)
         return body();
 
+    currentObjects.PutBack();
     std::feclearexcept(FE_ALL_EXCEPT);
     throw CSehException(FormatSehExceptionMessage(RecordOf(frame->fault)));
 }

@@ -1,5 +1,6 @@
 // Turns a processor fault inside a call of the library into a CSehException, so that the host gets a message and not a
-// crash. The frames between the fault and the guard are abandoned without running their destructors.
+// crash. The frames between the fault and the guard are abandoned without running their destructors, so whatever they
+// were changing may be left half changed. Only what was current is put back.
 #pragma once
 
 #include <cstdint>
