@@ -97,8 +97,14 @@ std::optional<char16_t> CSymbolGrid::GetSelectedChar() const
 
 void CSymbolGrid::SetFocusChar(char16_t character, ScrollHint hint)
 {
-    selectionModel()->setCurrentIndex(model_->Find(character), QItemSelectionModel::ClearAndSelect);
+    FocusCell(model_->Find(character));
     scrollTo(currentIndex(), hint);
+}
+
+void CSymbolGrid::SelectChar(char16_t character)
+{
+    SetFocusChar(character);
+    selectionModel()->select(currentIndex(), QItemSelectionModel::ClearAndSelect);
 }
 
 void CSymbolGrid::FocusCell(const QModelIndex& cell)
@@ -123,7 +129,7 @@ void CSymbolGrid::keyPressEvent(QKeyEvent* event)
 void CSymbolGrid::keyboardSearch(const QString& typed)
 {
     if (typed.size() == 1 && model_->IsOffered(model_->Find(typed.front().unicode())))
-        SetFocusChar(typed.front().unicode());
+        SelectChar(typed.front().unicode());
 }
 
 // The columns are a power of two, so that rows begin where Unicode blocks do.
@@ -137,7 +143,7 @@ void CSymbolGrid::resizeEvent(QResizeEvent* event)
         const std::optional<char16_t> selected = GetSelectedChar();
         model_->SetColumnCount(count);
         if (selected)
-            SetFocusChar(*selected);
+            SelectChar(*selected);
         if (focus)
             FocusCell(model_->Find(*focus));
     }

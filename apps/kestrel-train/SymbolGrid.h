@@ -20,8 +20,10 @@ public:
     // Empty when no cell has the focus. The character need not be one that is offered.
     std::optional<char16_t> GetFocusChar() const;
     std::optional<char16_t> GetSelectedChar() const;
-    // Also selects it, if it is offered.
+    // Leaves the selection as it is.
     void SetFocusChar(char16_t character, ScrollHint hint = EnsureVisible);
+    // Also moves the focus there.
+    void SelectChar(char16_t character);
 
     void keyboardSearch(const QString& typed) override;
 

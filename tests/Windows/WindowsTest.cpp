@@ -299,7 +299,9 @@ TEST_F(Windows, TheSymbolGridHoldsWhatTheLanguageAllows)
         EXPECT_EQ(blocks.currentText(), "Basic Latin");
         EXPECT_EQ(blocks.findText("Cyrillic"), -1);
         QTest::keyClicks(&blocks, "Currency");
-        EXPECT_EQ(grid.GetSelectedChar(), u'€');
+        EXPECT_EQ(grid.GetFocusChar(), u'€');
+        EXPECT_EQ(grid.GetSelectedChar(), std::nullopt) << "nobody has chosen it";
+        QTest::keyClick(&grid, Qt::Key_Space);
         dialog.resize(dialog.size() / 2);
         EXPECT_EQ(grid.GetSelectedChar(), u'€');
     };
