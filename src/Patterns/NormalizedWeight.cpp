@@ -57,15 +57,15 @@ std::optional<int> GetPercentile(const CRecVariant& variant, VariantFlag classif
 
 } // namespace
 
-CNormalizedWeight CalculateNormalizedWeight(const CRecVariant& variant, const CRecognizerImage* cell,
-                                            TextTypes textType, bool fullRecognition)
+CNormalizedWeight CalculateNormalizedWeight(const CRecVariant& variant, const CMetricImage& image, TextTypes textType,
+                                            bool fullRecognition)
 {
     using enum VariantFlag;
     if (variant.Has(Assigned))
         return {};
     const bool isOnlyMerged = variant.Has(Merged) && !variant.flags.HasAny({ Cache, Omnifont, Raster, Contour });
-    if (cell != nullptr && (cell->IsEmpty() || !(fullRecognition || isOnlyMerged)))
-        cell = nullptr;
+    const auto cell =
+        (fullRecognition || isOnlyMerged) && !image.IsEmpty() ? Vsk::MakeObject<CRecognizerImage>(image) : nullptr;
 
     float sum = 0;
     int count = 0;
@@ -87,13 +87,14 @@ CNormalizedWeight CalculateNormalizedWeight(const CRecVariant& variant, const CR
     };
 
     CNormalizedWeight result;
-    result.raster = consider(
-        GetPercentile<CRasterPatterns>(variant, Raster, variant.raster, cell, textType, findRaster), GetRasterCurve());
-    result.omnifont =
-        consider(GetPercentile<COmnifontPatterns>(variant, Omnifont, variant.omnifont, cell, textType, findOmnifont),
-                 GetOmnifontCurve());
+    result.raster =
+        consider(GetPercentile<CRasterPatterns>(variant, Raster, variant.raster, cell.get(), textType, findRaster),
+                 GetRasterCurve());
+    result.omnifont = consider(
+        GetPercentile<COmnifontPatterns>(variant, Omnifont, variant.omnifont, cell.get(), textType, findOmnifont),
+        GetOmnifontCurve());
     result.contour =
-        consider(GetPercentile<CContourPatterns>(variant, Contour, variant.contour, cell, textType, findContour),
+        consider(GetPercentile<CContourPatterns>(variant, Contour, variant.contour, cell.get(), textType, findContour),
                  GetContourCurve());
 
     if (count > 0)

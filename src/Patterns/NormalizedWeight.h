@@ -8,7 +8,7 @@
 
 namespace Kestrel {
 
-class CRecognizerImage;
+class CMetricImage;
 
 struct CNormalizedWeight {
     std::optional<int> weight;
@@ -18,10 +18,10 @@ struct CNormalizedWeight {
     std::optional<int> contour;
 };
 
-// Uses the stores of the current patterns manager. With `fullRecognition`, the classifiers that have not answered for
-// the variant are asked now; that takes the cell, which may otherwise be null.
-CNormalizedWeight CalculateNormalizedWeight(const CRecVariant& variant, const CRecognizerImage* cell,
-                                            TextTypes textType, bool fullRecognition);
+// Uses the stores of the current patterns manager. With `fullRecognition`, and for a letter that was put together from
+// pieces and that no classifier has seen whole, those that have not answered are asked now.
+CNormalizedWeight CalculateNormalizedWeight(const CRecVariant& variant, const CMetricImage& image, TextTypes textType,
+                                            bool fullRecognition);
 // The setting "FullRecognitionForNormalizedWeights".
 bool IsFullRecognitionForNormalizedWeights();
 

@@ -223,14 +223,17 @@ TEST_F(PatternStores, ItalicRulesTellSlantedLettersFromUprightOnes)
 
 TEST_F(PatternStores, TheNormalizedWeightFallsWithTheLikeness)
 {
-    const CRecognizerImage cell(Cell(U"n"));
-    EXPECT_THAT(CalculateNormalizedWeight(CRecVariant("n"_grid), &cell, {}, true).weight,
+    const CMetricImage cell = Cell(U"n");
+    EXPECT_THAT(CalculateNormalizedWeight(CRecVariant("n"_grid), cell, {}, true).weight,
                 testing::Optional(testing::Gt(50)));
-    EXPECT_THAT(CalculateNormalizedWeight(CRecVariant("S"_grid), &cell, {}, true).raster,
+    EXPECT_THAT(CalculateNormalizedWeight(CRecVariant("S"_grid), cell, {}, true).raster,
                 testing::Optional(testing::Lt(5)));
-    EXPECT_EQ(CalculateNormalizedWeight(CRecVariant("n"_grid), &cell, {}, false).weight, std::nullopt);
+    EXPECT_EQ(CalculateNormalizedWeight(CRecVariant("n"_grid), cell, {}, false).weight, std::nullopt);
+    EXPECT_THAT(CalculateNormalizedWeight(CRecVariant("S"_grid, 50, VariantFlag::Merged), cell, {}, false).weight,
+                testing::Optional(testing::Lt(20)))
+        << "no classifier has seen it whole yet";
     const CNormalizedWeight ofRaster =
-        CalculateNormalizedWeight(CRecVariant("n"_grid, 50, VariantFlag::Raster), nullptr, {}, false);
+        CalculateNormalizedWeight(CRecVariant("n"_grid, 50, VariantFlag::Raster), cell, {}, false);
     EXPECT_EQ(ofRaster.raster, 100);
     EXPECT_EQ(ofRaster.omnifont, std::nullopt);
 

@@ -3,7 +3,6 @@
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Languages/ActiveParams.h"
-#include "Images/Cell/RecognizerImage.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Patterns/NormalizedWeight.h"
 
@@ -30,11 +29,9 @@ int GetConfidence(const CRecVariant& variant, const CImageRecognizer& cell)
         if (IsCjkNonPunctuationGrapheme(variant.grid))
             return byQuality(variant.Has(VariantFlag::SecondaryQuality) ? variant.secondaryQuality : variant.quality);
     }
-    const bool isExact = (CurrentParams().Has(ParamsFlag::ExactConfidence) || IsFullRecognitionForNormalizedWeights())
-                         && !cell.Image().IsEmpty();
-    const auto image = isExact ? Vsk::MakeObject<CRecognizerImage>(cell.Image()) : nullptr;
+    const bool isExact = CurrentParams().Has(ParamsFlag::ExactConfidence) || IsFullRecognitionForNormalizedWeights();
     // No classifier has answered for what a rule or the user patterns read.
-    return CalculateNormalizedWeight(variant, image.get(), cell.GetTextType(), isExact)
+    return CalculateNormalizedWeight(variant, cell.Image(), cell.GetTextType(), isExact)
         .weight.value_or(byQuality(variant.quality));
 }
 
