@@ -35,7 +35,7 @@ public:
     {
         CPageBlock block{ &image, input_.ConsumeBool() ? MakeRect() : page_, paramsId };
         block.kind = static_cast<BlockKind>(Number(1, 4));
-        block.flags.Set(BlockFlag::LowContrast, input_.ConsumeBool()).Set(BlockFlag::Vertical, input_.ConsumeBool());
+        block.flags.Set(BlockFlag::CleanPaper, input_.ConsumeBool()).Set(BlockFlag::Vertical, input_.ConsumeBool());
         const CRect area = block.area.GetRect();
         for (int count = Number(1, 4); count > 0; --count) {
             CBlockLine& line = block.lines.emplace_back();

@@ -14,7 +14,8 @@ enum class CharacterRequestFlag : uint32_t {
     Italic = 0x2,
     Underline = 0x4,
     SecondUnderline = 0x8,
-    LowContrast = 0x10,
+    // Dark print on light paper without stains, tints or shadows.
+    CleanPaper = 0x10,
     // Adds the structural checks of suspicious cells.
     Careful = 0x200,
     // Adds the contour patterns and every structural check.

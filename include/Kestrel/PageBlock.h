@@ -63,7 +63,12 @@ struct CBlockDropCap {
     bool hasWideMargins = false;
 };
 
-enum class BlockFlag : uint32_t { LowContrast = 0x2, Vertical = 0x4, GrayInFastMode = 0x8 };
+enum class BlockFlag : uint32_t {
+    // Strong dark print on light paper without stains, tints or shadows, so that a simple threshold parts the two.
+    CleanPaper = 0x2,
+    Vertical = 0x4,
+    GrayInFastMode = 0x8
+};
 
 // The way that text runs on the page.
 enum class TextDirection { Right, Down, Left, Up };

@@ -29,7 +29,7 @@ enum class TextType : std::uint32_t {
     StackedMarks = 0x80000, // Thai, Arabic or Vietnamese: a letter may carry several marks
     Markup = 0x1000000,     // the host gave the pitch
     Fax = 0x2000000,
-    Gray = 0x4000000, // a gray image came with the page
+    CleanPaper = 0x4000000, // dark print on light paper without stains, tints or shadows
     Korean = 0x8000000,
     Part = 0x40000000, // asks for the patterns of letter parts
 };

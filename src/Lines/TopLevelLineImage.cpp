@@ -76,7 +76,7 @@ Image CTopLevelLineImage::UpscaleIfCoarse(Image image)
 
 BinarizationMode CTopLevelLineImage::ModeOfSource() const
 {
-    return info_.textType.Has(TextType::Gray) ? BinarizationMode::Simple : BinarizationMode::Full;
+    return info_.textType.Has(TextType::CleanPaper) ? BinarizationMode::Simple : BinarizationMode::Full;
 }
 
 void CTopLevelLineImage::Binarize(CGrayImage image, BinarizationMode mode)
@@ -110,7 +110,7 @@ const Vsk::CPtr<CTopLevelLineImage>& CTopLevelLineImage::GetExtendedContrastImag
 {
     if (!extendedContrast_) {
         const CGrayImage& image = levels_.binarizedImage;
-        const bool isNeeded = info_.textType.Has(TextType::Gray) && image && NeedsExtendedContrast(image);
+        const bool isNeeded = info_.textType.Has(TextType::CleanPaper) && image && NeedsExtendedContrast(image);
         extendedContrast_ = isNeeded ? new CTopLevelLineImage(*this, ExtendContrast(image)) : nullptr;
     }
     return *extendedContrast_;

@@ -120,7 +120,7 @@ std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCha
     CCharacterTask task =
         PrepareCharacterTask(std::get<CRLEImage>(ReadWholeImage(*cell.image, cell.rect, ImageMode::RunLength)),
                              cell.baseLine - cell.rect.top, cell.xHeight, cell.flags,
-                             GetTextStyleFlags(kind, cell.flags.Has(CharacterRequestFlag::LowContrast), params));
+                             GetTextStyleFlags(kind, cell.flags.Has(CharacterRequestFlag::CleanPaper), params));
     if (selection_->params.languages.cjk)
         task.addReadings = AddCjkReadings;
     const CCellEnvironment& sets = selection_->cells;
@@ -215,7 +215,7 @@ void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSe
     SelectParams(block.paramsId, block.kind, languages);
     PrepareTraining();
     CActiveParams& active = selection_->params;
-    active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::LowContrast), active.params);
+    active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::CleanPaper), active.params);
     active.blockTextType.Set(TextType::Cjk, active.languages.cjk);
     if (!active.Has(ParamsFlag::UserPatternsOnly))
         selection_->letterWeights = CGraphemeWeightTable::FromPatterns(active.blockTextType);

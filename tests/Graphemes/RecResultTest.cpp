@@ -82,7 +82,7 @@ TEST(SpecialPairs, ARuleHoldsForTheHeirsOfItsManner)
 TEST(TextType, TheFirstFittingPartWins)
 {
     EXPECT_EQ(PatternsParts[FindPatternsPart({ TextType::Bold, TextType::Underline })].name, "Underline");
-    EXPECT_EQ(PatternsParts[FindPatternsPart(TextType::Gray)].name, "Normal");
+    EXPECT_EQ(PatternsParts[FindPatternsPart(TextType::CleanPaper)].name, "Normal");
 }
 
 } // namespace

@@ -121,7 +121,7 @@ TEST(ImageHypotheses, EachKindWinsOnItsOwnPrint)
         { ExtendedContrast,
           [](Word word, float fault) {
               return GrayLine(Render(word, { .pointSize = 8 / fault }),
-                              { .blurPasses = 6, .ink = 100, .type = TextType::Gray });
+                              { .blurPasses = 6, .ink = 100, .type = TextType::CleanPaper });
           } },
         { Matrix,
           [](Word word, float fault) {
@@ -142,7 +142,7 @@ TEST(ImageHypotheses, EachKindWinsOnItsOwnPrint)
 TEST(ImageHypotheses, EnhancedContrastGoesFirstWhereItKeepsWinning)
 {
     CLineReader reader;
-    const auto line = GrayLine(Render(U"mournful"), { .blurPasses = 1, .ink = 110, .type = TextType::Gray });
+    const auto line = GrayLine(Render(U"mournful"), { .blurPasses = 1, .ink = 110, .type = TextType::CleanPaper });
     CLeftContext context;
     EXPECT_NE(reader.ReadFirstPiece(line, context)->Kind(), HypothesisKind::ExtendedContrast);
     context.extendedContrast.wins = 9;

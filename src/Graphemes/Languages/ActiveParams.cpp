@@ -84,13 +84,13 @@ CLanguageIdSet GetLanguageIds(const CTextLanguage& textLanguage)
     return ids;
 }
 
-TextTypes GetTextStyleFlags(BlockKind kind, bool isLowContrast, const CRecognizerParams& params)
+TextTypes GetTextStyleFlags(BlockKind kind, bool isCleanPaper, const CRecognizerParams& params)
 {
     VSK_ASSERT(params.textStyle != TextStyle::Handprinted);
     TextTypes textType = ForceFaxTextStyle.Get() ? TextType::Fax : RowOf(params.textStyle).textType;
     textType |= TextTypeOf(kind);
     textType.Set(TextType::Markup, params.markedCellCount >= MinCellsOfMarkup);
-    textType.Set(TextType::Gray, isLowContrast);
+    textType.Set(TextType::CleanPaper, isCleanPaper);
     return textType;
 }
 

@@ -57,7 +57,7 @@ inline const CActiveParams& CurrentParams()
 CLanguageIdSet GetLanguageIds(const CTextLanguage& textLanguage);
 
 // The text-type word of a block. Handprinted text has none.
-TextTypes GetTextStyleFlags(BlockKind kind, bool isLowContrast, const CRecognizerParams& params);
+TextTypes GetTextStyleFlags(BlockKind kind, bool isCleanPaper, const CRecognizerParams& params);
 std::string_view GetTextStyleName(TextStyle style);
 
 } // namespace Kestrel

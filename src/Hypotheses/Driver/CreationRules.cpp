@@ -148,7 +148,7 @@ private:
     {
         const CReadingEstimate& base = base_.Estimate();
         return Allows(Kind::ExtendedContrast, {}, { Flag::InExtendedContrast, Flag::SecondStage, Flag::InMorphoFilter })
-               && step_.textType.Has(TextType::Gray) && !family_.split && !step_.tried.Has(Kind::Underline)
+               && step_.textType.Has(TextType::CleanPaper) && !family_.split && !step_.tried.Has(Kind::Underline)
                && base.IsPoor(UsualGeometryLimits) && !IsShortAndConfirmed(base) && BestHas(Suspicious)
                && CanUseExtendedContrast(step_.input.pieces);
     }

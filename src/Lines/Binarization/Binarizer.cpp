@@ -57,7 +57,7 @@ public:
     {
         if (mode_ == BinarizationMode::Full)
             StretchRange();
-        if (maySharpen && UseGraySharpeningFilter.Get() && !line_.textType.Has(TextType::Gray)
+        if (maySharpen && UseGraySharpeningFilter.Get() && !line_.textType.Has(TextType::CleanPaper)
             && line_.XHeight() <= MaxSharpenedXHeight)
             result_.image = ConvolveGrayImage(result_.image, Sharpening, SharpeningRadius, SharpeningDivisor);
 
