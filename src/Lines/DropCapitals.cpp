@@ -20,6 +20,15 @@ constexpr int MinClassifierConfidence = 30;
 constexpr int MinLetterQuality = 40;
 constexpr int MinOtherQuality = 43;
 
+// The host may mark a little more than the page has.
+CRegion ClipToPage(const CRegion& area, const IPageImageSource& image)
+{
+    CRegion clipped;
+    for (const CRect& rect : area.GetRectangles())
+        clipped.AddRect(rect & CRect(0, 0, image.GetWidth(), image.GetHeight()));
+    return clipped;
+}
+
 // Without a bilevel image when a gray one shows no ink.
 CDropCapital ReadCandidate(const CPageBlock& block, const CRegion& area)
 {
@@ -31,7 +40,7 @@ CDropCapital ReadCandidate(const CPageBlock& block, const CRegion& area)
         capital.colorImage = *color;
     const CGrayImage& gray = capital.grayImage =
         capital.colorImage ? ToGray(capital.colorImage) : std::get<CGrayImage>(band);
-    const auto mode = block.flags.Has(BlockFlag::LowContrast) ? BinarizationMode::Simple : BinarizationMode::Full;
+    const auto mode = block.flags.Has(BlockFlag::CleanPaper) ? BinarizationMode::Simple : BinarizationMode::Full;
     if (const std::optional<int> threshold = FindGlobalThreshold(gray, mode)) {
         capital.threshold = *threshold;
         capital.image = ByteRasterToRLEImage(gray.Pixels(), gray.Width(), gray.Height(), *threshold);
@@ -158,7 +167,8 @@ void CDropCapFinder::FindDropCaps(const CPageBlock& block)
     const int firstLine = std::exchange(lineCount_, lineCount_ + static_cast<int>(block.lines.size()));
     if (CurrentParams().Has(ParamsFlag::UserPatternsOnly))
         return;
-    for (const CBlockDropCap& dropCap : block.dropCaps) {
+    for (CBlockDropCap dropCap : block.dropCaps) {
+        dropCap.area = ClipToPage(dropCap.area, *block.image);
         const CBlockLine& line = block.lines.at(dropCap.line);
         if (dropCap.area.IsEmpty() || IsLineCoveredBySeparator(block, dropCap.line))
             continue;

@@ -259,7 +259,8 @@ void CPageRecognizer::SetupBlock(int index)
 bool CPageRecognizer::ReportSecondStageProgress(const CLine& line)
 {
     const CLineParams& params = line.Params();
-    const CRect rect = line.Image().Rect().Shifted(params.left, params.top);
+    const CLinePiece& piece = line.Pieces().front();
+    const CRect rect = CRect(piece.left, 0, piece.right, line.Image().Height()).Shifted(params.left, params.top);
     isStopped_ = !ReportProgress(RecognitionStage::SecondStage, params.block, ScaleByShift(rect, -params.scaleShift));
     return !isStopped_;
 }

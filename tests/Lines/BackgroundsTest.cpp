@@ -115,6 +115,14 @@ TEST_F(Backgrounds, TheFilterTakesTintsFromUnderTheText)
     }
 }
 
+TEST_F(Backgrounds, AFineScreenGoesFromUnderAShortWordToo)
+{
+    print = print.Crop({ 0, 0, 60, print.Height() });
+    info.extentRight = print.Width();
+    const CRLEImage image = PrintedOn([](int x, int y) { return (x + y) % 2 == 0; });
+    EXPECT_LT(ErrorOf(CLineImageFilter(image, info, 300).Image()), 0.25);
+}
+
 TEST_F(Backgrounds, AnIndexedImageGivesTheSamePartsAsAPlainOne)
 {
     const CRLEImage image = PrintedOn([&](int, int) { return Below(9) == 0; });
@@ -272,7 +280,7 @@ TEST_F(Backgrounds, EmptyPaperStaysWhiteAndNoImageIsTooSmall)
         std::ranges::generate(noise.MutablePixels(), [&] { return std::min(lightest + Below(range), 255); });
         info.bottom = info.baseLine = noise.Height();
         info.meanLine = Below(noise.Height());
-        info.textType.Set(TextType::Gray, round % 2 == 0);
+        info.textType.Set(TextType::CleanPaper, round % 2 == 0);
         CTopLevelLineImage line(noise, info);
         line.GetExtendedContrastImage();
         EXPECT_TRUE(line.GetLevelImage(BoldLevel).IsValid());
@@ -295,7 +303,7 @@ TEST_F(Backgrounds, ColumnsWithoutDataStayWhite)
 
 TEST_F(Backgrounds, CoarseLinesAreDoubledAndLowContrastGetsASecondTry)
 {
-    info.textType.Set(TextType::Gray);
+    info.textType.Set(TextType::CleanPaper);
     CTopLevelLineImage line(Scan([](bool ink, double) { return ink ? 110 : 80; }, 6, 200), info);
     EXPECT_EQ(line.Resolution(), 400);
     EXPECT_EQ(line.LineInfo().baseLine, 2 * info.baseLine);

@@ -12,7 +12,7 @@ namespace {
 // A block of four lines whose picture holds nothing but the initial.
 class DropCapitals : public testing::Test {
 protected:
-    void Search(const CRLEImage& initial, const CRect& area, double slant = 0)
+    void Search(const CRLEImage& initial, const CRect& area, double slant = 0, bool isInverted = false)
     {
         constexpr size_t BytesPerRow = 100;
         std::vector<uint8_t> bits(BytesPerRow * 300);
@@ -25,7 +25,7 @@ protected:
         }
         CPageImage image(800, 300, 300, { bits.data(), BytesPerRow });
         image.SetSlant(slant);
-        block = { .image = &image, .area = CRect(0, 0, 800, 300), .dropCaps = { { area, 0 } } };
+        block = { .image = &image, .area = CRect(0, 0, 800, 300), .dropCaps = { { area, 0, isInverted } } };
         for (int top = 0; top < 240; top += 60) {
             block.lines.push_back({ top, top + 25, top + 45, top + 60 });
         }
@@ -86,6 +86,14 @@ TEST_F(DropCapitals, MarginThatIsLeftOutLiesWhereTheLinesBegin)
     };
     EXPECT_EQ(columnsLeftOut(false), std::pair(ink.left, 800));
     EXPECT_EQ(columnsLeftOut(true), std::pair(0, ink.right));
+}
+
+TEST_F(DropCapitals, AnAreaEndsWithThePage)
+{
+    const CRLEImage panel = Initial(U"R").Invert();
+    Search(panel, { -2, -2, panel.Width(), panel.Height() }, 0, true);
+    ASSERT_TRUE(finder.HasDropCapOnLine(0));
+    EXPECT_EQ(finder[0].result.front().grid, "R"_grid);
 }
 
 TEST_F(DropCapitals, WhatIsNoSingleLetterStaysInTheBlock)

@@ -55,17 +55,17 @@ TEST(GrayPages, ReadInUnevenLightAndInFaintPrint)
         const char* what;
         double (*brightness)(double ink, double x);
         int resolution = 300;
-        bool isLowContrast = false;
+        bool isCleanPaper = false;
     } cases[] = {
         { "light that falls by half", [](double ink, double x) { return (240 - 200 * ink) * (1 - x / 2); } },
         { "faint print", [](double ink, double) { return 225 - 55 * ink; } },
         { "fainter print, announced as such", [](double ink, double) { return 180 - 35 * ink; }, 300, true },
         { "a coarse scan", [](double ink, double) { return 235 - 200 * ink; }, 200 },
     };
-    for (const auto& [what, brightness, resolution, isLowContrast] : cases) {
+    for (const auto& [what, brightness, resolution, isCleanPaper] : cases) {
         const CRenderedText text = RenderText(CTypeface("PTF55F.ttf"), Text, { .resolution = resolution });
         CRenderedPage page(WithoutInk(text), resolution);
-        page.block.flags.Set(BlockFlag::LowContrast, isLowContrast);
+        page.block.flags.Set(BlockFlag::CleanPaper, isCleanPaper);
         SetGray(page, text.image, brightness);
         ASSERT_EQ(page.Read(), Expected) << what;
         EXPECT_NEAR(page.Words().back().Best().characters.front().rect.left, text.lines[1].letters.end()[-7].box.left,
@@ -107,6 +107,11 @@ TEST(GrayPages, ADropCapitalJoinsItsWord)
     page.block.dropCaps = { { place.Inflated(4, 4), 0 } };
     SetGray(page, text.image, [](double ink, double) { return 210 - 150 * ink; });
     EXPECT_EQ(page.Read(), Expected);
+
+    CRecognizerParams spaced = ParamsFor("English");
+    spaced.flags = ParamsFlag::SpacesInWords;
+    spaced.textLanguage.languages[0].letters += u' ';
+    EXPECT_THAT(page.Read(spaced), testing::StartsWith("The morning"));
 }
 
 TEST(TintedPages, ReadThroughTheTint)

@@ -5,6 +5,7 @@
 #include "Support/TemporaryFolder.h"
 
 #include <Kestrel/RecognizerInfo.h>
+#include <Kestrel/TextLayer.h>
 
 #include <filesystem>
 #include <fstream>
@@ -23,8 +24,9 @@ constexpr std::string_view ProseText = "It was the best of times, it was the wor
 
 class CRecorder : public IRecognizerCallback {
 public:
-    bool OnProgress(RecognitionStage stage, int percent, int, const CRect&) override
+    bool OnProgress(RecognitionStage stage, int percent, int, const CRect& line) override
     {
+        lastRect = line;
         stages.push_back(stage);
         percents.push_back(percent);
         return onProgress();
@@ -33,6 +35,7 @@ public:
     std::function<bool()> onProgress = [] { return true; };
     std::vector<RecognitionStage> stages;
     std::vector<int> percents;
+    CRect lastRect;
 };
 
 class Session : public testing::Test {
@@ -177,7 +180,32 @@ TEST_F(Session, AStopWhileDoubtfulWordsAreReadAgainIsReported)
     stopper.onProgress = [&] { return stopper.stages.back() != RecognitionStage::SecondStage; };
     EXPECT_EQ(page.Recognize(*session, english, &stopper), PageFlag::Stopped);
     EXPECT_THAT(page.Text(), testing::MatchesRegex("the word .+ is odd\n"));
+
+    CRenderedPage word(U"жфя");
+    CRecorder recorder;
+    word.Recognize(*session, english, &recorder);
+    ASSERT_EQ(recorder.stages.back(), RecognitionStage::SecondStage);
+    EXPECT_NEAR(recorder.lastRect.Width(), word.truth.lines[0].box.Width(), 2) << "without the margins of the line";
 }
+
+#ifndef KESTREL_SANITIZED
+
+TEST(SessionFaults, AProcessorFaultEndsTheSessionAndTheNextOneServes)
+{
+    CRenderedPage page(Prose);
+    CRecorder faulty;
+    int* volatile nowhere = nullptr;
+    faulty.onProgress = [&] { return (*nowhere = 1) != 0; };
+    Vsk::CPtr<IRecognizerSession> session = OpenSession();
+    page.block.paramsId = session->RegisterParams(ParamsFor("English"));
+    const CTextLayer layer;
+    EXPECT_THROW(session->RecognizePage({ &page.block, 1 }, &faulty, &layer), Vsk::CSehException);
+    EXPECT_THAT([&] { session->RecognizePage({ &page.block, 1 }); }, FailsWith(ERR_KS_SESSION_LOST));
+    session = nullptr;
+    EXPECT_EQ(page.Read(), ProseText);
+}
+
+#endif
 
 TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
 {

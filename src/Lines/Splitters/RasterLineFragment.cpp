@@ -98,10 +98,11 @@ void CRasterLineFragment::BuildGraph()
     if (Flags().Has(FragmentFlag::Teaching))
         recording.emplace(Vsk::Current<CCache>());
     CLineFragment::BuildGraph();
-    if (Position().pieceOrdinal == 1)
-        AddDropCapitals();
+    // The gap between an initial and its word is no space, so the spaces come first.
     if (MayWordsHoldSpaces())
         AddSpaceArcs();
+    if (Position().pieceOrdinal == 1)
+        AddDropCapitals();
 }
 
 void CRasterLineFragment::AddDropCapitals()

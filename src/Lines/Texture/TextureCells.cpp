@@ -152,7 +152,8 @@ void CTextureGrid::CountShortRuns(const CRLEImage& image, int CTextureCell::*cou
             start = end;
         };
         for (const CRLERun run : row) {
-            countStretchTo(run.start);
+            if (run.start > 0)
+                countStretchTo(run.start);
             countStretchTo(run.end);
         }
         if (start < image.Width())
