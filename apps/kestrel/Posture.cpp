@@ -52,7 +52,9 @@ Posture FindPosture(PIX* picture, const CPageLayout& layout, CPageScript script,
     trial.flags.Set(ParamsFlag::FastMode);
     trial.flags.Clear({ ParamsFlag::TrainUserPatterns, ParamsFlag::DetectLanguages });
     const int paramsId = session.RegisterParams(trial);
-    double bestShare = std::max(MinShare, MinGain * TrustedShareOfText(layout.Blocks()));
+    // A single good word says little for a page of which nothing else was read.
+    const double share = std::min(TrustedShareOfText(layout.Blocks()), GetTrustedShare(layout));
+    double bestShare = std::max(MinShare, MinGain * share);
     Posture posture = Posture::Upright;
     for (const int quarters : ChooseTurns(layout, script)) {
         CPageLayout turned(Own(pixRotateOrth(picture, quarters)).get(), layout.Resolution(), script);
@@ -60,8 +62,8 @@ Posture FindPosture(PIX* picture, const CPageLayout& layout, CPageScript script,
         CSample sample(turned.Blocks(), callback);
         if (!turned.Blocks().empty())
             session.RecognizePage(turned.Blocks(), &sample);
-        if (const double share = TrustedShareOfText(turned.Blocks()); share > bestShare) {
-            bestShare = share;
+        if (const double turnedShare = TrustedShareOfText(turned.Blocks()); turnedShare > bestShare) {
+            bestShare = turnedShare;
             posture = quarters == 2 ? Posture::UpsideDown : Posture::OnItsSide;
         }
     }
