@@ -24,6 +24,11 @@ std::string Show(int line, const std::string& text, const std::string& state = "
     return "q BT /Plain 12 Tf 20 " + std::to_string(180 - 20 * line) + " Td " + state + " (" + text + ") Tj ET Q\n";
 }
 
+std::string ShowAt(int x, int y, const std::string& text, const std::string& font = "/Plain 12 Tf")
+{
+    return "BT " + font + " " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET\n";
+}
+
 struct CPdf {
     struct CPage {
         std::string contents;
@@ -42,7 +47,8 @@ struct CPdf {
         std::ostringstream map;
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
-        std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture };
+        std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
+                                             Stream("1 beginbfchar <AE> <0069> endbfchar") };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -55,7 +61,8 @@ struct CPdf {
                        "/Latin<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"
                        "/Bold<</Subtype/Type1/BaseFont/Times-Bold>>"
                        "/Italic<</Subtype/Type1/BaseFont/Times-Italic>>"
-                       "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>> >> >> >>";
+                       "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>>"
+                       "/Joined<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 5 0 R>> >> >> >>";
 
         std::string bytes = "%PDF-1.4\n";
         std::string table = "xref\n0 " + std::to_string(objects.size() + 1) + "\n0000000000 65535 f \n";
@@ -102,6 +109,46 @@ TEST_F(Pdf, AWordMayGoOnInALongerLine)
 {
     const CPdf pdf{ { { "BT /Plain 12 Tf 20 180 Td (un-) Tj 0 -14 Td (derstandable, all of it) Tj ET" } } };
     EXPECT_THAT(Read(pdf), FieldsAre(0, "un-\nderstandable, all of it\n", ""));
+}
+
+TEST_F(Pdf, TheRulesOfATableAndItsBoxesAreNoLettersAndItsCellsStayWhole)
+{
+    const std::string rules = "2 w 20 185 m 280 185 l S 20 140 m 280 140 l S 83 140 m 83 185 l S 230 140 1.5 45 re f\n";
+    const std::string centred = ShowAt(25, 158, "Kettle") + ShowAt(88, 165, "Stainless steel, with a")
+                                + ShowAt(88, 151, "filter that can be washed") + ShowAt(235, 158, "34.90");
+    const std::string boxes = ShowAt(20, 100, "always") + "1 w 57 100 9 9 re S\n" + ShowAt(67, 100, "often")
+                              + "97 100 9 9 re S\n" + ShowAt(98, 101, "X", "/Plain 9 Tf") + ShowAt(107, 100, "never");
+    EXPECT_THAT(Read({ { { rules + centred + boxes } } }),
+                FieldsAre(0,
+                          "Kettle\n\nStainless steel, with a\nfilter that can be washed\n\n34.90\n\n"
+                          "always often X never\n",
+                          ""));
+}
+
+TEST_F(Pdf, AnInitialBeginsItsWordAndWideSpacingMakesNoParagraphs)
+{
+    const CPdf pdf{ { { ShowAt(20, 120, "T", "/Plain 60 Tf") + ShowAt(20, 180, "Heading")
+                        + ShowAt(60, 153, "he quick fox") + ShowAt(60, 131, "jumps over the")
+                        + ShowAt(20, 109, "lazy dog") } } };
+    EXPECT_THAT(Read(pdf), FieldsAre(0, "Heading\n\nThe quick fox\njumps over the\nlazy dog\n", ""));
+}
+
+TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)
+{
+    const CPdf pdf{
+        { { Show(0, Lesson)
+            + "BT /Plain 12 Tf 20 140 Td (F) Tj /Span<</ActualText(ox)>>BDC /Plain 9 Tf (OX) Tj EMC ET" } }
+    };
+    EXPECT_THAT(Read(pdf).output, testing::EndsWith("Fox\n"));
+}
+
+TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)
+{
+    const std::string fish = Show(1, "The \256sh was \256nally \256t for the \256re", "/Joined 12 Tf");
+    const std::string german = Show(2, "Er hei\337t Gro\337 und wei\337 es", "/Latin 12 Tf");
+    EXPECT_THAT(
+        Read({ { { Show(0, Lesson, "/Joined 12 Tf") + fish + german } } }).output,
+        testing::AllOf(HasSubstr("The fish was finally fit for the fire"), HasSubstr("Er heißt Groß und weiß es")));
 }
 
 TEST_F(Pdf, WrongCodesAreNotBelievedEvenAfterASoundFileWithTheSameFonts)

@@ -1,14 +1,13 @@
 #include "Pdf/CodeRecord.h"
 
-#include <array>
 #include <cctype>
-#include <unicode/unorm2.h>
+#include <unicode/uchar.h>
 
 namespace Kestrel {
 namespace {
 
 // In many fonts, nothing but the code tells these apart.
-constexpr std::u16string_view LookAlikes[] = { u"il1|", u"o0", u"-\u00AD" };
+constexpr std::u16string_view LookAlikes[] = { u"il1|", u"o0", u"-\u00AD\u2010\u2011" };
 
 bool IsAscii(char16_t c)
 {
@@ -35,31 +34,36 @@ char16_t Fold(char16_t c)
     return c;
 }
 
-// That of an accented letter.
-char16_t BaseOf(char16_t c)
+bool IsPlainLetter(char16_t c)
 {
-    UErrorCode error = U_ZERO_ERROR;
-    std::array<char16_t, 8> parts{};
-    const int length =
-        unorm2_getDecomposition(unorm2_getNFDInstance(&error), c, parts.data(), int(parts.size()), &error);
-    return length > 0 && U_SUCCESS(error) ? parts.front() : c;
+    return IsAscii(c) && std::isalpha(c);
 }
 
-// Formulas and units have them in any language.
-bool IsGreek(char16_t c)
+// Where the languages lack a letter, it is read as a plain one that looks like it, every time.
+bool MayBeUnknown(char16_t code, char16_t read)
 {
-    return c == u'µ' || (c >= u'Α' && c <= u'ω');
+    return !IsAscii(code) && u_isalpha(code) && IsAscii(read);
 }
 
-// Whether the word speaks for what was read. A short one may be chance, and where the languages have no accents and no
-// Greek letters, these are read as something else every time.
+// Whether the word speaks for what was read. A short one may be chance.
 bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t code)
 {
     constexpr int MinLength = 4;
     if (IsDigit(read))
         return IsDigit(code);
-    return IsLetter(read) && word.flags.Has(TextWordFlag::InDictionary) && word.coreLength >= MinLength
-           && !IsGreek(code) && Fold(BaseOf(code)) != Fold(read);
+    const bool hasDigits = std::ranges::any_of(word.characters, IsDigit, &CTextCharacter::character);
+    return IsLetter(read) && word.flags.Has(TextWordFlag::InDictionary) && word.coreLength >= MinLength && !hasDigits
+           && !MayBeUnknown(code, read) && Fold(code) != Fold(read);
+}
+
+// Fonts give many a ligature the code of one of its letters, or one from some other alphabet.
+bool IsMistakenLigature(const CLayerCharacter& given, std::span<const CTextCharacter> read)
+{
+    constexpr char16_t LastLatinLetter = u'\u024F';
+    constexpr std::u16string_view Digraphs = u"æœßÆŒ";
+    return read.size() > 1 && !given.isLigaturePart && u_isalpha(given.code) && given.code <= LastLatinLetter
+           && Digraphs.find(given.code) == Digraphs.npos
+           && std::ranges::all_of(read, IsPlainLetter, &CTextCharacter::character);
 }
 
 bool HasCode(const CLayerRun& run, int index, char16_t read)
@@ -69,6 +73,12 @@ bool HasCode(const CLayerRun& run, int index, char16_t read)
         if (Fold(run.characters[index].code) == Fold(read))
             return true;
     return false;
+}
+
+bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b)
+{
+    return a.layerPosition && b.layerPosition && a.layerPosition->run == b.layerPosition->run
+           && a.layerPosition->character == b.layerPosition->character;
 }
 
 } // namespace
@@ -85,8 +95,7 @@ void CCodeRecord::AddPage(const CTextLayer& layer, std::span<const CPageBlock> b
     for (const CPageBlock& block : blocks)
         for (const CRecognizerTextLine& line : block.text.lines)
             for (const CRecognizerTextWord& word : line.words)
-                for (const CTextCharacter& read : word.Best().characters)
-                    AddCharacter(layer, read, word.Best());
+                AddWord(layer, word.Best());
 
     documentTally_ = {};
     for (auto& [id, font] : fonts_) {
@@ -98,22 +107,34 @@ void CCodeRecord::AddPage(const CTextLayer& layer, std::span<const CPageBlock> b
     }
 }
 
-void CCodeRecord::AddCharacter(const CTextLayer& layer, const CTextCharacter& read,
-                               const CRecognizerTextWordVariant& word)
+void CCodeRecord::AddWord(const CTextLayer& layer, const CRecognizerTextWordVariant& word)
 {
-    if (!read.layerPosition)
-        return;
-    const CLayerRun& run = layer.runs.at(read.layerPosition->run);
-    const CLayerCharacter& given = run.characters.at(read.layerPosition->character);
+    const auto& characters = word.characters;
+    for (auto first = characters.begin(), end = first; first != characters.end(); first = end) {
+        end = std::find_if_not(first + 1, characters.end(),
+                               [&](const CTextCharacter& next) { return IsSamePlace(*first, next); });
+        if (first->layerPosition)
+            AddGlyph(layer, { first, end }, word);
+    }
+}
+
+void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharacter> read,
+                           const CRecognizerTextWordVariant& word)
+{
+    const CLayerPosition& place = *read.front().layerPosition;
+    const CLayerRun& run = layer.runs.at(place.run);
+    const CLayerCharacter& given = run.characters.at(place.character);
     const bool isOnLine = 3 * std::abs(given.origin.y - word.baseLine) < word.height;
     if (given.isUnmapped || given.code == u' ' || !isOnLine)
         return;
 
     CGlyphRecord& glyph = fonts_[layer.fonts[run.font].id].glyphs[given.glyph];
     glyph.isPlain = IsAscii(given.code) && std::isalnum(given.code);
-    if (HasCode(run, read.layerPosition->character, read.character))
+    const auto wrong = std::ranges::find_if_not(
+        read, [&](char16_t c) { return HasCode(run, place.character, c); }, &CTextCharacter::character);
+    if (wrong == read.end())
         ++glyph.agreements;
-    else if (Refutes(word, read.character, given.code))
+    else if (Refutes(word, wrong->character, given.code) || IsMistakenLigature(given, read))
         ++glyph.refutations;
 }
 

@@ -38,7 +38,10 @@ private:
         CTally tally;
     };
 
-    void AddCharacter(const CTextLayer& layer, const CTextCharacter& read, const CRecognizerTextWordVariant& word);
+    void AddWord(const CTextLayer& layer, const CRecognizerTextWordVariant& word);
+    // What was read in the place of one glyph: a ligature gives several letters.
+    void AddGlyph(const CTextLayer& layer, std::span<const CTextCharacter> read,
+                  const CRecognizerTextWordVariant& word);
 
     std::map<uint32_t, CFontRecord> fonts_;
     CTally documentTally_;

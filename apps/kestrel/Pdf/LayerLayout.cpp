@@ -15,7 +15,11 @@ constexpr uint32_t SpaceFontId = 0x80000000;
 constexpr double RoomAbove = 0.12;
 constexpr double RoomBelow = 0.03;
 constexpr double RoomBeside = 0.25;
+constexpr double TailOfInitial = 0.08;
 constexpr double MaxPitch = 1.45;
+constexpr double MaxEvenPitch = 2.5;
+// Browsers round the places of lines.
+constexpr double MaxUnevenness = 0.1;
 // In ems too. A line of these scripts is measured by whole characters, which reach below the base line of their font.
 constexpr double IdeographHeight = 0.9;
 constexpr double IdeographDescent = 0.08;
@@ -28,9 +32,15 @@ int Round(double value)
 CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize, Lettering lettering)
 {
     const auto ems = [&](double count) { return Round(count * line.fontSize); };
-    CRect rect = line.box.Inflated(ems(RoomBeside), 0);
-    rect.top -= ems(RoomAbove);
-    rect.bottom += ems(RoomBelow);
+    CRect rect = line.box;
+    if (line.isInitial) {
+        // The text around it leaves it no room.
+        rect.bottom = line.baseLine + ems(TailOfInitial);
+    } else {
+        rect = rect.Inflated(ems(RoomBeside), 0);
+        rect.top -= ems(RoomAbove);
+        rect.bottom += ems(RoomBelow);
+    }
     rect &= CRect(0, 0, pageSize.x, pageSize.y);
     const bool isIdeographic = lettering == Lettering::Ideographic;
     const int baseLine = line.baseLine + (isIdeographic ? ems(IdeographDescent) : 0);
@@ -38,11 +48,25 @@ CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize, Lettering letter
     return { rect.top, baseLine - std::max(1, height), baseLine, rect.bottom, rect.left, rect.right };
 }
 
-bool ContinuesBlock(const CLayerLine& above, const CLayerLine& line)
+// In ems; 0 unless the line lies below the other.
+double GetPitch(const CLayerLine& above, const CLayerLine& line)
 {
     const int pitch = line.baseLine - above.baseLine;
-    return pitch > 0 && pitch <= MaxPitch * std::min(above.fontSize, line.fontSize) && line.box.left < above.box.right
-           && above.box.left < line.box.right;
+    return pitch > 0 && line.box.left < above.box.right && above.box.left < line.box.right
+               ? pitch / std::min(above.fontSize, line.fontSize)
+               : 0;
+}
+
+// Text may be set with much white, but then evenly.
+bool ContinuesBlock(const std::vector<CLayerLine>& lines, size_t index)
+{
+    const double pitch = GetPitch(lines[index - 1], lines[index]);
+    const auto isEven = [&](size_t next) {
+        return next > 0 && next < lines.size()
+               && std::abs(GetPitch(lines[next - 1], lines[next]) - pitch) < MaxUnevenness;
+    };
+    return !lines[index - 1].isInitial && !lines[index].isInitial && pitch > 0
+           && (pitch <= MaxPitch || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
 }
 
 std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const IPageImageSource& image,
@@ -50,13 +74,27 @@ std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const I
 {
     std::vector<CPageBlock> blocks;
     for (size_t index = 0; index < lines.size(); ++index) {
-        if (index == 0 || !ContinuesBlock(lines[index - 1], lines[index]))
+        if (index == 0 || !ContinuesBlock(lines, index))
             blocks.push_back({ .image = &image, .flags = BlockFlag::GrayInFastMode });
         CPageBlock& block = blocks.back();
         block.lines.push_back(ToBlockLine(lines[index], { image.GetWidth(), image.GetHeight() }, lettering));
         block.area = block.area.GetRect() | block.lines.back().Rect();
     }
     return blocks;
+}
+
+// Puts an initial before the rest of its word.
+void JoinInitial(CBlockText& initial, CBlockText& text)
+{
+    // Nothing tells whether these are words of their own.
+    constexpr std::u16string_view ShortWords = u"AIOYÀ";
+    std::list<CRecognizerTextWord>& letters = initial.lines.front().words;
+    if (letters.empty())
+        return;
+    const bool mayBeWord = ShortWords.find(letters.back().Best().Text()) != ShortWords.npos;
+    letters.back().variants.front().flags.Set(TextWordFlag::Continued, !mayBeWord);
+    std::list<CRecognizerTextWord>& words = text.lines.front().words;
+    words.splice(words.begin(), letters);
 }
 
 CPix ToPix(const CPdfPage& page)
@@ -97,8 +135,8 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
     layer.documentKey = std::move(documentKey);
     std::vector<CLayerRun> runs;
     for (const CLayerLine& line : lines) {
-        AppendSpacedRuns(line, static_cast<int>(layer.fonts.size()), runs);
-        lineEnds_.push_back(runs.size());
+        AppendSpacedRuns(line, page_.rulings, static_cast<int>(layer.fonts.size()), runs);
+        lines_.push_back({ runs.size(), line.isInitial });
     }
     layer.runs = std::move(runs);
     layer.fonts.push_back({ .id = SpaceFontId });
@@ -107,13 +145,18 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
 void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
 {
     codes.AddPage(Layer(), blocks_);
-    auto end = lineEnds_.begin();
+    auto place = lines_.begin();
     size_t first = 0;
+    CPageBlock* initial = nullptr;
     for (CPageBlock& block : blocks_) {
+        const bool isInitial = place->isInitial;
         block.text.lines.resize(block.lines.size());
-        for (size_t line = 0; line < block.lines.size(); ++line, first = *end++)
-            Proofread(block.text.lines[line], block.lines[line], std::span(Layer().runs).subspan(first, *end - first),
-                      Layer().fonts, codes);
+        for (size_t line = 0; line < block.lines.size(); ++line, first = place++->end)
+            Proofread(block.text.lines[line], block.lines[line],
+                      std::span(Layer().runs).subspan(first, place->end - first), Layer().fonts, codes);
+        if (initial)
+            JoinInitial(initial->text, block.text);
+        initial = isInitial ? &block : nullptr;
     }
 }
 

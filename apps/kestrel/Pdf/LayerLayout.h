@@ -30,8 +30,14 @@ private:
     CPdfPage page_;
     std::unique_ptr<IPageImageSource> image_;
     std::vector<CPageBlock> blocks_;
-    // For each line of the page, the index after its last run.
-    std::vector<size_t> lineEnds_;
+    struct CLinePlace {
+        // The index after its last run.
+        size_t end;
+        bool isInitial;
+    };
+
+    // For each line of the page.
+    std::vector<CLinePlace> lines_;
 };
 
 } // namespace Kestrel

@@ -9,7 +9,7 @@ namespace Kestrel {
 namespace {
 
 // In ems.
-constexpr double MaxScriptShift = 0.7;
+constexpr double MaxShiftOfCell = 0.2;
 constexpr double MaxGapWithinLine = 0.7;
 constexpr double MinSpace = 0.13;
 constexpr double MinWrittenSpace = 0.03;
@@ -18,15 +18,40 @@ constexpr double MinShift = 0.1;
 // A glyph that is raised or lowered may be read as another, which must not be held against it where it is on the line.
 constexpr uint32_t ShiftedGlyph = 0x40000000;
 
+int GapBetween(const CLayerLine& a, const CLayerLine& b)
+{
+    return std::max(a.box.left - b.box.right, b.box.left - a.box.right);
+}
+
+int ShiftBetween(const CLayerLine& a, const CLayerLine& b)
+{
+    return std::abs(a.baseLine - b.baseLine);
+}
+
+// Raised or lowered beside the other.
+bool IsScript(const CLayerLine& small, const CLayerLine& large)
+{
+    constexpr double LargestScript = 0.87;
+    constexpr double MaxShift = 0.7;
+    constexpr double MaxGap = 0.3;
+    return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= MaxShift * small.fontSize
+           && GapBetween(small, large) < MaxGap * small.fontSize;
+}
+
+// The lines of cells that are centred beside each other lie half a line apart, and those beside an initial as it falls.
 bool AreLevel(const CLayerLine& a, const CLayerLine& b)
 {
-    return std::abs(a.baseLine - b.baseLine) <= MaxScriptShift * std::min(a.fontSize, b.fontSize);
+    constexpr double SmallestScript = 0.45;
+    constexpr double MaxSlip = 0.4;
+    const auto& [small, large] =
+        std::minmax(a, b, [](const CLayerLine& one, const CLayerLine& other) { return one.fontSize < other.fontSize; });
+    return small.fontSize >= SmallestScript * large.fontSize
+           && (ShiftBetween(a, b) <= MaxSlip * small.fontSize || IsScript(small, large));
 }
 
 bool AreClose(const CLayerLine& a, const CLayerLine& b)
 {
-    return std::max(a.box.left - b.box.right, b.box.left - a.box.right)
-           < MaxGapWithinLine * std::min(a.fontSize, b.fontSize);
+    return GapBetween(a, b) < MaxGapWithinLine * std::min(a.fontSize, b.fontSize);
 }
 
 // The larger print tells where the line lies, unless it is a single initial or sign.
@@ -57,8 +82,13 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer)
         }
         if (part.glyphs.empty())
             continue;
+        // Far apart, only the cells of one row are one line, and not the two halves of a letterhead.
+        const auto isCellOfRow = [&](const CLayerLine& row) {
+            return part.box.left > row.box.left
+                   && ShiftBetween(row, part) <= MaxShiftOfCell * std::min(row.fontSize, part.fontSize);
+        };
         if (!lines.empty() && AreLevel(lines.back(), part)
-            && (part.box.left > lines.back().box.left || AreClose(lines.back(), part)))
+            && (isCellOfRow(lines.back()) || AreClose(lines.back(), part)))
             Absorb(lines.back(), part);
         else
             lines.push_back(std::move(part));
@@ -100,6 +130,30 @@ void Measure(CLayerLine& line)
     std::ranges::stable_sort(glyphs, {}, [](const CLayerLine::CInkGlyph& glyph) { return glyph.character->box.left; });
 }
 
+bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
+{
+    constexpr size_t MaxSigns = 2;
+    constexpr double MinSize = 1.5;
+    if (initial.glyphs.size() > MaxSigns || !u_isupper(initial.glyphs.back().character->code))
+        return false;
+    const bool isBeside = line.box.left > (initial.box.left + initial.box.right) / 2 && AreClose(initial, line);
+    const bool isAtTop = line.baseLine < initial.baseLine && line.baseLine > initial.baseLine - initial.fontSize;
+    return initial.fontSize > MinSize * line.fontSize && isBeside && isAtTop;
+}
+
+// Browsers draw them before all else.
+void PlaceInitials(std::vector<CLayerLine>& lines)
+{
+    for (size_t index = lines.size(); index-- > 0;) {
+        const auto initial = lines.begin() + index;
+        const auto first =
+            std::find_if(initial + 1, lines.end(), [&](const CLayerLine& line) { return IsInitialOf(*initial, line); });
+        initial->isInitial = first != lines.end();
+        if (initial->isInitial)
+            std::rotate(initial, initial + 1, first);
+    }
+}
+
 // The white beside every letter of a spaced-out heading; 0 in other lines. In small letters, "c d e f" is four words.
 double MeasureLetterSpacing(const CLayerLine& line)
 {
@@ -116,6 +170,18 @@ double MeasureLetterSpacing(const CLayerLine& line)
     return *middle > MinSpace * line.fontSize ? *middle : 0;
 }
 
+// The places where a side of a cell or of a box to be ticked crosses the line.
+std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings)
+{
+    const int middle = line.baseLine - static_cast<int>(line.xHeight / 2);
+    std::vector<int> uprights;
+    for (const CRect& ruling : rulings)
+        if (ruling.top < middle && middle < ruling.bottom)
+            uprights.insert(uprights.end(), { ruling.left, ruling.right });
+    std::ranges::sort(uprights);
+    return uprights;
+}
+
 CLayerRun WithoutCharacters(CLayerRun run)
 {
     run.characters = {};
@@ -129,18 +195,26 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer)
     std::vector<CLayerLine> lines = FollowRuns(layer);
     JoinParts(lines);
     std::ranges::for_each(lines, Measure);
+    PlaceInitials(lines);
     return lines;
 }
 
-void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerRun>& runs)
+void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
+                      std::vector<CLayerRun>& runs)
 {
     const double letterSpacing = MeasureLetterSpacing(line);
+    const std::vector<int> uprights = FindUprights(line, rulings);
+    const auto hasUpright = [&](int left, int right) {
+        const auto upright = std::ranges::lower_bound(uprights, left);
+        return upright != uprights.end() && *upright <= right;
+    };
     const CLayerRun* openRun = nullptr;
     int reach = line.box.left;
     for (const auto& [run, character, followsSpace] : line.glyphs) {
         // Letters such as I have more white of their own than others.
-        if (character->box.left - reach - 1.5 * letterSpacing
-            > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize)) {
+        const bool isGap = character->box.left - reach - 1.5 * letterSpacing
+                           > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize);
+        if (isGap || (character->box.left > reach && hasUpright(reach, character->box.left))) {
             const CRect gap(reach, character->box.top, character->box.left, character->box.bottom);
             runs.push_back({ .font = spaceFont,
                              .characters = { { u' ', u' ', { reach, character->origin.y }, gap } },

@@ -3,6 +3,8 @@
 
 #include <Kestrel/TextLayer.h>
 
+#include <span>
+
 namespace Kestrel {
 
 struct CLayerLine {
@@ -19,13 +21,16 @@ struct CLayerLine {
     int baseLine = 0;
     double fontSize = 0;
     double xHeight = 0;
+    // A large letter that the next lines stand around. It begins the first of them.
+    bool isInitial = false;
 };
 
 // In the order in which the page draws them, which programs make the order of reading.
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer);
 
-// Appends the runs of a line, with a space of the given font wherever a gap parts two words. Many programs write no
-// spaces, and those that do may give them any code.
-void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerRun>& runs);
+// Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words. Many programs
+// write no spaces, and those that do may give them any code.
+void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
+                      std::vector<CLayerRun>& runs);
 
 } // namespace Kestrel

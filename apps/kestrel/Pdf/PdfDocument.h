@@ -17,6 +17,8 @@ struct CPdfPage {
     // Its upright text, as far as nothing opaque lies over it, with a run for each string. It has no key, and the
     // heights of the letters are unknown.
     CTextLayer layer;
+    // The lines and frames of tables and the boxes to be ticked. They are not in the picture.
+    std::vector<CRect> rulings;
     // Pictures or drawings may hold more text.
     bool mayHaveOtherText = false;
     // Some of its data could not be decoded.

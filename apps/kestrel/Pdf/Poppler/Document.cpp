@@ -1,11 +1,10 @@
 // Opens a PDF file with Poppler, and renders its pages.
 #include "Pdf/PdfDocument.h"
-#include "Pdf/Poppler/LayerDevice.h"
+#include "Pdf/Poppler/TextPainter.h"
 
 #include <ErrorCodes.h>
 #include <GlobalParams.h>
 #include <PDFDoc.h>
-#include <SplashOutputDev.h>
 #include <Stream.h>
 #include <splash/SplashBitmap.h>
 
@@ -129,6 +128,7 @@ public:
         result.mayHaveOtherText = !contents.layer.pictures.empty() || contents.unlistedShapes >= MinShapesForText;
         result.isIncomplete = complaints.hasBrokenData;
         result.layer = std::move(contents.layer);
+        result.rulings = std::move(contents.rulings);
         return result;
     }
 
@@ -148,14 +148,16 @@ private:
     CPdfPage Render(int number, const CView& view, bool hasText)
     {
         SplashColor white = { 0xFF };
-        SplashOutputDev device(splashModeMono8, 1, false, white);
+        const std::unique_ptr<SplashOutputDev> device =
+            hasText ? std::make_unique<CTextPainter>(splashModeMono8, 1, false, white)
+                    : std::make_unique<SplashOutputDev>(splashModeMono8, 1, false, white);
         // The recognizer takes for ink what has the very colour of the glyph.
-        device.setFontAntialias(false);
-        device.setVectorAntialias(!hasText);
-        device.startDoc(&file_);
-        Display(device, number, view);
+        device->setFontAntialias(false);
+        device->setVectorAntialias(!hasText);
+        device->startDoc(&file_);
+        Display(*device, number, view);
 
-        const SplashBitmap& bitmap = *device.getBitmap();
+        const SplashBitmap& bitmap = *device->getBitmap();
         const CPoint size{ bitmap.getWidth(), bitmap.getHeight() };
         return { size,
                  static_cast<int>(std::lround(view.across)),

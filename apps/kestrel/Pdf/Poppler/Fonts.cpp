@@ -1,6 +1,7 @@
 #include "Pdf/Poppler/Fonts.h"
 
 #include <GfxFont.h>
+#include <unicode/normalizer2.h>
 
 #include <cmath>
 #include <numeric>
@@ -16,9 +17,8 @@ constexpr std::string_view ItalicMarks[] = { "CMTI", "CMSL", "CMMI", "CMITT", "C
                                              "SFTI", "SFSL", "SFBI", "Ital",  "Obli",  "Slant" };
 
 constexpr std::pair<unsigned, std::u16string_view> PlainForms[] = {
-    { u'ﬀ', u"ff" }, { u'ﬁ', u"fi" },     { u'ﬂ', u"fl" }, { u'ﬃ', u"ffi" }, { u'ﬄ', u"ffl" },
-    { u'‘', u"'" },  { u'’', u"'" },      { u'“', u"\"" }, { u'”', u"\"" },  { u'‐', u"-" },
-    { u'‑', u"-" },  { u'\u00A0', u" " }, { u'\t', u" " },
+    { u'ﬀ', u"ff" }, { u'ﬁ', u"fi" }, { u'ﬂ', u"fl" }, { u'ﬃ', u"ffi" },    { u'ﬄ', u"ffl" }, { u'‘', u"'" },
+    { u'’', u"'" },  { u'“', u"\"" }, { u'”', u"\"" }, { u'\u00A0', u" " }, { u'\t', u" " },
 };
 
 bool HasMark(const std::string& name, std::span<const std::string_view> marks)
@@ -35,6 +35,29 @@ std::vector<int> GetWidths(const GfxFont& font)
             width >= 1 && width < INT16_MAX * WidthsPerEm)
             widths.push_back(static_cast<int>(width));
     return widths;
+}
+
+// Some files name a whole character after the radical that it looks like.
+unsigned ToWholeCharacter(unsigned code)
+{
+    constexpr unsigned FirstRadical = 0x2E80;
+    constexpr unsigned LastRadical = 0x2FD5;
+    UErrorCode status = U_ZERO_ERROR;
+    if (code < FirstRadical || code > LastRadical)
+        return code;
+    const icu::UnicodeString whole =
+        icu::Normalizer2::getNFKCInstance(status)->normalize(icu::UnicodeString(UChar32(code)), status);
+    return U_SUCCESS(status) ? whole.char32At(0) : code;
+}
+
+// Without the control characters that stand where a file knows no better.
+bool IsPrintable(unsigned code)
+{
+    constexpr unsigned FirstSurrogate = 0xD800;
+    constexpr unsigned FirstCompatibilityCode = 0xF900;
+    constexpr unsigned Replacement = 0xFFFD;
+    const bool isControl = code < ' ' || (code >= 0x7F && code < 0xA0);
+    return !isControl && (code < FirstSurrogate || (code >= FirstCompatibilityCode && code < Replacement));
 }
 
 } // namespace
@@ -60,7 +83,13 @@ CLayerFont DescribeFont(const GfxFont& font)
 double GetEmScale(const GfxFont& font)
 {
     constexpr double UsualWidth = 0.53 * WidthsPerEm;
-    const std::vector<int> widths = font.getType() == fontType3 ? GetWidths(font) : std::vector<int>();
+    constexpr double Slip = 0.01;
+    if (font.getType() != fontType3)
+        return 1;
+    // Browsers draw outlines in the usual thousandths of an em. Their ideographs would pass for very large letters.
+    if (std::abs(std::abs(static_cast<const Gfx8BitFont&>(font).getFontMatrix()[3]) * WidthsPerEm - 1) < Slip)
+        return 1;
+    const std::vector<int> widths = GetWidths(font);
     return widths.empty()
                ? 1
                : std::accumulate(widths.begin(), widths.end(), 0.0) / (UsualWidth * static_cast<double>(widths.size()));
@@ -68,15 +97,13 @@ double GetEmScale(const GfxFont& font)
 
 std::u16string ToPlainText(std::span<const unsigned> unicode)
 {
-    constexpr unsigned FirstSurrogate = 0xD800;
-    constexpr unsigned FirstCompatibilityCode = 0xF900;
-    constexpr unsigned Replacement = 0xFFFD;
     std::u16string text;
-    for (const unsigned code : unicode) {
+    for (const unsigned given : unicode) {
+        const unsigned code = ToWholeCharacter(given);
         const auto form = std::ranges::find(PlainForms, code, &std::pair<unsigned, std::u16string_view>::first);
         if (form != std::end(PlainForms))
             text += form->second;
-        else if ((code >= ' ' && code < FirstSurrogate) || (code >= FirstCompatibilityCode && code < Replacement))
+        else if (IsPrintable(code))
             text += static_cast<char16_t>(code);
         else
             return {};

@@ -5,6 +5,9 @@
 
 #include <GfxFont.h>
 #include <GfxState.h>
+#include <UTF.h>
+#include <goo/gmem.h>
+#include <unicode/uchar.h>
 
 #include <cmath>
 
@@ -103,28 +106,81 @@ void DescribePaint(GfxState& state, CLayerRun& run)
 
 struct COutline {
     CRect bounds;
+    // Of each stroke that the path is made of.
+    std::vector<CRect> parts;
     bool hasCurves = false;
     bool isRectangle = false;
+    // All its lines run along the sides of the page.
+    bool isSquare = true;
 };
 
 COutline MeasurePath(GfxState& state)
 {
     COutline outline;
-    std::vector<CPoint> points;
+    int pointCount = 0;
     for (int index = 0; index < state.getPath()->getNumSubpaths(); ++index) {
         const GfxSubpath& part = *state.getPath()->getSubpath(index);
-        for (int point = 0; point < part.getNumPoints(); ++point) {
-            outline.bounds |= PixelAt(points.emplace_back(ToDevice(state, part.getX(point), part.getY(point))));
+        CRect& bounds = outline.parts.emplace_back();
+        CPoint last;
+        for (int point = 0; point < part.getNumPoints(); ++point, ++pointCount) {
+            const CPoint here = ToDevice(state, part.getX(point), part.getY(point));
+            bounds |= PixelAt(here);
             outline.hasCurves |= part.getCurve(point);
+            outline.isSquare &= point == 0 || here.x == last.x || here.y == last.y;
+            last = here;
         }
+        outline.bounds |= bounds;
     }
-    const auto isSlanted = [](CPoint a, CPoint b) { return a.x != b.x && a.y != b.y; };
-    outline.isRectangle = points.size() == 5 && std::ranges::adjacent_find(points, isSlanted) == points.end();
+    outline.isSquare &= !outline.hasCurves;
+    outline.isRectangle = outline.isSquare && outline.parts.size() == 1 && pointCount == 5;
     outline.bounds = Clipped(state, outline.bounds);
     return outline;
 }
 
+constexpr int ThickestRule = 11;
+
+// Shorter ones may be signs.
+bool IsLong(const CRect& part)
+{
+    constexpr int ShortestAcross = 34;
+    constexpr int ShortestDown = 20;
+    return part.Width() >= ShortestAcross || part.Height() >= ShortestDown;
+}
+
+bool IsRule(const CRect& part)
+{
+    return std::min(part.Width(), part.Height()) <= ThickestRule && IsLong(part);
+}
+
+// Filled between an outer and an inner rectangle.
+bool IsFrame(std::span<const CRect> parts)
+{
+    if (parts.size() != 2 || !IsLong(parts[0]))
+        return false;
+    const CRect outer = parts[0] | parts[1];
+    const CRect inner = parts[0] & parts[1];
+    return std::max({ inner.left - outer.left, inner.top - outer.top, outer.right - inner.right,
+                      outer.bottom - inner.bottom })
+           <= ThickestRule;
+}
+
 } // namespace
+
+std::vector<CRect> FindRulings(GfxState& state, Painting painting)
+{
+    const COutline outline = MeasurePath(state);
+    const std::vector<CRect>& parts = outline.parts;
+    const bool isRuling = painting == Painting::Stroke
+                              ? state.getTransformedLineWidth() <= ThickestRule && std::ranges::all_of(parts, IsLong)
+                              : std::ranges::all_of(parts, IsRule) || IsFrame(parts);
+    return outline.isSquare && isRuling ? parts : std::vector<CRect>();
+}
+
+bool RunsAcross(GfxState& state)
+{
+    const CVector along = TextDeltaToDevice(state, state.getFontSize(), 0);
+    return along.x > std::abs(along.y);
+}
 
 std::pair<int, double> CLayerDevice::FindFont(const GfxFont& font)
 {
@@ -153,7 +209,7 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
     const double spacing = TextDeltaToDevice(*state, state->getCharSpace(), 0).x;
-    const bool isWord = text->getLength() > (font.isCIDFont() ? 4 : 2);
+    const bool isWord = text->getLength() > (font.isCIDFont() ? 8 : 4);
     run_.characterSpacing = isWord && spacing < MaxLetterSpacing * run_.fontSize ? spacing : 0;
     DescribePaint(*state, run_);
     hasRunBegun_ = false;
@@ -186,6 +242,8 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
 
     if (!std::exchange(hasRunBegun_, true))
         contents_.layer.runs.push_back(run_);
+    if (!actualText_.empty())
+        spanCharacters_.emplace_back(contents_.layer.runs.size() - 1, contents_.layer.runs.back().characters.size());
     for (const char16_t part : text.empty() ? std::u16string(1, character.code) : text) {
         character.code = part;
         contents_.layer.runs.back().characters.push_back(character);
@@ -215,15 +273,49 @@ bool CLayerDevice::JoinAccent(const CLayerCharacter& character)
     return true;
 }
 
-void CLayerDevice::stroke(GfxState* state)
+void CLayerDevice::beginActualText(GfxState*, const GooString* text)
+{
+    Unicode* codes = nullptr;
+    const int count = TextStringToUCS4(text->toStr(), &codes);
+    const std::unique_ptr<Unicode, decltype(&gfree)> owner(codes, gfree);
+    actualText_ = ToPlainText({ codes, static_cast<size_t>(count) });
+    spanCharacters_.clear();
+}
+
+// Where letters and glyphs correspond, the span knows better than the font that a capital stands for a small letter.
+void CLayerDevice::endActualText(GfxState*)
+{
+    const std::u16string text = std::exchange(actualText_, {});
+    if (text.size() != spanCharacters_.size())
+        return;
+    for (size_t index = 0; index < text.size(); ++index) {
+        const auto [run, place] = spanCharacters_[index];
+        CLayerCharacter& character = contents_.layer.runs[run].characters[place];
+        if (!character.isLigaturePart && u_isalpha(text[index])) {
+            character.code = text[index];
+            character.isUnmapped = false;
+        }
+    }
+}
+
+bool CLayerDevice::NoteRulings(GfxState& state, Painting painting)
 {
     contents_.isBlank = false;
-    contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
+    const std::vector<CRect> rulings = FindRulings(state, painting);
+    contents_.rulings.insert(contents_.rulings.end(), rulings.begin(), rulings.end());
+    return !rulings.empty();
+}
+
+void CLayerDevice::stroke(GfxState* state)
+{
+    if (!NoteRulings(*state, Painting::Stroke))
+        contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
 }
 
 void CLayerDevice::fill(GfxState* state)
 {
-    contents_.isBlank = false;
+    if (NoteRulings(*state, Painting::Fill))
+        return;
     const COutline outline = MeasurePath(*state);
     contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });
     contents_.unlistedShapes += outline.hasCurves ? state->getPath()->getNumSubpaths() : 0;
@@ -273,6 +365,7 @@ void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
     constexpr int SmallestCover = 16;
     if (!IsOpaque(state) || std::min(bounds.Width(), bounds.Height()) < SmallestCover)
         return;
+    actualText_.clear();
     for (CLayerRun& run : contents_.layer.runs) {
         contents_.unlistedShapes += static_cast<int>(std::erase_if(
             run.characters,

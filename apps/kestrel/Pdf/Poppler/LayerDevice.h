@@ -25,10 +25,20 @@ struct CPageContents {
     // By TextDirection.
     std::array<int, 4> glyphCounts{};
     CMainPicture mainPicture;
+    std::vector<CRect> rulings;
     // Outlines, and glyphs that are not in the layer.
     int unlistedShapes = 0;
     bool isBlank = true;
 };
+
+enum class Painting { Stroke, Fill };
+
+// The current path, if it is made of nothing but lines along the sides of the page and frames, as of a table, a box to
+// be ticked or an underline. A short dash may be a sign.
+std::vector<CRect> FindRulings(GfxState& state, Painting painting);
+
+// The current text, rather than up, down or backwards.
+bool RunsAcross(GfxState& state);
 
 class CLayerDevice final : public OutputDev {
 public:
@@ -48,6 +58,9 @@ public:
     void beginString(GfxState* state, const GooString* text) override;
     void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
                   CharCode code, int byteCount, const Unicode* unicode, int unicodeCount) override;
+
+    void beginActualText(GfxState* state, const GooString* text) override;
+    void endActualText(GfxState* state) override;
 
     void stroke(GfxState* state) override;
     void fill(GfxState* state) override;
@@ -73,6 +86,8 @@ private:
     std::pair<int, double> FindFont(const GfxFont& font);
     bool JoinAccent(const CLayerCharacter& character);
     void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
+    // Notes the path unless it is something else.
+    bool NoteRulings(GfxState& state, Painting painting);
     void HideTextUnder(GfxState& state, const CRect& bounds);
 
     CPageContents contents_;
@@ -82,6 +97,9 @@ private:
     CLayerRun run_;
     bool hasRunBegun_ = false;
     int paintOrder_ = 0;
+    // What the current span stands for, letter by letter, and its characters so far, by run and index.
+    std::u16string actualText_;
+    std::vector<std::pair<size_t, size_t>> spanCharacters_;
 };
 
 } // namespace Kestrel

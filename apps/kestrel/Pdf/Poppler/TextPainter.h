@@ -1,0 +1,56 @@
+// Draws a page that carries its text, as it is best read: without rulings, which would pass for letters, and without
+// the text that runs another way than most.
+#pragma once
+
+#include "Pdf/Poppler/LayerDevice.h"
+
+#include <SplashOutputDev.h>
+
+namespace Kestrel {
+
+class CTextPainter final : public SplashOutputDev {
+public:
+    using SplashOutputDev::SplashOutputDev;
+
+    void stroke(GfxState* state) override
+    {
+        if (isInGlyph_ || FindRulings(*state, Painting::Stroke).empty())
+            SplashOutputDev::stroke(state);
+    }
+    void fill(GfxState* state) override
+    {
+        if (isInGlyph_ || FindRulings(*state, Painting::Fill).empty())
+            SplashOutputDev::fill(state);
+    }
+    void eoFill(GfxState* state) override
+    {
+        if (isInGlyph_ || FindRulings(*state, Painting::Fill).empty())
+            SplashOutputDev::eoFill(state);
+    }
+
+    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
+                  CharCode code, int byteCount, const Unicode* unicode, int unicodeCount) override
+    {
+        if (RunsAcross(*state))
+            SplashOutputDev::drawChar(state, x, y, dx, dy, originX, originY, code, byteCount, unicode, unicodeCount);
+    }
+
+    // The outlines of a drawn glyph come as paths.
+    bool beginType3Char(GfxState* state, double x, double y, double dx, double dy, CharCode code,
+                        const Unicode* unicode, int unicodeCount) override
+    {
+        const bool isDone = SplashOutputDev::beginType3Char(state, x, y, dx, dy, code, unicode, unicodeCount);
+        isInGlyph_ = !isDone;
+        return isDone;
+    }
+    void endType3Char(GfxState* state) override
+    {
+        isInGlyph_ = false;
+        SplashOutputDev::endType3Char(state);
+    }
+
+private:
+    bool isInGlyph_ = false;
+};
+
+} // namespace Kestrel
