@@ -77,7 +77,7 @@ TEST(CachePattern, ScoresACellAsItsWeightsSayPixelByPixel)
         if (scaled.Width() + 2 > pattern.GetLayout().GetWidth()
             || scaled.Height() + 1 > pattern.GetLayout().GetHeight())
             continue;
-        const std::vector<int8_t> weights = pattern.GetWeights();
+        const std::span<const int8_t> weights = pattern.GetWeights();
         int expected = 0;
         for (const CRLERow& row : scaled.Rows()) {
             for (const CRLERun run : row) {

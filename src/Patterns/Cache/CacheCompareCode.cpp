@@ -1,5 +1,8 @@
 #include "Patterns/Cache/CacheCompareCode.h"
 
+#include "Patterns/Stores/Vectorized.h"
+#include "Platform/Vsk/Arithmetic.h"
+
 #include <climits>
 #include <cstdlib>
 
@@ -42,14 +45,13 @@ int SquareScaled(int pixels, int scale, int divisor)
 CCacheCompareCode::CCacheCompareCode(const CMetricImage& cell)
     : cell_(CCellMeasures::Of(cell)), raster_(cell_.FitToRaster())
 {
+    constexpr int StripWidth = CCachePattern::ReadAhead;
+    mask_.resize(size_t(Vsk::CeilDivide(raster_.width, StripWidth)) * raster_.height);
     const CRLEImage image = ScaleToCacheRaster(cell);
-    runs_.reserve(image.Capacity());
-    for (const CRLERow& row : image.Rows()) {
-        for (const CRLERun run : row) {
-            runs_.push_back({ static_cast<std::uint8_t>(row.y), static_cast<std::uint8_t>(run.start),
-                              static_cast<std::uint8_t>(run.end) });
-        }
-    }
+    for (const CRLERow& row : image.Rows())
+        for (const CRLERun run : row)
+            for (int x = run.start; x < run.end; ++x)
+                mask_[x / StripWidth * raster_.height + row.y][x % StripWidth] = UINT8_MAX;
 }
 
 std::optional<int> CCacheCompareCode::GetSizePenalty(const CCachePattern& pattern) const
@@ -66,14 +68,29 @@ std::optional<int> CCacheCompareCode::GetSizePenalty(const CCachePattern& patter
            + SquareScaled(dy, std::max(cell_.GetVerticalScale(), other.GetVerticalScale()), 2);
 }
 
+KESTREL_VECTORIZED int CCacheCompareCode::SumStrip(const std::int8_t* weights, int stride,
+                                                   std::span<const CMaskRow> mask)
+{
+    std::array<std::int16_t, CCachePattern::ReadAhead> sums{};
+    for (const CMaskRow& row : mask) {
+        for (size_t x = 0; x < row.size(); ++x)
+            sums[x] = static_cast<std::int16_t>(sums[x] + static_cast<std::int8_t>(weights[x] & row[x]));
+        weights += stride;
+    }
+    int total = 0;
+    for (const int sum : sums)
+        total += sum;
+    return total;
+}
+
 int CCacheCompareCode::Evaluate(const CCachePattern& pattern, CPoint place) const
 {
-    const int stride = pattern.GetRowStride();
-    const std::int16_t* const origin = pattern.GetRowSums().data() + place.y * stride + place.x;
+    const int stride = pattern.GetLayout().GetWidth();
+    const std::int8_t* weights = pattern.GetWeights().data() + place.y * stride + place.x;
     int score = 0;
-    for (const CRun run : runs_) {
-        const std::int16_t* const row = origin + run.row * stride;
-        score += row[run.end] - row[run.start];
+    for (std::span<const CMaskRow> rest = mask_; !rest.empty(); rest = rest.subspan(raster_.height)) {
+        score += SumStrip(weights, stride, rest.first(raster_.height));
+        weights += CCachePattern::ReadAhead;
     }
     return score;
 }

@@ -3,6 +3,7 @@
 
 #include "Patterns/Cache/CachePattern.h"
 
+#include <array>
 #include <optional>
 
 namespace Kestrel {
@@ -26,15 +27,15 @@ public:
     int Evaluate(const CCachePattern& pattern, CPoint place) const;
 
 private:
-    struct CRun {
-        std::uint8_t row;
-        std::uint8_t start;
-        std::uint8_t end;
-    };
+    // A row of a strip of the raster, with all bits set where the cell is black.
+    using CMaskRow = std::array<std::uint8_t, CCachePattern::ReadAhead>;
 
     CCellMeasures cell_;
     CCellMeasures raster_;
-    std::vector<CRun> runs_;
+    // Strip by strip, from left to right.
+    std::vector<CMaskRow> mask_;
+
+    static int SumStrip(const std::int8_t* weights, int stride, std::span<const CMaskRow> mask);
 
     struct CPlacement {
         CPoint place;

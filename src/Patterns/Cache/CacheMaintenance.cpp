@@ -31,9 +31,11 @@ void RemoveLabelsIf(CCacheContents& contents, const CCacheEntry& entry, Predicat
     }
 }
 
+// In the measure of MaxCacheMemorySize: two bytes for each weight, and for the end of each row.
 std::int64_t GetMemorySize(const CCacheEntry& entry)
 {
-    return static_cast<std::int64_t>(entry.pattern.GetRowSums().size_bytes());
+    const CCacheRasterLayout& layout = entry.pattern.GetLayout();
+    return std::int64_t{ 2 } * (layout.GetWidth() + 1) * layout.GetHeight();
 }
 
 } // namespace

@@ -29,7 +29,7 @@ int GetScale(int size)
 std::vector<std::int8_t> WeighPixels(const CRLEImage& bordered, int main, int smooth)
 {
     const int width = bordered.Width();
-    std::vector<std::uint8_t> isBlack(width * bordered.Height());
+    std::vector<std::uint8_t> isBlack(size_t(width) * bordered.Height());
     for (const CRLERow& row : bordered.Rows())
         for (const CRLERun run : row)
             std::fill_n(&isBlack[row.y * width + run.start], run.Length(), 1);
@@ -123,36 +123,21 @@ CCachePattern::CCachePattern(const CCellMeasures& cell, const CCacheRasterLayout
     if (layout_ != layout)
         weights =
             GreyToWeights(WeightsToGrey(weights, layout, maxWeight).Resize(layout_.GetWidth(), layout_.GetHeight()));
-    SetWeights(weights);
+    SetWeights(std::move(weights));
 }
 
-void CCachePattern::SetWeights(std::span<const std::int8_t> weights)
+void CCachePattern::SetWeights(std::vector<std::int8_t> weights)
 {
-    const int width = layout_.GetWidth();
-    rowSums_.resize(GetRowStride() * layout_.GetHeight());
     int total = 0;
     int magnitude = 0;
-    for (int y = 0; y < layout_.GetHeight(); ++y) {
-        std::int16_t* sums = &rowSums_[y * GetRowStride()];
-        int sum = 0;
-        for (const int weight : weights.subspan(y * width, width)) {
-            *++sums = static_cast<std::int16_t>(sum += weight);
-            magnitude += std::abs(weight);
-        }
-        total += sum;
+    for (const int weight : weights) {
+        total += weight;
+        magnitude += std::abs(weight);
     }
     bestScore_ = (total + magnitude) / 2;
     worstScore_ = (total - magnitude) / 2;
-}
-
-std::vector<std::int8_t> CCachePattern::GetWeights() const
-{
-    std::vector<std::int8_t> weights;
-    weights.reserve(rowSums_.size());
-    for (size_t entry = 0; entry < rowSums_.size(); ++entry)
-        if (entry % GetRowStride() != 0)
-            weights.push_back(static_cast<std::int8_t>(rowSums_[entry] - rowSums_[entry - 1]));
-    return weights;
+    weights_ = std::move(weights);
+    weights_.resize(weights_.size() + ReadAhead);
 }
 
 CGrayImage CCachePattern::Draw(int width, int height) const

@@ -51,7 +51,7 @@ class CCachePattern {
 public:
     // A weight is stored in a signed byte.
     static constexpr int WeightLimit = 127;
-    // Of the bordered raster; it keeps the sum of a row within 16 bits.
+    // Of the bordered raster; it keeps the sum of a column within 16 bits.
     static constexpr int MaxSide = 256;
 
     explicit CCachePattern(const CMetricImage& cell);
@@ -63,13 +63,16 @@ public:
     const CCellMeasures& GetCell() const { return cell_; }
     const CCacheRasterLayout& GetLayout() const { return layout_; }
     int GetMaxWeight() const { return maxWeight_; }
-    std::vector<std::int8_t> GetWeights() const;
+    // Row by row, of the bordered raster.
+    std::span<const std::int8_t> GetWeights() const
+    {
+        return std::span(weights_).first(size_t(layout_.GetWidth()) * layout_.GetHeight());
+    }
+    // As many weights as this may be read from any place in the raster on. They may belong to the next row, or to none.
+    static constexpr int ReadAhead = 32;
     // The weights as darkness, in the cell's own proportions, centred on a white picture of this size.
     CGrayImage Draw(int width, int height) const;
 
-    // For each row of the bordered raster, the sums of its first 0, 1, ... width weights.
-    std::span<const std::int16_t> GetRowSums() const { return rowSums_; }
-    int GetRowStride() const { return layout_.GetWidth() + 1; }
     // The scores of a cell that covers just the positive weights, and of one that covers just the negative ones.
     int GetBestScore() const { return bestScore_; }
     int GetWorstScore() const { return worstScore_; }
@@ -80,11 +83,11 @@ private:
     CCellMeasures cell_;
     CCacheRasterLayout layout_;
     int maxWeight_ = 0;
-    std::vector<std::int16_t> rowSums_;
+    std::vector<std::int8_t> weights_;
     int bestScore_ = 0;
     int worstScore_ = 0;
 
-    void SetWeights(std::span<const std::int8_t> weights);
+    void SetWeights(std::vector<std::int8_t> weights);
 };
 
 } // namespace Kestrel
