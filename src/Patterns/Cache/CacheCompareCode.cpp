@@ -50,8 +50,10 @@ CCacheCompareCode::CCacheCompareCode(const CMetricImage& cell)
     const CRLEImage image = ScaleToCacheRaster(cell);
     for (const CRLERow& row : image.Rows())
         for (const CRLERun run : row)
-            for (int x = run.start; x < run.end; ++x)
-                mask_[x / StripWidth * raster_.height + row.y][x % StripWidth] = UINT8_MAX;
+            for (int x = run.start, end = 0; x < run.end; x = end) {
+                end = std::min<int>(run.end, (x / StripWidth + 1) * StripWidth);
+                std::fill_n(&mask_[x / StripWidth * raster_.height + row.y][x % StripWidth], end - x, UINT8_MAX);
+            }
 }
 
 std::optional<int> CCacheCompareCode::GetSizePenalty(const CCachePattern& pattern) const

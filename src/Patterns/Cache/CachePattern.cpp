@@ -28,19 +28,23 @@ int GetScale(int size)
 // A pixel weighs +main in the cell and -main beside it; `smooth` is added deep inside and taken off far outside.
 std::vector<std::int8_t> WeighPixels(const CRLEImage& bordered, int main, int smooth)
 {
-    const int width = bordered.Width();
-    std::vector<std::uint8_t> isBlack(size_t(width) * bordered.Height());
+    const size_t width = bordered.Width();
+    std::vector<std::uint8_t> isBlack(width * bordered.Height());
     for (const CRLERow& row : bordered.Rows())
         for (const CRLERun run : row)
             std::fill_n(&isBlack[row.y * width + run.start], run.Length(), 1);
     std::vector<std::int8_t> weights(isBlack.size(), static_cast<std::int8_t>(-main - smooth));
-    // The border is wide and white, so the first and last rows need no look and the row ends do no harm.
-    for (size_t pixel = width; pixel + width < isBlack.size(); ++pixel) {
-        const int neighbours =
-            isBlack[pixel - 1] + isBlack[pixel + 1] + isBlack[pixel - width] + isBlack[pixel + width];
-        const int weight =
-            isBlack[pixel] ? main + (neighbours == 4 ? smooth : 0) : -main - (neighbours == 0 ? smooth : 0);
-        weights[pixel] = static_cast<std::int8_t>(weight);
+    // The border is wide and white, so the first and last rows need no look and the row ends do no harm. In eight bits,
+    // as that is what vector instructions are fast at.
+    const std::uint8_t* const black = isBlack.data();
+    std::int8_t* const weight = weights.data();
+    const auto edge = static_cast<std::int8_t>(main), deep = static_cast<std::int8_t>(main + smooth);
+    for (size_t pixel = width, end = isBlack.size() - width; pixel < end; ++pixel) {
+        const auto neighbours = static_cast<std::uint8_t>(black[pixel - 1] + black[pixel + 1] + black[pixel - width]
+                                                          + black[pixel + width]);
+        const std::int8_t inside = neighbours == 4 ? deep : edge;
+        const std::int8_t outside = neighbours == 0 ? deep : edge;
+        weight[pixel] = static_cast<std::int8_t>(black[pixel] ? inside : -outside);
     }
     return weights;
 }
