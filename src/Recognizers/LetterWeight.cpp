@@ -73,7 +73,9 @@ CGraphemeWeightTable CGraphemeWeightTable::FromPatterns(TextTypes textType)
 
 CGraphemeWeightTable::CGraphemeWeightTable(std::vector<CRecord> records) : records_(std::move(records))
 {
-    std::ranges::sort(records_, {}, KeyOf);
+    // Those of the stores are, and a table is made for every block.
+    if (!std::ranges::is_sorted(records_, {}, KeyOf))
+        std::ranges::sort(records_, {}, KeyOf);
     const auto conflict = [](const CRecord& first, const CRecord& second) {
         return first.classifier == second.classifier && first.grapheme == second.grapheme
                && (first.patternNumber == EveryPattern || first.patternNumber == second.patternNumber);
