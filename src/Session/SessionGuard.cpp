@@ -26,28 +26,39 @@ CRecognizerSession& CRecognizerSessionGuard::Session() const
 }
 
 template <class Operation>
+void CRecognizerSessionGuard::RunGuarded(Operation operation)
+{
+    try {
+        Vsk::RunGuarded([&] { operation(Session()); });
+    } catch (const Vsk::CSehException&) {
+        hasFaulted_ = true;
+        throw;
+    }
+}
+
+void CRecognizerSessionGuard::Leave()
+{
+    isBusy_ = false;
+    // After a fault it may be half changed anywhere, so not even its destructor is safe.
+    if (hasFaulted_)
+        static_cast<void>(session_.release());
+    else
+        session_->Deselect();
+}
+
+template <class Operation>
 void CRecognizerSessionGuard::Run(Operation operation)
 {
     // A callback of the host must not call the session, except that a step of training may save the user patterns.
     VSK_ASSERT(!isBusy_);
-    CRecognizerSession& session = Session();
     isBusy_ = true;
-    const auto leave = [&] {
-        session.Deselect();
-        isBusy_ = false;
-    };
     try {
-        Vsk::RunGuarded([&] { operation(session); });
-    } catch (const Vsk::CSehException&) {
-        // It may be half changed anywhere, so not even its destructor is safe.
-        static_cast<void>(session_.release());
-        isBusy_ = false;
-        throw;
+        RunGuarded(operation);
     } catch (...) {
-        leave();
+        Leave();
         throw;
     }
-    leave();
+    Leave();
 }
 
 int CRecognizerSessionGuard::RegisterParams(const CRecognizerParams& params)
@@ -96,10 +107,11 @@ void CRecognizerSessionGuard::SetTrainingHost(ITrainingHost* host)
 
 void CRecognizerSessionGuard::SaveUserPatterns()
 {
+    const auto save = [](CRecognizerSession& session) { session.SaveUserPatterns(); };
     if (Session().IsInTrainingStep())
-        Vsk::RunGuarded([&] { session_->SaveUserPatterns(); });
+        RunGuarded(save);
     else
-        Run([&](CRecognizerSession& session) { session.SaveUserPatterns(); });
+        Run(save);
 }
 
 void CRecognizerSessionGuard::PreloadPatterns()

@@ -23,10 +23,14 @@ private:
     void Run(Operation operation);
 
     CRecognizerSession& Session() const;
+    template <class Operation>
+    void RunGuarded(Operation operation);
+    void Leave();
 
     // Null after a processor fault.
     std::unique_ptr<CRecognizerSession> session_ = std::make_unique<CRecognizerSession>();
     bool isBusy_ = false;
+    bool hasFaulted_ = false;
 };
 
 } // namespace Kestrel

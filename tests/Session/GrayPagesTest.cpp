@@ -59,7 +59,7 @@ TEST(GrayPages, ReadInUnevenLightAndInFaintPrint)
     } cases[] = {
         { "light that falls by half", [](double ink, double x) { return (240 - 200 * ink) * (1 - x / 2); } },
         { "faint print", [](double ink, double) { return 225 - 55 * ink; } },
-        { "fainter print, announced as such", [](double ink, double) { return 180 - 35 * ink; }, 300, true },
+        { "fainter print on clean paper", [](double ink, double) { return 180 - 35 * ink; }, 300, true },
         { "a coarse scan", [](double ink, double) { return 235 - 200 * ink; }, 200 },
     };
     for (const auto& [what, brightness, resolution, isCleanPaper] : cases) {

@@ -1,5 +1,6 @@
 #include "Platform/Vsk/Files.h"
 #include "Support/Failures.h"
+#include "Support/Images/Picture.h"
 #include "Support/ScopedSetting.h"
 #include "Support/Session/RenderedPage.h"
 #include "Support/TemporaryFolder.h"
@@ -171,6 +172,18 @@ TEST_F(Session, ReadsOnAfterAStopOrAFailureAtAnyLine)
         EXPECT_TRUE(page.Recognize(*session, english).IsEmpty());
         EXPECT_EQ(page.Text(), ProseText);
     }
+}
+
+TEST_F(Session, ARuleBesideAnIndentedLineIsNoLetter)
+{
+    constexpr int Indent = 20;
+    CRenderedText text = RenderText(CTypeface("PTF55F.ttf"), U"jumps", { .margin = 2 * Indent });
+    const CRect rule(Indent, 0, Indent + 8, text.image.Height());
+    text.image = UniteRLEImages(text.image, PictureOfRects(text.image.Width(), text.image.Height(), { rule }));
+    CRenderedPage page(text);
+    page.block.lines[0].leftLimit = Indent;
+    page.block.verticalSeparators = { { rule, rule.Width() } };
+    EXPECT_EQ(page.Read(), "jumps\n");
 }
 
 TEST_F(Session, AStopWhileDoubtfulWordsAreReadAgainIsReported)
