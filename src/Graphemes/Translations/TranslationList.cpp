@@ -68,6 +68,7 @@ constexpr Rank Ranks[] = {
     { "common", { Weak, Common } },
     { "cursive", { Weak, Usable, Common } },
     { "likely", { Weak, Likely } },
+    { "sought", { Weak, Usable, Likely } },
     { "possible", { Weak, Usable, Possible } },
     { "weak", Weak },
     { "layer", TextLayerOnly },
