@@ -243,6 +243,18 @@ TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
     EXPECT_FALSE(isLearned(U"barl"));
 }
 
+TEST(Hypotheses, ALatinNameDoesNotTeachThatItsHebrewPrefixIsAFigure)
+{
+    CLineReader reader("English,Hebrew");
+    CCache cache;
+    const Vsk::CScopedCurrent<CCache> scope(cache);
+    const CTestLine text(U"garden-ב", "FreeSerif.otf");
+    EXPECT_EQ(reader.Read(text), "garden-2");
+    const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
+    const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
+    EXPECT_NE(LastLetter(*reader.Split(text.line).at(0), text).Summary().cacheGrapheme, "2"_grid);
+}
+
 TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
 {
     CLineReader reader;
