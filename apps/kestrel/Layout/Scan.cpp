@@ -18,8 +18,9 @@ namespace {
 
 // How far the threshold lies from the fainter strokes towards white.
 constexpr double LetterLightness = 0.6;
-// At a lighter shade the strokes of a dense character run together.
+// At a lighter shade the strokes of a dense character run together, and the small loops of Thai fill.
 constexpr double IdeographLightness = 0.42;
+constexpr double ThaiLightness = 0.42;
 constexpr int MinIdeographThreshold = 150;
 constexpr int MaxIdeographThreshold = 175;
 constexpr double MaxSlopeToKeep = 0.025;
@@ -133,7 +134,8 @@ CRect CScanTransform::ToInput(const CRect& rect) const
 CScan::CScan(PIX* picture, Lettering lettering)
     : isIdeographic_(lettering == Lettering::Ideographic),
       isJoined_(lettering == Lettering::Joined),
-      hasHairlineStems_(lettering == Lettering::Square)
+      hasHairlineStems_(lettering == Lettering::Square),
+      isStacked_(lettering == Lettering::Stacked)
 {
     const CPix bilevel = Load(picture);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
@@ -168,7 +170,7 @@ CPix CScan::Load(PIX* picture)
             gray = EvenOut(plain, hasHairlineStems_);
             threshold_ = isIdeographic_ ? std::clamp(FindStrokeThreshold(gray, IdeographLightness),
                                                      MinIdeographThreshold, MaxIdeographThreshold)
-                                        : FindStrokeThreshold(gray, LetterLightness);
+                                        : FindStrokeThreshold(gray, isStacked_ ? ThaiLightness : LetterLightness);
         }
         bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }

@@ -50,6 +50,7 @@ private:
     bool isIdeographic_;
     bool isJoined_;
     bool hasHairlineStems_;
+    bool isStacked_;
     int threshold_ = 0; // a darker pixel is ink
 };
 
