@@ -114,10 +114,10 @@ TEST_F(Program, ADotBelowGoesWithItsOwnLineHoweverTightTheyStand)
 
 TEST_F(Program, TellsTheCaseOfVietnameseLettersByTheirHeight)
 {
-    const std::u32string_view text = U"Các vị có xe sẽ sang sông.\nSau này xem sách, v.v.";
+    const std::u32string_view text = U"Các vị có xe sẽ sang sông.\nỦy ban xem sách, v.v.";
     DumpImage(RenderText(CTypeface("GentiumBookPlus-Regular.ttf"), text, { .margin = 60 }, TypicalScan(1)).image,
               folder / "page.pbm");
-    EXPECT_EQ(Shell("kestrel page.pbm -l vi").output, "Các vị có xe sẽ sang sông.\nSau này xem sách, v.v.\n");
+    EXPECT_EQ(Shell("kestrel page.pbm -l vi").output, "Các vị có xe sẽ sang sông.\nỦy ban xem sách, v.v.\n");
 }
 
 TEST_F(Program, ReadsBilevelPrintWhoseHairlinesHaveBroken)

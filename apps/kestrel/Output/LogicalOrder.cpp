@@ -33,9 +33,63 @@ struct CPlace {
     bool isMirrored = false;
 };
 
-// The places of a printed text in the order of typing.
-std::vector<CPlace> FindLogicalOrder(std::u16string_view printed, bool isRightToLeft)
+bool IsHebrewLetter(char16_t character)
 {
+    return character >= u'א' && character <= u'ת';
+}
+
+// A Hebrew "in" or "and" stands before a Latin name without a space, and the library takes it for a figure of that
+// name. The letter is lower than a figure.
+void RestorePrefix(CRecognizerTextWord& word)
+{
+    constexpr double LowestFigure = 0.91; // in heights of a capital
+    constexpr std::pair<char16_t, char16_t> Prefixes[] = { { u'2', u'ב' }, { u'n', u'ב' }, { u'1', u'ו' } };
+    std::vector<CTextCharacter>& characters = word.variants.front().characters;
+    if (characters.size() < 3 || characters[characters.size() - 2].character != u'-')
+        return;
+    CTextCharacter& sign = characters.back();
+    const auto prefix = std::ranges::find(Prefixes, sign.character, &std::pair<char16_t, char16_t>::first);
+    const auto height = [](const CTextCharacter& character) { return character.rect.Height(); };
+    const int highest = height(*std::ranges::max_element(characters, {}, height));
+    if (prefix != std::end(Prefixes) && height(sign) <= LowestFigure * highest)
+        sign.character = prefix->second;
+}
+
+// The marks of a Hebrew abbreviation or numeral, which look like quotation marks.
+void RestoreAbbreviations(CRecognizerTextWord& word)
+{
+    std::vector<CTextCharacter>& characters = word.variants.front().characters;
+    const bool isQuoted = !characters.empty() && characters.front().character == u'\'';
+    for (size_t index = 1; index < characters.size(); ++index) {
+        char16_t& mark = characters[index].character;
+        if (!IsHebrewLetter(characters[index - 1].character))
+            continue;
+        if (mark == u'\'' && !isQuoted)
+            mark = u'׳';
+        else if (mark == u'"' && index + 1 < characters.size() && IsHebrewLetter(characters[index + 1].character))
+            mark = u'״';
+    }
+}
+
+// The number of "Windows 10" goes with its name. By itself, it would be typed before it and look the same.
+std::u16string BindNumbers(std::u16string text)
+{
+    const auto isLatin = [](char16_t character) { return u_charDirection(character) == U_LEFT_TO_RIGHT; };
+    const auto isDigit = [](char16_t character) { return character >= u'0' && character <= u'9'; };
+    for (size_t index = 1; index < text.size(); ++index) {
+        const bool isNext =
+            isLatin(text[index - 1])
+            || (index > 1 && (text[index - 1] == u' ' || text[index - 1] == u'-') && isLatin(text[index - 2]));
+        if (isDigit(text[index]) && isNext)
+            text[index] = u'a';
+    }
+    return text;
+}
+
+// The places of a printed text in the order of typing.
+std::vector<CPlace> FindLogicalOrder(std::u16string_view line, bool isRightToLeft)
+{
+    const std::u16string printed = BindNumbers(std::u16string(line));
     UErrorCode status = U_ZERO_ERROR;
     const icu::LocalUBiDiPointer bidi(ubidi_open());
     ubidi_setReorderingMode(bidi.getAlias(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
@@ -143,20 +197,35 @@ void ComposeVowels(CRecognizerTextLine& line)
     }
 }
 
+bool IsMostlyRightToLeft(std::u16string_view characters)
+{
+    return 2 * std::ranges::count_if(characters, IsRightToLeft) > std::ranges::count_if(characters, u_isalpha);
+}
+
+// A paragraph in another script may stand in the block. The mark that ends a line tells on which side it ends.
+bool RunsRightToLeft(std::u16string_view line, bool isBlockRightToLeft)
+{
+    if (std::ranges::any_of(line, IsRightToLeft))
+        return isBlockRightToLeft || IsMostlyRightToLeft(line);
+    return isBlockRightToLeft && (std::ranges::none_of(line, u_isalpha) || u_ispunct(line.front()));
+}
+
 } // namespace
 
 bool RunsRightToLeft(const CBlockText& text)
 {
-    const std::u16string characters = text.Text();
-    return 2 * std::ranges::count_if(characters, IsRightToLeft) > std::ranges::count_if(characters, u_isalpha);
+    return IsMostlyRightToLeft(text.Text());
 }
 
 void PutInLogicalOrder(CBlockText& text)
 {
     const bool isRightToLeft = RunsRightToLeft(text);
     for (CRecognizerTextLine& line : text.lines) {
-        if (isRightToLeft || std::ranges::any_of(line.Text(), IsRightToLeft))
-            Reorder(line, isRightToLeft);
+        if (isRightToLeft || std::ranges::any_of(line.Text(), IsRightToLeft)) {
+            std::ranges::for_each(line.words, RestorePrefix);
+            Reorder(line, RunsRightToLeft(line.Text(), isRightToLeft));
+            std::ranges::for_each(line.words, RestoreAbbreviations);
+        }
         ComposeVowels(line);
     }
 }

@@ -1,10 +1,15 @@
 #include "Output/Typography.h"
 
 #include "Layout/Median.h"
+#include "Output/FigureCells.h"
 #include "Output/FigureSpaces.h"
 #include "Output/IdeographMarks.h"
+#include "Output/SharedLetters.h"
 #include "Output/Signs.h"
 #include "Output/TextParts.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
 
 #include <cctype>
 #include <map>
@@ -21,6 +26,16 @@ constexpr double FarApart = 2;
 bool IsQuote(const CTextCharacter& mark)
 {
     return mark.character == u'"' || mark.character == u'\'';
+}
+
+// A letter and its marks.
+std::u16string Decompose(char16_t character)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    icu::UnicodeString parts;
+    const bool hasParts = icu::Normalizer2::getNFDInstance(status)->getDecomposition(character, parts);
+    return U_SUCCESS(status) && hasParts ? std::u16string(parts.getBuffer(), size_t(parts.length()))
+                                         : std::u16string(1, character);
 }
 
 // Of Latin, Greek or Cyrillic.
@@ -123,31 +138,60 @@ void TellLoneFigures(CWords& words, int xHeight)
     }
 }
 
+// The height from which a letter with these marks is a capital, in heights of the small letters.
+double GetLowestCapital(std::u16string_view marks)
+{
+    constexpr char16_t Horn = u'\u031B';
+    constexpr char16_t DotBelow = u'\u0323';
+    const auto dots = std::ranges::count(marks, DotBelow);
+    const auto horns = std::ranges::count(marks, Horn);
+    const bool hasMarkAbove = std::ssize(marks) > dots + horns;
+    return (hasMarkAbove ? 1.68 : horns > 0 ? 1.29 : LowestCapital) + 0.32 * double(dots);
+}
+
 // The library reads Vietnamese without regard to the heights of letters, and nothing else tells the case of these.
 void TellCases(CWords& words, int xHeight)
 {
-    constexpr std::u16string_view AlikeInBothCases = u"cosvwxzCOSVWXZ";
-    constexpr char16_t CaseBit = 0x20;
-    const auto isAlike = [&](const CTextCharacter& letter) {
-        return AlikeInBothCases.find(letter.character) != std::u16string_view::npos;
-    };
+    constexpr std::u16string_view AlikeInBothCases = u"cosuvwxz";
     for (CRecognizerTextWord& word : words) {
         if (word.Best().languageName != u"Vietnamese")
             continue;
         CCharacters& characters = CharactersOf(word);
+        const auto isAlike = [&](const CTextCharacter& letter) {
+            return AlikeInBothCases.find(char16_t(u_tolower(Decompose(letter.character).front())))
+                   != std::u16string_view::npos;
+        };
         // The height of a line without small letters may be that of its capitals.
         const bool hasSureCapital = std::ranges::any_of(characters, [&](const CTextCharacter& letter) {
             return IsLetter(letter) && std::isupper(letter.character) && !isAlike(letter);
         });
         bool followsSmallLetter = false;
         for (CTextCharacter& letter : characters) {
-            const bool isTall = letter.rect.Height() >= LowestCapital * xHeight;
+            const std::u16string parts = Decompose(letter.character);
+            const bool isTall =
+                letter.rect.Height() >= GetLowestCapital(std::u16string_view(parts).substr(1)) * xHeight;
             if (isAlike(letter) && isTall && !followsSmallLetter)
-                letter.character &= char16_t(~CaseBit);
+                letter.character = char16_t(u_toupper(letter.character));
             else if (isAlike(letter) && !isTall && !hasSureCapital)
-                letter.character |= CaseBit;
-            followsSmallLetter = IsLetter(letter) && std::islower(letter.character);
+                letter.character = char16_t(u_tolower(letter.character));
+            followsSmallLetter = u_islower(letter.character);
         }
+    }
+}
+
+// Without a dictionary, the library takes these for small letters.
+void TellUkrainianCapitals(CWords& words, int xHeight)
+{
+    constexpr struct {
+        char16_t letter;
+        char16_t capital;
+        double lowestCapital;
+    } Rows[] = { { u'ї', u'Ї', 1.5 }, { u'ґ', u'Ґ', 1.45 } };
+    for (CRecognizerTextWord& word : words) {
+        CTextCharacter& first = CharactersOf(word).front();
+        for (const auto& row : Rows)
+            if (first.character == row.letter && first.rect.Height() >= row.lowestCapital * xHeight)
+                first.character = row.capital;
     }
 }
 
@@ -239,6 +283,9 @@ void RefineTypography(std::span<CPageBlock> blocks)
     for (CPageBlock& block : blocks)
         for (CRecognizerTextLine& line : block.text.lines)
             line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+    for (CPageBlock& block : blocks)
+        if (!block.flags.Has(BlockFlag::Vertical))
+            RestoreFigureCells(block);
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
     const std::optional<CHyphens> hyphens = MeasureHyphens(blocks);
@@ -257,7 +304,9 @@ void RefineTypography(std::span<CPageBlock> blocks)
             TellDashes(line.words, xHeight, hyphens);
             TellSigns(line.words, xHeight, fullStop);
             TellLoneFigures(line.words, xHeight);
+            SettleSharedLetters(line);
             TellCases(line.words, xHeight);
+            TellUkrainianCapitals(line.words, xHeight);
             AttachLoneQuotes(line.words, xHeight);
             RestoreSpaces(line.words, xHeight);
         }

@@ -1,0 +1,132 @@
+#include "Output/FigureCells.h"
+
+#include "Output/TextParts.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+
+namespace Kestrel {
+namespace {
+
+struct CLikeness {
+    std::u16string_view signs;
+    std::u16string_view figures;
+};
+
+constexpr CLikeness Likenesses[] = {
+    { u"Il|[]!ІΙاเ", u"1" }, { u"П", u"11" }, { u"Ю", u"10" }, { u"OoОоΟο๐", u"0" }, { u"Зз", u"3" }, { u"б", u"6" },
+};
+
+// The words between two wide gaps of a line.
+struct CCell {
+    CWords::iterator first;
+    CWords::iterator last;
+
+    std::ranges::subrange<CWords::iterator> Words() const { return { first, std::next(last) }; }
+    int Left() const { return first->Best().Rect().left; }
+    int Right() const { return last->Best().Rect().right; }
+};
+
+enum class CellKind { Number, LooksLikeNumber, Words };
+
+const CLikeness* FindLikeness(char16_t character)
+{
+    const auto likeness = std::ranges::find_if(
+        Likenesses, [=](const CLikeness& row) { return row.signs.find(character) != row.signs.npos; });
+    return likeness == std::end(Likenesses) ? nullptr : likeness;
+}
+
+CellKind GetKind(const CCell& cell)
+{
+    constexpr std::u16string_view Marks = u".,:%-";
+    bool hasFigure = false;
+    bool hasLikeness = false;
+    for (const CRecognizerTextWord& word : cell.Words()) {
+        for (const CTextCharacter& sign : word.Best().characters) {
+            const bool isFigure = u_isdigit(sign.character) && sign.character != u'๐';
+            const bool isAlike = !isFigure && FindLikeness(sign.character) != nullptr;
+            if (!isFigure && !isAlike && Marks.find(sign.character) == Marks.npos)
+                return CellKind::Words;
+            hasFigure |= isFigure;
+            hasLikeness |= isAlike;
+        }
+    }
+    return hasLikeness ? CellKind::LooksLikeNumber : hasFigure ? CellKind::Number : CellKind::Words;
+}
+
+std::vector<CCell> FindCells(CRecognizerTextLine& line)
+{
+    constexpr double FarApart = 2; // in heights of the small letters
+    std::vector<CCell> cells;
+    if (line.words.empty())
+        return cells;
+    const double widestGap = FarApart * GetXHeight(line);
+    for (auto word = line.words.begin(); word != line.words.end(); ++word)
+        if (!cells.empty() && word->Best().Rect().left - cells.back().Right() < widestGap)
+            cells.back().last = word;
+        else
+            cells.push_back({ word, word });
+    return cells;
+}
+
+bool ShareColumn(const CCell& first, const CCell& second)
+{
+    return first.Left() < second.Right() && second.Left() < first.Right();
+}
+
+CCharacters WithFigures(const CCharacters& characters)
+{
+    CCharacters figures;
+    for (const CTextCharacter& sign : characters) {
+        const CLikeness* const likeness = FindLikeness(sign.character);
+        const std::u16string_view text = likeness ? likeness->figures : std::u16string_view(&sign.character, 1);
+        const int count = int(text.size());
+        for (int index = 0; index < count; ++index) {
+            CTextCharacter& figure = figures.emplace_back(sign);
+            figure.character = text[index];
+            figure.rect.left = sign.rect.left + sign.rect.Width() * index / count;
+            figure.rect.right = sign.rect.left + sign.rect.Width() * (index + 1) / count;
+        }
+    }
+    return figures;
+}
+
+void WriteFigures(const CCell& cell)
+{
+    constexpr double WidestJoint = 0.3; // in heights of a figure
+    for (CRecognizerTextWord& word : cell.Words())
+        CharactersOf(word) = WithFigures(CharactersOf(word));
+    for (auto word = cell.first; word != cell.last; ++word) {
+        const CRect next = std::next(word)->Best().Rect();
+        if (next.left - word->Best().Rect().right < WidestJoint * next.Height())
+            SetSpaceAfter(*word, false);
+    }
+}
+
+} // namespace
+
+void RestoreFigureCells(CPageBlock& block)
+{
+    constexpr int EnoughNumbers = 2;
+    std::vector<CCell> numbers;
+    std::vector<CCell> others;
+    std::vector<CCell> doubtful;
+    for (CRecognizerTextLine& line : block.text.lines) {
+        const std::vector<CCell> cells = FindCells(line);
+        for (const CCell& cell : cells) {
+            const CellKind kind = GetKind(cell);
+            (kind == CellKind::Number ? numbers : kind == CellKind::Words ? others : doubtful).push_back(cell);
+        }
+    }
+    for (const CCell& cell : doubtful) {
+        const auto isInColumn = [&](const CCell& other) { return ShareColumn(cell, other); };
+        const auto numberCount = std::ranges::count_if(numbers, isInColumn);
+        if (numberCount >= EnoughNumbers && numberCount > std::ranges::count_if(others, isInColumn))
+            WriteFigures(cell);
+    }
+}
+
+} // namespace Kestrel

@@ -1,0 +1,11 @@
+// Short words of letters that Latin, Greek and Cyrillic share. Their shape does not tell the script.
+#pragma once
+
+#include <Kestrel/RecognizedText.h>
+
+namespace Kestrel {
+
+// On a line of Greek or Cyrillic with Latin words in it, gives "a", "To" or "C" the script of the words around it.
+void SettleSharedLetters(CRecognizerTextLine& line);
+
+} // namespace Kestrel

@@ -1,0 +1,60 @@
+#include "Output/Typography.h"
+
+#include "Apps/WrittenBlock.h"
+#include "Output/LogicalOrder.h"
+
+#include <gmock/gmock.h>
+
+namespace Kestrel {
+namespace {
+
+std::u16string Refine(const std::vector<std::u16string>& lines)
+{
+    CPageBlock block = Block(lines);
+    RefineTypography({ &block, 1 });
+    return block.text.Text();
+}
+
+TEST(Typography, WhatLooksLikeAFigureIsOneInAColumnOfNumbers)
+{
+    EXPECT_EQ(Refine({ u"Анна     120    П", u"Юрий     Ю      7", u"Ольга    12     I2", u"Иван     6      18" }),
+              u"Анна 120 11\nЮрий 10 7\nОльга 12 12\nИван 6 18\n");
+    EXPECT_EQ(Refine({ u"Клас     Група", u"12       З", u"11       П" }), u"Клас Група\n12 З\n11 П\n");
+}
+
+TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
+{
+    const std::pair<std::u16string, std::u16string> cases[] = {
+        { u"клавіші Ctrl i С.", u"клавіші Ctrl і C." },
+        { u"у Zoom, a матеріали тут", u"у Zoom, а матеріали тут" },
+        { u"To νέο μοντέλο Model", u"Το νέο μοντέλο Model" },
+        { u"книга A Tale продаётся там", u"книга A Tale продаётся там" },
+        { u"на PC работает Windows быстро", u"на PC работает Windows быстро" },
+    };
+    for (const auto& [read, expected] : cases)
+        EXPECT_EQ(Refine({ read }), expected + u"\n");
+}
+
+// Hebrew as it is printed, from left to right.
+TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
+{
+    const std::pair<std::vector<std::u16string>, std::u16string> cases[] = {
+        { { u"םויה Windows 10 וניקתה" }, u"התקינו Windows 10 היום\n" },
+        { { u"ונלש Zoom-2 השיגפה" }, u"הפגישה ב-Zoom שלנו\n" },
+        { { u"ם\"עמ 12 'סמ" }, u"מס׳ 12 מע״ם\n" },
+        { { u"םולש םלועל םולש םולש םלוע", u"all went home.", u".Drive" },
+          u"עולם שלום שלום לעולם שלום\nall went home.\nDrive.\n" },
+    };
+    for (const auto& [printed, expected] : cases) {
+        CPageBlock block = Block(printed);
+        // The prefix is lower than a figure.
+        for (CRecognizerTextWord& word : block.text.lines.front().words)
+            if (CTextCharacter& last = word.variants.front().characters.back(); last.character == u'2')
+                last.rect.top += 2;
+        PutInLogicalOrder(block.text);
+        EXPECT_EQ(block.text.Text(), expected);
+    }
+}
+
+} // namespace
+} // namespace Kestrel
