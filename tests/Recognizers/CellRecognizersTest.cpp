@@ -128,6 +128,27 @@ TEST_F(CellRecognizers, TheCacheLearnsACellAndThenReadsItAlone)
     EXPECT_FALSE(result[0].flags.HasAny({ VariantFlag::Raster, VariantFlag::Omnifont }));
 }
 
+TEST_F(CellRecognizers, ALearnedLetterNeedsAWitnessAmongTheOtherPatterns)
+{
+    CCache cache;
+    request.cache = &cache;
+    request.mode |= Cache;
+    const auto teach = [&](const CMetricImage& cell, GridId grapheme) {
+        Read(cell);
+        for (int time = 0; time < 2; ++time)
+            cache.Confirm(cell, nullptr, nullptr, { .grid = grapheme });
+    };
+    alphabet.Add("|"_grid);
+    const auto printSans = [](std::u32string_view letter) {
+        return RenderCell(CTypeface("DejaVuSans.ttf"), letter, { .pointSize = 12 }, TypicalScan(1));
+    };
+    teach(printSans(U"i"), "i"_grid);
+    EXPECT_EQ(Read(printSans(U"l"))[0].grid, "|"_grid) << "the cache can hardly tell these two";
+
+    teach(Cell(U"h"), "h"_grid);
+    EXPECT_LT(Read(Cell(U"d")).FindGrapheme("h"_grid)->quality, 30) << "or clumps of letters would not be cut";
+}
+
 TEST_F(CellRecognizers, OnlyAConfidentTextLayerSparesTheClassifiers)
 {
     struct CLayer : ITextLayerCell {

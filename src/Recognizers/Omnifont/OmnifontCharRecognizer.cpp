@@ -109,6 +109,10 @@ void COmnifontCharRecognizer::CompleteResult()
     }
     FilterByAlphabet(result_);
     result_.MergeAndPrune(MinVariantConfidence);
+    if (Has(RecognizerMode::Raster) && Has(RecognizerMode::Cache)) {
+        DoubtDistantMatches();
+        result_.MergeAndPrune(MinVariantConfidence);
+    }
     Truncate(result_, CCompactRecResult::Capacity);
 }
 
@@ -150,6 +154,29 @@ bool COmnifontCharRecognizer::IsTextLayerConfident()
             reference_.cache = {};
     }
     return found.textLayerQuality >= GoodConfidence;
+}
+
+// Letters that run together resemble one of them, as "1." does a 1. So a learned letter that is not quite the same
+// needs the raster patterns for a witness, or the cell would never be cut.
+void COmnifontCharRecognizer::DoubtDistantMatches()
+{
+    // From here on the cache itself takes a cell for a new shape.
+    constexpr int NewShapeDistance = 62;
+    constexpr int PoorRasterConfidence = 20;
+    constexpr int DoubtfulPercent = 60;
+    const auto isTaughtByUser = [this](const CRecVariant& variant) {
+        return std::ranges::any_of(request_.cache->GetLabels(variant.cache.patternId), &CCachePatternLabel::isUser);
+    };
+    for (CRecVariant& variant : result_) {
+        if (!variant.Has(VariantFlag::Cache) || variant.cache.distance <= NewShapeDistance
+            || variant.raster.confidence >= PoorRasterConfidence || !Raster().HasPatterns(variant.grid)
+            || isTaughtByUser(variant))
+            continue;
+        const int quality = variant.cache.confidence * DoubtfulPercent / 100;
+        SetQuality(variant, std::min<int>(variant.quality, quality));
+        if (reference_.grid == variant.grid)
+            SetQuality(reference_, std::min<int>(reference_.quality, quality));
+    }
 }
 
 // Returns the best of the variants that the cache added, if any.
@@ -209,6 +236,7 @@ void COmnifontCharRecognizer::RecognizeOmnifont(const CCandidates& candidates)
     if (candidates.needsFullComparison || !IsComparisonRestricted()) {
         RecognizeFeatures(result_, ScriptPosition::Normal);
         FilterByAlphabet(result_);
+        CheckLearnedLeader();
     } else if (!Has(RecognizerMode::Fastest)) {
         // The cache's answer was good enough to skip the raster patterns, but not to go unchecked.
         if (reference_.quality >= GoodConfidence && reference_.quality < MaxConfidence)
@@ -251,6 +279,18 @@ void COmnifontCharRecognizer::EstimateCandidates(const CGridSet& candidates)
             variant.quality = variant.omnifont.confidence;
             result_.push_back(variant);
         }
+    }
+}
+
+// A learned letter may differ from another by a few pixels, as an i does from an l. When the omnifont patterns know
+// nothing like the cache's answer, the raster patterns that it has spared are asked after all.
+void COmnifontCharRecognizer::CheckLearnedLeader()
+{
+    result_.MergeAndPrune(MinVariantConfidence);
+    if (!result_.empty() && result_.front().Has(VariantFlag::Cache) && !result_.front().Has(VariantFlag::Raster)
+        && Has(RecognizerMode::Raster) && !HasOmnifontMatch(result_.front())) {
+        RecognizeRaster(result_, ScriptPosition::Normal);
+        FilterByAlphabet(result_);
     }
 }
 

@@ -57,6 +57,8 @@ private:
     bool IsComparisonRestricted() const;
     void EstimateVariantsByRaster();
     void EstimateCandidates(const CGridSet& candidates);
+    void CheckLearnedLeader();
+    void DoubtDistantMatches();
     void RecognizeContour();
     void DropWeakTail();
     void ApplyDifferencePatterns();
