@@ -204,7 +204,7 @@ bool DecideJoinable(const CContextFragment& word)
     if (best.Has(ReadingFlag::SplitAtSpace))
         return false;
 
-    const int limit = best.letters.front().cell->Fragment().UpperSpaceThreshold();
+    const int limit = best.letters.front().cell->Line().SpaceThresholds().upper;
     int narrowest = std::numeric_limits<int>::max();
     int widest = std::numeric_limits<int>::min();
     for (int i = best.wordStart + 1; i < best.wordEnd; ++i) {
