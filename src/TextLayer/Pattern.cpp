@@ -52,6 +52,7 @@ void CXPatternVariant::Merge(const CXObservation& observation)
         attribute = attribute ? attribute : reading.attribute;
     }
     text = reading.text;
+    isGuess = isGuess && reading.isGuess;
     sizeSum += observation.size;
     ++count;
 }

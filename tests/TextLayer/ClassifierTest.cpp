@@ -82,6 +82,18 @@ TEST_F(Classifier, AReadingIsEstablishedByComingBack)
     EXPECT_THAT(ReadingsOf(u'a'), ElementsAre(Pair(u"y", 53), Pair(u"z", 52), Pair(u"y", 45), Pair(u"x", 43)));
 }
 
+TEST_F(Classifier, AGuessThatAReadingConfirmsIsNoGuessAnyLonger)
+{
+    const CXGlyph glyph = LineOf(u"a").glyphs[0];
+    const auto isGuess = [&](bool learnsGuess) {
+        const CLayerReading reading{ .confidence = 43, .grapheme = u'x', .text = u"x", .isGuess = learnsGuess };
+        return classifier.Learn(glyph, { reading, 40, { CTextState(glyph), {} } }).Variants()[0].isGuess;
+    };
+    EXPECT_TRUE(isGuess(true));
+    EXPECT_FALSE(isGuess(false));
+    EXPECT_FALSE(isGuess(true));
+}
+
 TEST_F(Classifier, ARivalThatIsSeenMoreOftenFirstDisputesAndThenWins)
 {
     CXLineGlyphs line = LineOf(u"a");
