@@ -53,6 +53,18 @@ TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)
     EXPECT_EQ(Shell("kestrel page.pbm -l Russian").output, "Договор № 117/23 от 1 апреля\n");
 }
 
+TEST_F(Program, ReadsPostcodesInATable)
+{
+    Print("page.pbm", U"12/10      110      NR1 4QP      1.75\n"
+                      U"11/11      117      BS1 6HA      2.10\n"
+                      U"21/10      121      YO1 7HH      3.11\n"
+                      U"13/12      711      OX16 5TH      4.01");
+    EXPECT_EQ(Shell("kestrel page.pbm").output, "12/10 110 NR1 4QP 1.75\n"
+                                                "11/11 117 BS1 6HA 2.10\n"
+                                                "21/10 121 YO1 7HH 3.11\n"
+                                                "13/12 711 OX16 5TH 4.01\n");
+}
+
 TEST_F(Program, TellsTheLetterBeforeAColonFromAOne)
 {
     Print("page.pbm", U"In June V:211, I:354\nIn July V:311, I:983\nBefore 1:15");

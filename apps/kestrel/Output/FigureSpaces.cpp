@@ -98,13 +98,16 @@ bool IsAmong(const CTextCharacter& character, std::u16string_view signs)
     return IsAlphanumeric(character) || signs.find(character.character) != signs.npos;
 }
 
-// The usual white between the words of a line; none for a line of one word.
+// The usual white between the words of a line, without that between the cells of a table; none for a line of one word.
 double MeasureSpaces(const CRecognizerTextLine& line)
 {
+    constexpr double WidestSpace = 1;
     std::vector<double> gaps;
-    for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word)
-        if (!word->Best().flags.Has(TextWordFlag::Continued))
-            gaps.push_back(GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front()));
+    for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
+        const double gap = GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front());
+        if (!word->Best().flags.Has(TextWordFlag::Continued) && gap < WidestSpace)
+            gaps.push_back(gap);
+    }
     return gaps.empty() ? 0 : Median(gaps);
 }
 

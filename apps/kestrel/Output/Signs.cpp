@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <string_view>
 
 namespace Kestrel {
@@ -197,6 +198,80 @@ void TellPowers(CWords& words)
     }
 }
 
+char16_t ToFigure(char16_t character)
+{
+    constexpr std::u16string_view Ones = u"Iil";
+    if (character == u'O' || character == u'o')
+        return u'0';
+    return Ones.find(character) != Ones.npos ? u'1' : character;
+}
+
+// The first half of a British postcode, such as OX16; nothing if the characters cannot be one. No area has an I in the
+// second place, and no district begins with a 0.
+std::optional<std::u16string> ReadPostalDistrict(std::span<const CTextCharacter> characters)
+{
+    if (characters.size() < 2 || characters.size() > 4)
+        return std::nullopt;
+    std::u16string district;
+    for (const CTextCharacter& character : characters)
+        district += character.character;
+    const auto isCapital = [](char16_t character) { return character >= u'A' && character <= u'Z'; };
+    size_t figures = 1;
+    district[0] = district[0] == u'0' ? u'O' : district[0];
+    if (ToFigure(district[1]) == u'0' || (isCapital(district[1]) && district[1] != u'I')) {
+        district[1] = district[1] == u'0' ? u'O' : district[1];
+        figures = 2;
+    }
+    if (!isCapital(district[0]) || !isCapital(district[figures - 1]) || figures == district.size())
+        return std::nullopt;
+    std::transform(district.begin() + figures, district.end(), district.begin() + figures, ToFigure);
+    const bool endsInLetter = district.size() > figures + 1 && isCapital(district.back());
+    const auto isFigure = [](char16_t character) { return character >= u'0' && character <= u'9'; };
+    return std::all_of(district.begin() + figures, district.end() - endsInLetter, isFigure) ? std::optional(district)
+                                                                                            : std::nullopt;
+}
+
+// The second half, such as 5TH, perhaps with a mark behind it.
+bool IsPostalUnit(std::span<const CTextCharacter> characters)
+{
+    static constexpr std::u16string_view UnitLetters = u"ABDEFGHJLNPQRSTUWXYZ";
+    const auto isUnitLetter = [](const CTextCharacter& letter) {
+        return UnitLetters.find(letter.character) != UnitLetters.npos;
+    };
+    if (characters.size() < 3 || !isUnitLetter(characters[1]) || !isUnitLetter(characters[2]))
+        return false;
+    const char16_t sector = ToFigure(characters[0].character);
+    return sector >= u'0' && sector <= u'9' && std::ranges::none_of(characters.subspan(3), IsAlphanumeric);
+}
+
+// In "OX16 5TH" the place of a character tells whether it is a letter or a figure. Between two figures the library may
+// lose the space.
+void TellPostcodes(CWords& words, int xHeight)
+{
+    constexpr size_t UnitLength = 3;
+    constexpr double WidestJoint = 0.35;
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        if (const std::span<const CTextCharacter> whole = CharactersOf(*word); whole.size() > UnitLength) {
+            const size_t length = whole.size() - UnitLength;
+            if (whole[length].rect.left - whole[length - 1].rect.right > WidestJoint * xHeight
+                && IsPostalUnit(whole.subspan(length)) && ReadPostalDistrict(whole.first(length)))
+                word = PartWord(words, word, length);
+        }
+        const auto next = std::next(word);
+        if (next == words.end() || !IsPostalUnit(CharactersOf(*next)))
+            continue;
+        CCharacters& characters = CharactersOf(*word);
+        CTextCharacter& sector = CharactersOf(*next).front();
+        const std::optional<std::u16string> district = ReadPostalDistrict(characters);
+        if (!district || (!IsDigit(sector) && std::ranges::none_of(characters, IsDigit)))
+            continue;
+        SetSpaceAfter(*word, true);
+        sector.character = ToFigure(sector.character);
+        for (size_t index = 0; index < characters.size(); ++index)
+            characters[index].character = (*district)[index];
+    }
+}
+
 // The rule under a heading goes on as a row of underscores.
 void DropUnderline(CWords& words)
 {
@@ -235,6 +310,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     TellRaisedSigns(words);
     TellIndexedLetters(words);
     TellPowers(words);
+    TellPostcodes(words, xHeight);
     CloseBrackets(words);
     DropUnderline(words);
 }

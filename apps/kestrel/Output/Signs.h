@@ -13,7 +13,7 @@ namespace Kestrel {
 // The width of the page's full stops, in heights of the small letters.
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks);
 
-// Restores · × − № º ² ³ and the bracket of "[1]" in a line.
+// Restores · × − № º ² ³, the bracket of "[1]" and postcodes in a line.
 void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop);
 
 } // namespace Kestrel
