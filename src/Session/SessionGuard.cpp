@@ -21,7 +21,7 @@ void IRecognizerSession::PreloadPatterns()
 
 CRecognizerSession& CRecognizerSessionGuard::Session() const
 {
-    Vsk::Check(session_ != nullptr, ERR_KS_SESSION_LOST);
+    Vsk::Check(!hasFaulted_, ERR_KS_SESSION_LOST);
     return *session_;
 }
 
