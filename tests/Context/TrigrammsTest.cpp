@@ -44,6 +44,14 @@ TEST(Trigramms, KnowTheirPlaceAndEveryWrittenForm)
     EXPECT_EQ(checker.GetClass(u'я'), 0);
 }
 
+TEST(Trigramms, HebrewWordsStandInTheOrderOfPrint)
+{
+    const CTrigrammChecker checker(CompileWords("שלום", "Hebrew"_language), "file", "Hebrew"_language);
+    EXPECT_TRUE(Has(checker, First, u"םול"));
+    EXPECT_TRUE(Has(checker, Last, u"ולש"));
+    EXPECT_FALSE(Has(checker, Inner, u"שלו"));
+}
+
 TEST(Trigramms, AGraphemePassesWhenAnyOfItsReadingsDoes)
 {
     const CTrigrammChecker checker(CompileWords("find\nfly", "English"_language), "file", "English"_language);

@@ -151,6 +151,25 @@ TEST(WordChoice, ProhibitedWordsGiveWay)
                           });
 }
 
+// The letters stand as they are printed, from left to right.
+TEST(WordChoice, RightToLeftWordsAreComparedFromTheirFirstLetter)
+{
+    CTextLanguage hebrew = CTextLanguage::FromNames("Hebrew");
+    hebrew.prohibitedDictionaries = { CDictionaryDescription::RegularExpression(u"שלום") };
+    ExpectTexts(hebrew, { { "[ם:55 ס:45]ולש", "סולש" } });
+
+    CRecognitionLanguage code = CRecognitionLanguage::FromPattern(u"אבג", u"א+ב");
+    code.isRightToLeft = true;
+    ExpectTexts({ .languages = { code }, .isRightToLeft = true }, { { "[ג:55 ב:50]אא", "באא" } });
+
+    const CTemporaryFolder folder;
+    std::ofstream(folder / "words.txt") << "שלום\n";
+    CTextLanguage listed = CTextLanguage::FromNames("Hebrew");
+    listed.languages[0].dictionaryWordsOnly = true;
+    listed.languages[0].dictionaries = { CDictionaryDescription::User(folder / "words.txt") };
+    ExpectTexts(listed, { { "[ס:55 ם:45]ול[ע:55 ש:40]", "םולש" } });
+}
+
 TEST(LineCorrections, NextWordSettlesDotOrComma)
 {
     ExpectTexts("English", {

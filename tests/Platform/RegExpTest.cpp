@@ -65,6 +65,13 @@ TEST(RegExp, ReadsAlternativesAndGoesOnInTheContinuation)
     EXPECT_EQ(Read(machine, u"1"), Read(machine, u"7"));
 }
 
+TEST(RegExp, ABackwardMachineReadsTheLastCharacterFirst)
+{
+    const MachinePtr machine = Compile(u"a(bc|d)+e{2}f?", nullptr, false, true);
+    EXPECT_TRUE(Read(machine, u"feedcba").IsFinal());
+    EXPECT_FALSE(Read(machine, u"abcdeef").IsFinal());
+}
+
 TEST(Machines, StatesDescribeThemselves)
 {
     const MachinePtr signs = CreateCharacterSetMachine({ Vsk::CUnicodeSet(u".,"), {}, Vsk::CUnicodeSet(u"*") });

@@ -30,6 +30,7 @@ Owner CDictionaryRequestProcessor::ForLanguage(const CBaseLanguage& language, co
     CDictionaryRequestProcessor processor;
     processor.cache_ = &cache;
     processor.servesOneLanguage_ = true;
+    processor.isRightToLeft_ = language.isRightToLeft;
     processor.allowsNumbersInCompounds_ = allowsNumbersInCompounds;
     processor.AddWordLists(language);
     for (const CDictionaryDescription& description : language.dictionaries) {
@@ -141,10 +142,12 @@ Machines::MachinePtr CDictionaryRequestProcessor::CreateMachine() const
     if (!servesOneLanguage_)
         return nullptr;
     std::vector<Machines::MachinePtr> machines;
-    for (const CRun& run : runs_)
-        machines.push_back(Morphology::CreateMachine(run.dictionaries.front().dictionary));
+    for (const CRun& run : runs_) {
+        const auto& dictionary = run.dictionaries.front().dictionary;
+        machines.push_back(Morphology::CreateMachine(isRightToLeft_ ? Morphology::TurnRound(*dictionary) : dictionary));
+    }
     for (const CExternalRun& run : externalRuns_) {
-        if (!run.dictionary->KnowsPrefixes())
+        if (isRightToLeft_ || !run.dictionary->KnowsPrefixes())
             return nullptr;
         machines.push_back(CreateExternalDictionaryMachine(run.dictionary));
     }

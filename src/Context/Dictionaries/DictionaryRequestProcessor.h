@@ -60,6 +60,7 @@ private:
     std::vector<CExternalRun> externalRuns_;
     const Cache* cache_ = nullptr;
     bool servesOneLanguage_ = false;
+    bool isRightToLeft_ = false;
     bool allowsExactCheck_ = true;
     bool allowsNumbersInCompounds_ = false;
 };

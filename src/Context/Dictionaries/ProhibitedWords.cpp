@@ -2,6 +2,7 @@
 
 #include "Context/Analyzer/BaseLanguage.h"
 #include "Context/Dictionaries/Speller.h"
+#include "Context/Models/Model.h"
 #include "Context/Variants/PhaseSets.h"
 #include "Platform/RegExp/RegExpCompiler.h"
 
@@ -11,9 +12,11 @@ CProhibitedWords::CProhibitedWords(const CTextLanguages& text)
     : lists_(CDictionaryRequestProcessor::ForProhibitedWords(text))
 {
     for (const CDictionaryDescription& description : text.prohibitedDictionaries) {
-        if (description.type == DictionaryType::RegularExpression)
-            patternStarts_.AddState(
-                patterns_.emplace_back(RegExp::Compile(description.pattern))->CreateInitialState(nullptr));
+        for (const bool isBackward : { false, true })
+            if (description.type == DictionaryType::RegularExpression)
+                patternStarts_[isBackward].AddState(
+                    patterns_.emplace_back(RegExp::Compile(description.pattern, nullptr, false, isBackward))
+                        ->CreateInitialState(nullptr));
     }
 }
 
@@ -36,7 +39,7 @@ bool CProhibitedWords::MatchesPattern(const CContextVariant& variant) const
 {
     if (patterns_.empty())
         return false;
-    Machines::CStateSet states = patternStarts_;
+    Machines::CStateSet states = patternStarts_[variant.model->IsRightToLeft()];
     for (const CLetter& letter : variant.Word()) {
         if (letter.IsOnly(Unicode::NewLineSymbol))
             continue;

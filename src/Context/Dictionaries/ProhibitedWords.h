@@ -18,7 +18,8 @@ private:
     bool IsListed(const CContextVariant& variant) const;
 
     std::vector<Machines::MachinePtr> patterns_;
-    Machines::CStateSet patternStarts_;
+    // For words that run to the right, and for those that run to the left.
+    std::array<Machines::CStateSet, 2> patternStarts_;
     std::unique_ptr<CDictionaryRequestProcessor> lists_;
 };
 

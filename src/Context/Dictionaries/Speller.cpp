@@ -31,13 +31,17 @@ struct CAdjacentMark {
 
 std::optional<CAdjacentMark> GetAdjacentMark(const CContextVariant& variant, MatchKind kind)
 {
+    int before = variant.wordStart - 1;
+    int after = variant.wordEnd;
+    if (variant.model->IsRightToLeft())
+        std::swap(before, after);
     switch (kind) {
     case MatchKind::AfterHyphen:
-        return CAdjacentMark{ variant.wordStart - 1, u'-' };
+        return CAdjacentMark{ before, u'-' };
     case MatchKind::BeforeHyphen:
-        return CAdjacentMark{ variant.wordEnd, u'-' };
+        return CAdjacentMark{ after, u'-' };
     case MatchKind::BeforeFullStop:
-        return CAdjacentMark{ variant.wordEnd, u'.' };
+        return CAdjacentMark{ after, u'.' };
     case MatchKind::Plain:
         break;
     }

@@ -198,7 +198,10 @@ std::vector<uint8_t> CompileTrigramms(const Morphology::CDictionary& dictionary)
     const LanguageId language = dictionary.GetLanguage();
     const Vsk::CUnicodeSet alphabet = Languages::GetAlphabet(language) | "' -"_symbols;
     CTrigrammCompiler compiler(language);
-    dictionary.ForEachWord([&](std::u16string_view word, int weight) {
+    const bool isRightToLeft = Languages::IsRightToLeft(language);
+    dictionary.ForEachWord([&](std::u16string_view listed, int weight) {
+        const std::u16string turned = Languages::ToPrintOrder(listed, isRightToLeft);
+        const std::u16string_view word = turned;
         if (word.size() < 3 || weight < MinWeight || !alphabet.HasAllOf(word)
             || LettersSets::UppercaseLetters().HasOneOf(word.substr(1)))
             return;

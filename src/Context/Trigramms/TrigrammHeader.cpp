@@ -124,6 +124,9 @@ uint32_t CTrigrammHeader::CalculateCheckValue(LanguageId language)
     fingerprint.MixText(characters.ToString());
     fingerprint.Mix(FormatVersion);
     fingerprint.Mix(FormatRevision);
+    // Older files hold the words of these languages in the order of typing.
+    if (Languages::IsRightToLeft(language))
+        fingerprint.MixText(u"in order of print");
     for (const char16_t character : characters)
         fingerprint.MixLetterForms(character, language);
     fingerprint.MixTranslations(characters, language);

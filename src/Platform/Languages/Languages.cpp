@@ -156,6 +156,11 @@ bool IsRightToLeft(LanguageId language)
     return uloc_isRightToLeft(std::string(GetLocaleCode(language)).c_str());
 }
 
+std::u16string ToPrintOrder(std::u16string_view word, bool isRightToLeft)
+{
+    return isRightToLeft ? std::u16string(word.rbegin(), word.rend()) : std::u16string(word);
+}
+
 const Vsk::CUnicodeSet& GetAlphabet(LanguageId id)
 {
     Language& language = Get(id);

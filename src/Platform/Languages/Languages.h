@@ -41,6 +41,8 @@ std::u16string GetDisplayName(LanguageId language);
 std::string_view GetLocaleCode(LanguageId language);
 
 bool IsRightToLeft(LanguageId language);
+// Readings hold their letters from left to right, as they are printed. This turns a right-to-left word round.
+std::u16string ToPrintOrder(std::u16string_view word, bool isRightToLeft);
 
 // The letters of the language in both cases, without digits or punctuation.
 const Vsk::CUnicodeSet& GetAlphabet(LanguageId language);

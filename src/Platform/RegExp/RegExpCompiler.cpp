@@ -102,6 +102,13 @@ private:
     }
 };
 
+void TurnRound(CNode& node)
+{
+    if (node.kind == CNode::Kind::Sequence)
+        std::ranges::reverse(node.children);
+    std::ranges::for_each(node.children, TurnRound);
+}
+
 // Characters that no part of the pattern tells apart.
 struct CSymbolClass {
     Position position;
@@ -248,9 +255,11 @@ bool CRegExpMachine::Reads(Transition transition, std::u16string_view alternativ
 
 } // namespace
 
-MachinePtr Compile(std::u16string_view pattern, const CPositionSets* letters, bool unknownMatchesAny)
+MachinePtr Compile(std::u16string_view pattern, const CPositionSets* letters, bool unknownMatchesAny, bool isBackward)
 {
-    const CNode tree = Parse(pattern);
+    CNode tree = Parse(pattern);
+    if (isBackward)
+        TurnRound(tree);
     return Vsk::MakeObject<CRegExpMachine>(CPlaces(tree), letters, unknownMatchesAny);
 }
 

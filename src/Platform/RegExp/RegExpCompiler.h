@@ -20,8 +20,8 @@ inline constexpr Vsk::CError ERR_REGEXP_TOO_COMPLEX{ "ERR_REGEXP_TOO_COMPLEX",
                                                      "the regular expression is too complex" };
 
 // With letters given, the machine reads no other characters. With unknownMatchesAny, a cell that could not be read
-// may be any character that the pattern allows there.
+// may be any character that the pattern allows there. A backward machine reads the last character first.
 Machines::MachinePtr Compile(std::u16string_view pattern, const Machines::CPositionSets* letters = nullptr,
-                             bool unknownMatchesAny = false);
+                             bool unknownMatchesAny = false, bool isBackward = false);
 
 } // namespace RegExp

@@ -96,7 +96,7 @@ bool CRegExpModel::InitializeAlphabets()
     for (Vsk::CUnicodeSet& set : letters)
         set -= Analyzer().TextLanguage().prohibitedLetters;
 
-    pattern_ = RegExp::Compile(patternText_, &letters, /*unknownMatchesAny*/ true);
+    pattern_ = RegExp::Compile(patternText_, &letters, /*unknownMatchesAny*/ true, IsRightToLeft());
     const Machines::CPositionSets allowed = pattern_->GetAllowedCharacters();
     for (const ScriptPosition position : AllScriptPositions)
         alphabets_.Body(position) = letters[static_cast<int>(position)] & allowed[static_cast<int>(position)];

@@ -80,6 +80,9 @@ public:
         if (!CLanguageProcessor::Initialize())
             return false;
         const CDictionaryRequestProcessor* dictionaries = FirstModel().DictionaryRequestProcessor();
+        // Draft print, which uses the machine unasked, is not read from right to left.
+        if (IsRightToLeft() && !isMachineGuided_)
+            return true;
         if (const Machines::MachinePtr words = dictionaries ? dictionaries->CreateMachine() : nullptr)
             machine_.emplace(alphabets_, words);
         return true;
