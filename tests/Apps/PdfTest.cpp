@@ -48,7 +48,7 @@ struct CPdf {
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
         std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-                                             Stream("1 beginbfchar <AE> <0069> endbfchar") };
+                                             Stream("3 beginbfchar <AE> <0069> <51> <05D0> <5A> <05D1> endbfchar") };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -149,6 +149,14 @@ TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)
     EXPECT_THAT(
         Read({ { { Show(0, Lesson, "/Joined 12 Tf") + fish + german } } }).output,
         testing::AllOf(HasSubstr("The fish was finally fit for the fire"), HasSubstr("Er heißt Groß und weiß es")));
+}
+
+TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)
+{
+    const std::string hebrew = Show(1, "QZZ", "/Joined 12 Tf");
+    const std::string heavy = Show(2, "wei\337", "/Latin 12 Tf") + Show(2, "wei\337", "/Latin 12 Tf 0.3 0 Td");
+    EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + hebrew + heavy } } }).output,
+                testing::AllOf(HasSubstr("בבא\n"), HasSubstr("weiß\n")));
 }
 
 TEST_F(Pdf, WrongCodesAreNotBelievedEvenAfterASoundFileWithTheSameFonts)

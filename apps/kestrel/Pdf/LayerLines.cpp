@@ -14,9 +14,16 @@ constexpr double MaxGapWithinLine = 0.7;
 constexpr double MinSpace = 0.13;
 constexpr double MinWrittenSpace = 0.03;
 constexpr double MinShift = 0.1;
+// Against the print beside it.
+constexpr double MinInitialSize = 1.5;
 
 // A glyph that is raised or lowered may be read as another, which must not be held against it where it is on the line.
 constexpr uint32_t ShiftedGlyph = 0x40000000;
+
+bool HasSmallerPrint(const CLayerLine& a, const CLayerLine& b)
+{
+    return a.fontSize < b.fontSize;
+}
 
 int GapBetween(const CLayerLine& a, const CLayerLine& b)
 {
@@ -43,8 +50,7 @@ bool AreLevel(const CLayerLine& a, const CLayerLine& b)
 {
     constexpr double SmallestScript = 0.45;
     constexpr double MaxSlip = 0.4;
-    const auto& [small, large] =
-        std::minmax(a, b, [](const CLayerLine& one, const CLayerLine& other) { return one.fontSize < other.fontSize; });
+    const auto [small, large] = std::minmax(a, b, HasSmallerPrint);
     return small.fontSize >= SmallestScript * large.fontSize
            && (ShiftBetween(a, b) <= MaxSlip * small.fontSize || IsScript(small, large));
 }
@@ -57,9 +63,10 @@ bool AreClose(const CLayerLine& a, const CLayerLine& b)
 // The larger print tells where the line lies, unless it is a single initial or sign.
 void Absorb(CLayerLine& line, CLayerLine& part)
 {
-    const auto rank = [](const CLayerLine& of) { return std::tuple(of.glyphs.size() > 1, of.fontSize); };
-    if (rank(part) > rank(line))
-        std::tie(line.baseLine, line.fontSize) = std::tie(part.baseLine, part.fontSize);
+    const auto [small, large] = std::minmax(line, part, HasSmallerPrint);
+    const bool isInitial = large.glyphs.size() == 1 && large.fontSize > MinInitialSize * small.fontSize;
+    const CLayerLine& guide = isInitial ? small : large;
+    std::tie(line.baseLine, line.fontSize) = std::tuple(guide.baseLine, guide.fontSize);
     line.box |= part.box;
     line.glyphs.insert(line.glyphs.end(), part.glyphs.begin(), part.glyphs.end());
     part.glyphs.clear();
@@ -133,12 +140,11 @@ void Measure(CLayerLine& line)
 bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
 {
     constexpr size_t MaxSigns = 2;
-    constexpr double MinSize = 1.5;
     if (initial.glyphs.size() > MaxSigns || !u_isupper(initial.glyphs.back().character->code))
         return false;
     const bool isBeside = line.box.left > (initial.box.left + initial.box.right) / 2 && AreClose(initial, line);
     const bool isAtTop = line.baseLine < initial.baseLine && line.baseLine > initial.baseLine - initial.fontSize;
-    return initial.fontSize > MinSize * line.fontSize && isBeside && isAtTop;
+    return initial.fontSize > MinInitialSize * line.fontSize && isBeside && isAtTop;
 }
 
 // Browsers draw them before all else.

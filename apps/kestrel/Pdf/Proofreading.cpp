@@ -13,13 +13,7 @@ struct CLayerWord {
     bool isBelieved = true;
 };
 
-// Their order is for the recognizer to find.
-bool IsRightToLeft(char16_t code)
-{
-    return (code >= u'\u0590' && code < u'\u0900') || (code >= u'\uFB1D' && code < u'\uFF00');
-}
-
-// As in text that is printed twice.
+// As in text that is printed twice to look bold.
 bool LiesOver(const CLayerCharacter& a, const CLayerCharacter& b)
 {
     return a.glyph == b.glyph && 2 * (a.box & b.box).Width() > std::max(a.box.Width(), b.box.Width());
@@ -35,11 +29,13 @@ std::vector<CLayerWord> CollectWords(std::span<const CLayerRun> runs, std::span<
             continue;
         }
         CLayerWord& word = words.back();
-        word.isBelieved &= word.characters.empty() || !LiesOver(word.characters.back(), run.characters.front());
-        for (const CLayerCharacter& character : run.characters) {
+        const auto repeatsLast = [&, last = word.characters.empty() ? CLayerCharacter() : word.characters.back()](
+                                     const CLayerCharacter& character) { return LiesOver(last, character); };
+        const auto first = std::ranges::find_if_not(run.characters, repeatsLast);
+        for (const CLayerCharacter& character : std::ranges::subrange(first, run.characters.end())) {
             word.characters.push_back(character);
             word.box |= character.box;
-            word.isBelieved &= codes.IsBelieved(fonts[run.font], character) && !IsRightToLeft(character.code);
+            word.isBelieved &= codes.IsBelieved(fonts[run.font], character);
         }
     }
     return words;
