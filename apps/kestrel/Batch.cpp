@@ -179,6 +179,7 @@ private:
                 : !Recognize(layout.Blocks()))
             return;
 
+        layout.JoinCells();
         layout.DropNoise();
         if (script_.hasFurigana)
             layout.CheckVoicingMarks();
@@ -240,6 +241,7 @@ private:
             rest->SetParams(paramsId_, europeanParamsId_);
             if (!rest->Blocks().empty() && !Recognize(rest->Blocks()))
                 return;
+            rest->JoinCells();
             rest->DropNoise();
             restIndices = layout.InsertBlocks(*rest);
         }

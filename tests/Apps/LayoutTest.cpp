@@ -174,7 +174,7 @@ TEST_F(Layout, KeepsTheNameInALetterheadApartFromTheAddressBesideIt)
 {
     const CRenderedLine name = Print(U"Barton Harbour Trust", { 100, 100 }, { .pointSize = 22 }).front();
     const auto address = Print(U"Telephone 01392 44781", { 1300, 120 }, { .pointSize = 8 });
-    ExpectLines(page, Join({ address, { name }, Print(Paragraph, { 100, 300 }) }));
+    ExpectLines(page, Join({ { name }, address, Print(Paragraph, { 100, 300 }) }));
 }
 
 TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
@@ -188,12 +188,50 @@ TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
     ExpectLines(page, Join({ left, right }));
 }
 
-TEST_F(Layout, KeepsTheLinesOfACellApartFromTheFiguresBesideThem)
+TEST_F(Layout, ReadsEachCellWholeWhenSomeHaveMoreLinesThanOthers)
 {
     const auto text = Print(Paragraph, { 100, 100 });
     const auto cell = Print(U"ballroom\nupper hall", { 100, 800 });
     const auto figures = Print(U"0635 0710 0750 0850", { 700, 800 + (cell[1].box.top - cell[0].box.top) / 2 });
-    ExpectLines(page, Join({ text, { cell[0], figures[0], cell[1] } }));
+    ExpectLines(page, Join({ text, cell, figures }));
+}
+
+TEST_F(Layout, ReadsTwoAddressesOneAfterTheOtherWhenTheirLinesAreOutOfStep)
+{
+    const auto address = Print(U"Mr T Ashworth\n5 Mill Brow\nKendal LA9 4QT", { 100, 100 });
+    const auto account = Print(U"Bill no. 7731\nAccount 40318829\nMeter 09155\n1 to 31 August", { 1200, 118 });
+    ExpectLines(page, Join({ address, account, Print(Paragraph, { 100, 500 }) }));
+}
+
+TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
+{
+    const auto text = Print(Paragraph, { 100, 100 });
+    Print(U"Ashford", { 100, 800 });
+    for (const int left : { 500, 800, 1100 })
+        Print(U"1", { left, 800 });
+    CPageLayout layout(page.get(), 300);
+    CPageBlock& row = layout.Blocks().back();
+    ASSERT_THAT(row.lines, SizeIs(4));
+    for (const CBlockLine& line : row.lines) {
+        EXPECT_LT(line.leftLimit, line.rightLimit);
+        row.text.lines.emplace_back().words.emplace_back().variants.emplace_back();
+    }
+    layout.JoinCells();
+    EXPECT_THAT(row.lines, SizeIs(1));
+    EXPECT_THAT(row.text.lines, ElementsAre(Field(&CRecognizerTextLine::words, SizeIs(4))));
+    EXPECT_THAT(layout.Blocks().front().lines, SizeIs(text.size()));
+}
+
+TEST_F(Layout, TakesNoBoxForALetter)
+{
+    const auto text = Print(Paragraph, { 200, 200 });
+    const auto answers = Print(U"by post\nby telephone\nnot at all", { 300, 800 });
+    for (const CRenderedLine& line : answers) {
+        const CRect box(250, line.box.top, 280, line.box.top + 30);
+        Fill(box);
+        pixRasterop(page.get(), box.left + 4, box.top + 4, 22, 22, PIX_CLR, nullptr, 0, 0);
+    }
+    ExpectLines(page, Join({ text, answers }));
 }
 
 TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)

@@ -163,6 +163,12 @@ CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
     return source.transform.ToInput(source.straight.ToScan(rect));
 }
 
+void CPageLayout::JoinCells()
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        sources_[block].straight.JoinCells(blocks_[block]);
+}
+
 void CPageLayout::CheckVoicingMarks()
 {
     for (size_t block = 0; block < blocks_.size(); ++block)

@@ -22,6 +22,8 @@ public:
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
     CRect ToInput(size_t block, const CRect& rect) const;
 
+    // After recognition, before all else.
+    void JoinCells();
     // After recognition: empties the lines that neither look nor read like text, and those of a patterned picture.
     void DropNoise();
     // After recognition, on a Japanese page.

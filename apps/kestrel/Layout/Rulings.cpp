@@ -13,6 +13,30 @@ bool IsLoneRule(const CBlob& blob, int letterSize, bool isAmongIdeographs)
     return !isAmongIdeographs && shorter > letterSize && longer >= 8 * shorter;
 }
 
+// A box to be ticked, or the frame around a narrow cell: its sides are straight and hold all its ink.
+bool IsFrame(const CBlob& blob, int letterSize)
+{
+    constexpr double LeastHole = 0.45;
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    const bool isBox = 4 * shorter > 3 * letterSize && 7 * shorter > 6 * longer;
+    if ((!isBox && shorter < 2 * letterSize) || blob.Fill() > 0.5)
+        return false;
+    const int corner = std::max(letterSize / 8, 2);
+    const auto countInk = [&](int left, int top, int width, int height) {
+        const CPix part = Own(pixCreate(width, height, 1));
+        Paint(part, blob.pixels, -left, -top);
+        return CountInk(part);
+    };
+    // Those of a round letter are white.
+    for (const int left : { 0, blob.Width() - corner })
+        for (const int top : { 0, blob.Height() - corner })
+            if (countInk(left, top, corner, corner) == 0)
+                return false;
+    const int side = std::min(letterSize, shorter) / 3;
+    return 20 * countInk(side, side, blob.Width() - 2 * side, blob.Height() - 2 * side) < blob.ink
+           && CountInk(Own(pixHolesByFilling(blob.pixels.get(), 4))) > LeastHole * blob.Width() * blob.Height();
+}
+
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
 CPix FindRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
@@ -150,6 +174,8 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
     constexpr int MaxRaggedEdge = 2;
     std::vector<CBlob> freed;
     std::erase_if(blobs, [&](const CBlob& blob) {
+        if (!isAmongIdeographs && IsFrame(blob, letterSize))
+            return true;
         const CPix rules = FindRules(blob, letterSize, isAmongIdeographs);
         if (!rules)
             return false;

@@ -1,10 +1,12 @@
 #include "Layout/ScanBlocks.h"
 
+#include "Layout/Cells.h"
 #include "Layout/Columns.h"
 #include "Layout/Despeckle.h"
 #include "Layout/FaintDots.h"
 #include "Layout/Ideographs/IdeographLines.h"
 #include "Layout/InkSharing.h"
+#include "Layout/JoinedLines.h"
 #include "Layout/Median.h"
 #include "Layout/Spacing.h"
 #include "Layout/TextChains.h"
@@ -27,12 +29,13 @@ void CleanLines(std::vector<CScanLine>& lines, const CPix& gray)
             RestoreFaintDots(line, gray);
 }
 
-// Blocks end where a column leaves more room than between its lines, or changes to another size of print.
+// Blocks end where a column leaves more room than between its lines, or changes to another size of print, and beside a
+// text of several lines.
 void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
 {
     std::vector<double> pitches;
     for (size_t index = 1; index < lines.size(); ++index)
-        pitches.push_back((lines[index].row - lines[index - 1].row) / lines[index].xHeight);
+        pitches.push_back(std::abs(lines[index].row - lines[index - 1].row) / lines[index].xHeight);
     const double usualPitch = pitches.size() < 3 ? 3 : std::min(Median(pitches), 5.0);
     for (size_t index = 0; index < lines.size(); ++index) {
         if (index == 0 || pitches[index - 1] > 1.45 * usualPitch || blocks.back().size() == MaxLinesInBlock
@@ -83,9 +86,14 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScri
     std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters : FindColumns(std::move(chains), scan.rules, letterSize, script.isRightToLeft))
-        for (CScanLine& line : columns.emplace_back(FindLines(letters, scan.slope, letterSize, script.lettering)))
+    for (const CBlobList& letters : FindColumns(std::move(chains), scan.rules, letterSize, script.isRightToLeft)) {
+        columns.push_back(script.lettering == Lettering::Joined
+                              ? FindJoinedLines(letters, scan.slope, letterSize)
+                              : FindLines(PartCells(letters, letterSize, script.isRightToLeft), scan.slope, letterSize,
+                                          script.lettering));
+        for (CScanLine& line : columns.back())
             lines.push_back(&line);
+    }
     ShareInk(scan.blobs, lines);
     return columns;
 }

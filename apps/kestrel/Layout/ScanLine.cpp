@@ -1,6 +1,5 @@
 #include "Layout/ScanLine.h"
 
-#include "Layout/JoinedLines.h"
 #include "Layout/Median.h"
 #include "Layout/TextChains.h"
 
@@ -175,7 +174,9 @@ void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
                 Overlap(row.bodyTop, row.bodyBottom, line.bodyTop - 0.6 * height, line.bodyBottom + 0.4 * height);
             const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row)
                                       && row.box.Width() < 2 * row.Count() * row.BodyHeight();
-            const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < 1.7 * height
+            // A short line, such as the end of a number in a narrow cell, has letters of full size.
+            const double leastPitch = (row.BodyHeight() > 0.85 * height ? 1.4 : 1.7) * height;
+            const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < leastPitch
                                       && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
             return (shared > 0.5 * row.BodyHeight() && !isSmallPrint && !IsLineOfItsOwn(row, line, letterSize))
                    || (isSqueezedIn && !IsEvidentText(row));
@@ -268,18 +269,18 @@ LineVerdict JudgeLine(const CScanLine& line)
     return isDoubtful ? LineVerdict::Doubtful : LineVerdict::Text;
 }
 
-std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize, Lettering lettering)
+std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSlope, int letterSize,
+                                 Lettering lettering)
 {
-    if (lettering == Lettering::Joined)
-        return FindJoinedLines(letters, pageSlope, letterSize);
-    std::vector<CChain> rows = PartSizes(LinkLetters(letters, std::numeric_limits<double>::infinity()));
-    MergeStrayRows(rows, letterSize);
-    std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
-    std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
-
     std::vector<CScanLine> lines;
-    for (const CChain& row : rows)
-        lines.push_back(MeasureLine(row, pageSlope, lettering));
+    for (const CBlobList& letters : parts) {
+        std::vector<CChain> rows = PartSizes(LinkLetters(letters, std::numeric_limits<double>::infinity()));
+        MergeStrayRows(rows, letterSize);
+        std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
+        std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
+        for (const CChain& row : rows)
+            lines.push_back(MeasureLine(row, pageSlope, lettering));
+    }
     SettleXHeights(lines, letterSize);
     return lines;
 }

@@ -39,7 +39,8 @@ LineVerdict JudgeLine(const CScanLine& line);
 
 CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering);
 
-// The lines of one column from top to bottom, still without their ink.
-std::vector<CScanLine> FindLines(const CBlobList& letters, double pageSlope, int letterSize, Lettering lettering);
+// The lines of one column, still without their ink. Each of its parts reads from top to bottom.
+std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSlope, int letterSize,
+                                 Lettering lettering);
 
 } // namespace Kestrel

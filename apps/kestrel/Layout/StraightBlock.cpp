@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 namespace Kestrel {
 
@@ -14,17 +15,21 @@ constexpr double Descent = 0.8;
 // The same in heights of an ideograph. The recognizer looks for furigana in the upper half of the room above.
 constexpr double IdeographAscent = 1.25;
 constexpr double IdeographDescent = 0.3;
+// In x-heights. No word space is as wide as the gap, and some letters are as wide as that.
+constexpr double CellGap = 3;
+constexpr double WidestLetter = 1.5;
+constexpr int MinLoneLetters = 2;
 
 int Round(double value)
 {
     return int(std::lround(value));
 }
 
-// A short line that starts under the one before, in the same size, is no dirt however it reads.
+// A short line that starts or ends under the one before, in the same size, is no dirt however it reads.
 bool EndsParagraph(const CScanLine& before, const CScanLine& line)
 {
     const double indent = before.left - line.left;
-    return indent > -line.xHeight && indent < 4 * line.xHeight
+    return ((indent > -line.xHeight && indent < 4 * line.xHeight) || std::abs(before.right - line.right) < line.xHeight)
            && std::abs(line.xHeight - before.xHeight) < 0.15 * before.xHeight;
 }
 
@@ -74,6 +79,7 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
     straight.meanLine = straight.baseLine - std::max(1, Round(line.xHeight));
     straight.bottom = straight.baseLine + descent;
 
+    const size_t firstPlacement = placements_.size();
     for (size_t index = 0; index < line.ink.size(); ++index) {
         const CBlob& blob = line.ink[index];
         const int shift = line.shifts.empty() ? 0 : line.shifts[index];
@@ -83,7 +89,52 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
         Place(*capital, Margin - capital->scanBox.left, straight.top + 1 - capital->scanBox.top);
         block_.dropCaps.push_back({ placements_.back().rect, int(block_.lines.size()) });
     }
-    block_.lines.push_back(straight);
+    AddCells(straight, firstPlacement, line.xHeight);
+}
+
+void CStraightBlock::AddCells(CBlockLine line, size_t firstPlacement, double xHeight)
+{
+    std::vector<std::pair<int, int>> spans;
+    for (const CPlacement& placement : std::span(placements_).subspan(firstPlacement))
+        spans.emplace_back(placement.rect.left, placement.rect.right);
+    std::ranges::sort(spans);
+    std::vector<std::pair<int, int>> cells;
+    for (const auto& [left, right] : spans) {
+        if (cells.empty() || left - cells.back().second > CellGap * xHeight)
+            cells.emplace_back(left, right);
+        cells.back().second = std::max(cells.back().second, right);
+    }
+    const auto isLoneLetter = [&](std::pair<int, int> cell) {
+        return cell.second - cell.first < WidestLetter * xHeight;
+    };
+    if (std::ranges::count_if(cells, isLoneLetter) < MinLoneLetters)
+        cells.resize(1);
+    cellCounts_.push_back(int(cells.size()));
+    for (size_t cell = 1; cell < cells.size(); ++cell) {
+        CBlockLine before = line;
+        before.rightLimit = line.leftLimit = std::midpoint(cells[cell - 1].second, cells[cell].first);
+        before.isClosed = before.isBounded = line.isBounded = true;
+        block_.lines.push_back(before);
+    }
+    block_.lines.push_back(line);
+}
+
+void CStraightBlock::JoinCells(CPageBlock& block) const
+{
+    std::vector<CRecognizerTextLine>& texts = block.text.lines;
+    texts.resize(block.lines.size());
+    size_t cell = 0;
+    for (size_t line = 0; line < cellCounts_.size(); ++line) {
+        block.lines[line] = block.lines[cell];
+        block.lines[line].rightLimit = block.lines[cell + cellCounts_[line] - 1].rightLimit;
+        block.lines[line].isBounded = false;
+        std::list<CRecognizerTextWord> words;
+        for (int count = 0; count < cellCounts_[line]; ++count)
+            words.splice(words.end(), texts[cell++].words);
+        texts[line].words = std::move(words);
+    }
+    block.lines.resize(cellCounts_.size());
+    texts.resize(cellCounts_.size());
 }
 
 void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)

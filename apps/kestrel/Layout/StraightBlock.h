@@ -12,8 +12,12 @@ class CStraightBlock {
 public:
     CStraightBlock(const CScanBlock& lines, int resolution);
 
-    // All but the parameter set. The image lives as long as this object.
+    // All but the parameter set. The image lives as long as this object. Where lone figures
+    // stand far apart on a line, each is a line of its own here. The library would take them for a spaced-out word.
     const CPageBlock& Block() const { return block_; }
+    // Puts the lines of the block together again, with what was read in them.
+    void JoinCells(CPageBlock& block) const;
+    // Of the joined lines.
     bool IsDoubtful(size_t line) const { return doubtfulLines_[line]; }
     // The rectangle on the scan around the ink that lies in a rectangle of the block's image.
     CRect ToScan(const CRect& rect) const;
@@ -29,9 +33,12 @@ private:
 
     void AddLine(const CScanLine& line, int shiftRight);
     void Place(const CBlob& blob, int shiftRight, int shiftDown);
+    void AddCells(CBlockLine line, size_t firstPlacement, double xHeight);
 
     std::vector<CPlacement> placements_;
     std::vector<bool> doubtfulLines_;
+    // For each line, the number of its cells.
+    std::vector<int> cellCounts_;
     std::unique_ptr<CPageImage> image_;
     CPageBlock block_;
 };

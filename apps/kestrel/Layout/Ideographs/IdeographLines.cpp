@@ -292,7 +292,7 @@ std::vector<CScanLine> FindEuropeanLines(const CRowRun& run, const CScan& scan)
     CBlobList letters;
     for (const CChain& chain : FindTextChains(blobs, scan.rect, letterSize))
         letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
-    return FindLines(letters, scan.slope, letterSize, Lettering::Cased);
+    return FindLines(std::span(&letters, 1), scan.slope, letterSize, Lettering::Cased);
 }
 
 // Returns the ink that is left over.

@@ -1,0 +1,287 @@
+#include "Layout/Cells.h"
+
+#include "Layout/Median.h"
+#include "Layout/TextChains.h"
+
+#include <array>
+#include <cstdlib>
+#include <limits>
+#include <map>
+#include <optional>
+#include <utility>
+
+namespace Kestrel {
+
+namespace {
+
+// Lengths are in letter sizes.
+constexpr double OutOfStep = 0.75; // of the closest pitch: no line stands this close under another
+constexpr double SameRow = 0.4;
+constexpr double CellGap = 3;
+constexpr double LeastCellGap = 1.2;
+
+// The words of one cell that stand on one line.
+struct CPiece {
+    CChain chain;
+    int size = 0;
+    bool isText = false;
+    size_t group = 0;
+
+    int Base() const { return chain.bodyBottom; }
+    const CRect& Box() const { return chain.box; }
+};
+
+// How much the lines of bent paper rise or fall, in rows per column: little on a flat scan.
+double MeasureBend(std::span<const CPiece> pieces)
+{
+    constexpr int MinLetters = 8;
+    std::vector<double> slopes;
+    for (const CPiece& piece : pieces) {
+        const CBlobList& letters = piece.chain.letters;
+        const size_t half = letters.size() / 2;
+        if (!piece.isText || piece.chain.Count() < MinLetters)
+            continue;
+        std::vector<double> own;
+        for (size_t index = 0; index < half; ++index) {
+            const CRect& first = letters[index]->box;
+            const CRect& second = letters[index + half]->box;
+            own.push_back(double(second.bottom - first.bottom) / std::max(second.left - first.left, 1));
+        }
+        slopes.push_back(std::abs(Median(own)));
+    }
+    return slopes.empty() ? 0 : Median(slopes);
+}
+
+// How closely lines follow one another where they do so most closely, in letter sizes.
+double MeasureClosestPitch(std::span<const CPiece> pieces)
+{
+    constexpr double Widest = 2.4;
+    std::vector<double> pitches;
+    for (size_t index = 0; index < pieces.size(); ++index) {
+        const CPiece& piece = pieces[index];
+        const auto isUnder = [&](const CPiece& other) {
+            return other.isText && other.Base() - piece.Base() >= piece.size
+                   && Overlap(piece.Box().left, piece.Box().right, other.Box().left, other.Box().right) > 0;
+        };
+        const auto next = std::ranges::find_if(pieces.subspan(index), isUnder);
+        if (piece.isText && next != pieces.end())
+            pitches.push_back(double(next->Base() - piece.Base()) / piece.size);
+    }
+    if (pitches.empty())
+        return Widest;
+    const auto close = pitches.begin() + std::ssize(pitches) / 10;
+    std::ranges::nth_element(pitches, close);
+    return std::min(*close, Widest);
+}
+
+// The pieces of a group are near one another; only a group with lines out of step has to be parted.
+class CPieceGroups {
+public:
+    explicit CPieceGroups(std::vector<CPiece>& pieces)
+        : pieces_(pieces),
+          bend_(MeasureBend(pieces)),
+          closestLines_(OutOfStep * MeasureClosestPitch(pieces)),
+          isOutOfStep_(pieces.size())
+    {
+        for (size_t index = 0; index < pieces_.size(); ++index)
+            pieces_[index].group = index;
+        for (size_t index = 0; index < pieces_.size(); ++index)
+            LinkNeighbours(index);
+        for (size_t index = 0; index < pieces_.size(); ++index)
+            pieces_[index].group = Find(index);
+    }
+
+    bool IsOutOfStep(size_t group) const { return isOutOfStep_[group]; }
+
+private:
+    size_t Find(size_t index) const
+    {
+        while (pieces_[index].group != index)
+            index = pieces_[index].group = pieces_[pieces_[index].group].group;
+        return index;
+    }
+
+    void Join(size_t first, size_t second, bool isOutOfStep)
+    {
+        const auto [root, other] = std::minmax({ Find(first), Find(second) });
+        isOutOfStep_[root] = isOutOfStep_[root] || isOutOfStep_[other] || isOutOfStep;
+        pieces_[other].group = root;
+    }
+
+    // The nearest piece to the right on the same row, and those above and below that row.
+    void LinkNeighbours(size_t index)
+    {
+        const CPiece& piece = pieces_[index];
+        enum Place { Above, Beside, Below };
+        std::array<std::optional<size_t>, 3> nearest;
+        const auto look = [&](size_t other) {
+            const CPiece& next = pieces_[other];
+            const int size = std::min(piece.size, next.size);
+            const int shift = next.Base() - piece.Base();
+            if (std::abs(shift) >= closestLines_ * size || next.Box().left < piece.Box().left || other == index)
+                return;
+            if (next.Box().left < piece.Box().right + LeastCellGap * size)
+                return Join(index, other, false);
+            const double tolerance = SameRow * size + 2 * bend_ * (next.Box().left - piece.Box().right);
+            std::optional<size_t>& best = nearest[std::abs(shift) <= tolerance ? Beside : shift < 0 ? Above : Below];
+            if (!best || next.Box().left < pieces_[*best].Box().left)
+                best = other;
+        };
+        // The pieces are sorted by their base lines.
+        const double reach = closestLines_ * piece.size;
+        for (size_t other = index; other-- > 0 && piece.Base() - pieces_[other].Base() < reach;)
+            look(other);
+        for (size_t other = index + 1; other < pieces_.size() && pieces_[other].Base() - piece.Base() < reach; ++other)
+            look(other);
+        for (const Place place : { Above, Beside, Below }) {
+            if (!nearest[place])
+                continue;
+            const CPiece& next = pieces_[*nearest[place]];
+            // Else it is another line of the cell beside this one.
+            const bool isNearer = !nearest[Beside] || next.Box().right < pieces_[*nearest[Beside]].Box().left;
+            if (place == Beside || isNearer)
+                Join(index, *nearest[place], place != Beside && piece.isText && next.isText);
+        }
+    }
+
+    std::vector<CPiece>& pieces_;
+    double bend_;
+    double closestLines_;
+    std::vector<bool> isOutOfStep_;
+};
+
+std::vector<CPiece> FindPieces(const CBlobList& column, int letterSize)
+{
+    std::vector<CPiece> pieces;
+    for (CChain& chain : LinkLetters(column, CellGap)) {
+        const bool isText = IsEvidentText(chain);
+        const int size = std::min(chain.BodyHeight(), letterSize);
+        pieces.push_back({ std::move(chain), size, isText });
+    }
+    std::ranges::stable_sort(pieces, {}, &CPiece::Base);
+    return pieces;
+}
+
+struct CCell {
+    std::vector<const CPiece*> pieces;
+    int left = 0;
+    int right = 0;
+
+    int Top() const { return pieces.front()->Base(); }
+    int Bottom() const { return pieces.back()->Base(); }
+    bool IsOneRow(int letterSize) const { return Bottom() - Top() <= SameRow * letterSize; }
+};
+
+// The pieces of a group between the white channels that run through it.
+std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize)
+{
+    std::ranges::stable_sort(pieces, {}, [](const CPiece* piece) { return piece->Box().left; });
+    std::vector<CCell> cells;
+    for (const CPiece* piece : pieces) {
+        const CRect& box = piece->Box();
+        if (cells.empty() || box.left > cells.back().right + LeastCellGap * letterSize)
+            cells.push_back({ {}, box.left, box.right });
+        cells.back().pieces.push_back(piece);
+        cells.back().right = std::max(cells.back().right, box.right);
+    }
+    for (CCell& cell : cells)
+        std::ranges::stable_sort(cell.pieces, {}, [](const CPiece* piece) { return piece->Base(); });
+    return cells;
+}
+
+// Cells of one line that stand on one row are read together.
+std::vector<CCell> JoinRows(std::vector<CCell> cells, int letterSize)
+{
+    std::vector<CCell> joined;
+    for (CCell& cell : cells) {
+        if (!joined.empty() && joined.back().IsOneRow(letterSize) && cell.IsOneRow(letterSize)
+            && std::abs(cell.Top() - joined.back().Top()) <= SameRow * letterSize) {
+            joined.back().right = cell.right;
+            joined.back().pieces.insert(joined.back().pieces.end(), cell.pieces.begin(), cell.pieces.end());
+        } else {
+            joined.push_back(std::move(cell));
+        }
+    }
+    return joined;
+}
+
+// Pieces that are read together: rows of them, or cells that stand side by side out of step.
+struct CPart {
+    std::vector<const CPiece*> pieces;
+    bool isOutOfStep = false;
+};
+
+// Whether the lines of the cells go on in the next part, as those of two addresses do. Between the rows of a table
+// there is more room than between the lines of a cell.
+bool GoesOnIn(const CPart& part, const CPart& next, int letterSize)
+{
+    constexpr double WidestPitch = 3.2;
+    if (!part.isOutOfStep || (!next.isOutOfStep && next.pieces.size() > 1))
+        return false;
+    const std::vector<CCell> cells = FindCells(part.pieces, letterSize);
+    std::vector<const CPiece*> both = part.pieces;
+    both.insert(both.end(), next.pieces.begin(), next.pieces.end());
+    const std::vector<CCell> joined = FindCells(std::move(both), letterSize);
+    if (joined.size() != cells.size())
+        return false;
+    int usual = int(WidestPitch * letterSize);
+    int pitchToNext = 0;
+    for (size_t cell = 0; cell < joined.size(); ++cell) {
+        const std::vector<const CPiece*>& lines = joined[cell].pieces;
+        for (size_t line = 1; line < lines.size(); ++line) {
+            const int pitch = lines[line]->Base() - lines[line - 1]->Base();
+            if (line == cells[cell].pieces.size())
+                pitchToNext = std::max(pitchToNext, pitch);
+            else if (pitch > letterSize)
+                usual = std::min(usual, 6 * pitch / 5);
+        }
+    }
+    return pitchToNext <= usual;
+}
+
+} // namespace
+
+std::vector<CBlobList> PartCells(const CBlobList& column, int letterSize, bool isRightToLeft)
+{
+    std::vector<CPiece> pieces = FindPieces(column, letterSize);
+    const CPieceGroups groups(pieces);
+    std::map<size_t, CPart> parts; // in the order of their first lines
+    for (const CPiece& piece : pieces) {
+        CPart& part = parts[piece.group];
+        part.pieces.push_back(&piece);
+        part.isOutOfStep = groups.IsOutOfStep(piece.group);
+    }
+
+    std::vector<CPart> merged;
+    for (auto& [group, part] : parts) {
+        part.isOutOfStep = part.isOutOfStep && FindCells(part.pieces, letterSize).size() > 1;
+        const bool goesOn =
+            !merged.empty()
+            && (merged.back().isOutOfStep ? GoesOnIn(merged.back(), part, letterSize) : !part.isOutOfStep);
+        if (goesOn)
+            merged.back().pieces.insert(merged.back().pieces.end(), part.pieces.begin(), part.pieces.end());
+        else
+            merged.push_back(std::move(part));
+    }
+
+    std::vector<CBlobList> letters;
+    const auto add = [&](std::span<const CPiece* const> members) {
+        letters.emplace_back();
+        for (const CPiece* piece : members)
+            letters.back().insert(letters.back().end(), piece->chain.letters.begin(), piece->chain.letters.end());
+    };
+    for (const CPart& part : merged) {
+        if (!part.isOutOfStep) {
+            add(part.pieces);
+            continue;
+        }
+        std::vector<CCell> cells = JoinRows(FindCells(part.pieces, letterSize), letterSize);
+        if (isRightToLeft)
+            std::ranges::reverse(cells);
+        for (const CCell& cell : cells)
+            add(cell.pieces);
+    }
+    return letters;
+}
+
+} // namespace Kestrel
