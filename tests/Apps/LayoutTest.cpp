@@ -87,6 +87,16 @@ TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
                        Print(Paragraph, { 100, 300 }), Print(Paragraph, { 900, 317 }), Print(U"214", { 830, 1100 }) }));
 }
 
+TEST_F(Layout, ReadsALineAboveTheColumnsWholeEvenIfASpaceLiesOverTheGutter)
+{
+    constexpr std::u32string_view Start = U"Serves six people, and keeps";
+    const int width = Print(Start, { 100, 240 }).front().box.Width();
+    pixClearAll(page.get());
+    CRenderedLine across = Print(Start, { 955 - width, 240 }).front();
+    across.box |= Print(U"for two days", { 1000, 240 }).front().box;
+    ExpectLines(page, Join({ { across }, Print(Paragraph, { 100, 317 }), Print(Paragraph, { 1000, 300 }) }));
+}
+
 TEST_F(Layout, ReadsARunningFootAndATableAfterTheColumnsAboveThem)
 {
     const auto columns = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 900, 117 }) });

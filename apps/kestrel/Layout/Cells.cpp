@@ -152,10 +152,13 @@ private:
 
 std::vector<CPiece> FindPieces(const CBlobList& column, int letterSize)
 {
+    constexpr int MostMarks = 5;
     std::vector<CPiece> pieces;
     for (CChain& chain : LinkLetters(column, CellGap)) {
-        const bool isText = IsEvidentText(chain);
         const int size = std::min(chain.BodyHeight(), letterSize);
+        // A few quotes and commas line up as a word does, only higher or lower than the line.
+        const bool mayBeMarks = 5 * size < 4 * letterSize && chain.Count() <= MostMarks;
+        const bool isText = IsEvidentText(chain) && !mayBeMarks;
         pieces.push_back({ std::move(chain), size, isText });
     }
     std::ranges::stable_sort(pieces, {}, &CPiece::Base);

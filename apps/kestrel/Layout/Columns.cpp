@@ -211,6 +211,25 @@ void ExcludeTable(CGutter& channel, const CChainList& chains, int letterSize)
         channel.bottom = table->base - letterSize;
 }
 
+// A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
+// is narrower than the gutter.
+void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
+    const std::vector<CRowSide> right = MeasureSide(chains, channel, true, letterSize);
+    if (left.size() < 3 || right.size() < 3)
+        return;
+    const auto isAcross = [&](const CRowSide& start, const CRowSide& end, std::span<const CRowSide> others) {
+        const int gutter = std::ranges::min(others, {}, &CRowSide::distance).distance;
+        return std::abs(start.base - end.base) <= 5 * letterSize / 4
+               && 5 * (start.distance + end.distance) < 4 * gutter;
+    };
+    if (isAcross(left.front(), right.front(), std::span(left).subspan(1)))
+        channel.top = std::max(left.front().base, right.front().base);
+    if (isAcross(left.back(), right.back(), std::span(left).first(left.size() - 1)))
+        channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
+}
+
 // Every white channel that has at least three chains flush with its right side.
 std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
 {
@@ -237,8 +256,10 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
         }
         endAt(std::numeric_limits<int>::max());
     }
-    for (CGutter& channel : channels)
+    for (CGutter& channel : channels) {
         ExcludeTable(channel, chains, letterSize);
+        ExcludeLinesAcross(channel, chains, letterSize);
+    }
     return channels;
 }
 
