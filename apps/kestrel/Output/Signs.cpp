@@ -44,6 +44,12 @@ void SetApart(CWords& words, CWords::iterator word, size_t index)
         PartWord(words, word, index);
 }
 
+bool IsInsideNumber(const CCharacters& characters, size_t index)
+{
+    return index > 0 && index + 1 < characters.size() && IsDigit(characters[index - 1])
+           && IsDigit(characters[index + 1]) && !characters[index + 1].flags.Has(CharacterFlag::Superscript);
+}
+
 // The library has one dot at mid-height, and takes that of "6 pages · 2 MB" for a bullet or a hyphen. It is no bigger
 // than a full stop.
 void TellMiddleDots(CWords& words, int xHeight, double fullStop)
@@ -57,7 +63,9 @@ void TellMiddleDots(CWords& words, int xHeight, double fullStop)
             if ((dot.character != u'•' && dot.character != u'-') || 3 * width > 4 * height
                 || width + height > 2 * Tolerance * fullStop * xHeight)
                 continue;
-            if (!HasRoom(words, word, index, xHeight))
+            if (IsInsideNumber(CharactersOf(*word), index))
+                dot.character = u'.'; // of old-style figures, which hang below the line
+            if (dot.character == u'.' || !HasRoom(words, word, index, xHeight))
                 continue;
             dot.character = u'·';
             SetApart(words, word, index);
@@ -272,6 +280,57 @@ void TellPostcodes(CWords& words, int xHeight)
     }
 }
 
+// In a date or a number of several parts, as in "27/10" and "734-80", small round letters are noughts. A part without
+// them may be a Roman numeral.
+void TellFiguresOfParts(CWords& words)
+{
+    const auto isSeparator = [](const CTextCharacter& sign) {
+        return sign.character == u'/' || sign.character == u'-';
+    };
+    const auto isFigureLike = [](const CTextCharacter& sign) {
+        const char16_t figure = ToFigure(sign.character);
+        return figure >= u'0' && figure <= u'9';
+    };
+    const auto isNoughtOrDigit = [](const CTextCharacter& sign) {
+        return IsDigit(sign) || ToFigure(sign.character) == u'0';
+    };
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto end = std::find_if_not(
+                             characters.rbegin(), characters.rend(),
+                             [&](const CTextCharacter& sign) { return !IsAlphanumeric(sign); })
+                             .base();
+        if (std::ranges::none_of(characters, IsDigit) || std::ranges::none_of(characters, isSeparator)
+            || !std::all_of(characters.begin(), end,
+                            [&](const CTextCharacter& sign) { return isSeparator(sign) || isFigureLike(sign); }))
+            continue;
+        for (auto part = characters.begin(); part != end;) {
+            const auto partEnd = std::find_if(part, end, isSeparator);
+            if (std::any_of(part, partEnd, isNoughtOrDigit))
+                for (auto sign = part; sign != partEnd; ++sign)
+                    sign->character = ToFigure(sign->character);
+            part = partEnd == end ? end : std::next(partEnd);
+        }
+    }
+}
+
+// "[1, 2]" refers to two sources, and "return 0;" has no letter.
+void TellFiguresByMarks(CWords& words)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        const bool isAssigned = word != words.begin() && CharactersOf(*std::prev(word)).back().character == u'=';
+        if (characters.size() == 2 && characters[0].character == u'O'
+            && (characters[1].character == u';' || isAssigned))
+            characters[0].character = u'0';
+        const auto next = std::next(word);
+        const bool isList =
+            characters.size() == 3 && characters[0].character == u'[' && characters[2].character == u',';
+        if (isList && next != words.end() && IsDigit(CharactersOf(*next).front()))
+            characters[1].character = ToFigure(characters[1].character);
+    }
+}
+
 // The rule under a heading goes on as a row of underscores.
 void DropUnderline(CWords& words)
 {
@@ -311,6 +370,8 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     TellIndexedLetters(words);
     TellPowers(words);
     TellPostcodes(words, xHeight);
+    TellFiguresOfParts(words);
+    TellFiguresByMarks(words);
     CloseBrackets(words);
     DropUnderline(words);
 }

@@ -1,0 +1,51 @@
+// Figures that the library takes for letters or marks.
+#include "Output/Typography.h"
+
+#include <Kestrel/Utf8.h>
+
+#include <gtest/gtest.h>
+
+namespace Kestrel {
+namespace {
+
+// A line as the library reads it. "•" is a dot as small as a full stop.
+std::string Refine(std::string_view text)
+{
+    CPageBlock block;
+    CRecognizerTextLine& line = block.text.lines.emplace_back();
+    int x = 0;
+    for (const char16_t character : u' ' + Vsk::FromUtf8(text)) {
+        x += 20;
+        if (character == u' ') {
+            line.words.emplace_back().variants.emplace_back().height = 20;
+            continue;
+        }
+        const bool isBracket = character == u'[' || character == u']';
+        const CRect box = character == u'•' ? CRect(x + 5, 15, x + 10, 20) : CRect(x, isBracket ? -12 : -8, x + 16, 20);
+        line.words.back().variants.front().characters.push_back({ .character = character, .rect = box });
+    }
+    RefineTypography({ &block, 1 });
+    std::u16string refined;
+    for (const CRecognizerTextWord& word : line.words) {
+        refined += refined.empty() ? u"" : u" ";
+        for (const CTextCharacter& character : word.Best().characters)
+            refined += character.character;
+    }
+    return Vsk::ToUtf8(refined);
+}
+
+TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "on 27/iO at 734-8o", "on 27/10 at 734-80" },
+        { "see II/3 or I-95", "see II/3 or I-95" },
+        { "see [I, 2] or [I] say", "see [1, 2] or [I] say" },
+        { "return O; or n = O, but O, no", "return 0; or n = 0, but O, no" },
+        { "5.20 and 599•29", "5.20 and 599.29" },
+    };
+    for (const auto& [read, refined] : cases)
+        EXPECT_EQ(Refine(read), refined);
+}
+
+} // namespace
+} // namespace Kestrel
