@@ -4,6 +4,7 @@
 
 #include "Patterns/Stores/GraphemeIndex.h"
 #include "Patterns/Stores/PatList.h"
+#include "Patterns/Stores/RecentAnswers.h"
 
 #include <array>
 #include <span>
@@ -52,7 +53,7 @@ class CNearestPatterns {
 public:
     static constexpr int Capacity = 16;
 
-    explicit CNearestPatterns(int limit) : bound_(limit) {}
+    explicit CNearestPatterns(int limit = 0) : bound_(limit) {}
 
     const CPatternMatch* begin() const { return matches_.data(); }
     const CPatternMatch* end() const { return begin() + count_; }
@@ -77,6 +78,7 @@ public:
     // The patterns must be sorted by grapheme.
     explicit CFeaturePatternSet(std::vector<CFeaturePattern> patterns);
 
+    const CPatternsIdentity& Identity() const { return identity_; }
     const CGridSet& Graphemes() const { return index_.Graphemes(); }
     std::span<const CFeaturePattern> Patterns() const { return patterns_; }
     std::span<const CFeaturePattern> PatternsOf(GridId grid) const;
@@ -99,6 +101,7 @@ private:
     };
     using CBlock = std::array<CBlockFeature, MaxPatternFeatures>;
 
+    CPatternsIdentity identity_;
     std::vector<CFeaturePattern> patterns_;
     CGraphemeIndex index_;
     std::vector<CBlock> blocks_;

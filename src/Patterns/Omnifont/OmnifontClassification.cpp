@@ -74,7 +74,10 @@ void COmnifontPatterns::RecognizeFeatures(CRecResult& result, const CRecognizerI
     CCharacterFeatures features = GetFeatures(cell);
     if (isShifted)
         CalculateCjkGlobalFeatures(features, cell.GetGraphemeImage());
-    CNearestPatterns nearest = data_.patterns.FindNearestPatterns(features, OmnifontDistanceLimit);
+    thread_local CRecentAnswers<CNearestPatterns> recentPatterns;
+    CNearestPatterns nearest = recentPatterns.Get(
+        data_.patterns.Identity(), { reinterpret_cast<const char*>(features.data()), features.size() },
+        [&](CNearestPatterns& found) { found = data_.patterns.FindNearestPatterns(features, OmnifontDistanceLimit); });
     nearest.RemoveAdjacentRepeats();
 
     const CCellGeometry geometry(cell.GetGraphemeImage());

@@ -4,6 +4,7 @@
 #include "Patterns/Raster/RasterPattern.h"
 #include "Patterns/Stores/GraphemeIndex.h"
 #include "Patterns/Stores/PatList.h"
+#include "Patterns/Stores/RecentAnswers.h"
 
 namespace Kestrel {
 
@@ -20,6 +21,7 @@ public:
     // Whole records of the shape, one after another.
     CRasterPatternTable(const CRasterShape& shape, std::vector<uint8_t> records);
 
+    const CPatternsIdentity& Identity() const { return identity_; }
     const CRasterShape& Shape() const { return shape_; }
     int GetCount() const { return static_cast<int>(scales_.size()); }
     std::span<const uint8_t> Bytes() const { return records_; }
@@ -43,6 +45,7 @@ private:
         int end;
     };
 
+    CPatternsIdentity identity_;
     CRasterShape shape_;
     int recordSize_ = 0;
     std::vector<uint8_t> records_;

@@ -24,6 +24,12 @@ bool IsBlack(const CRLEImage& image, int pixel)
     return run->start <= x;
 }
 
+// They tell it from all others of its size.
+std::string_view BytesOf(const CRLEImage& image)
+{
+    return { reinterpret_cast<const char*>(image.Runs()), image.GetDataLength() * sizeof(CRLERun) };
+}
+
 } // namespace
 
 CRasterPatterns::CRasterPatterns(std::string name, CRasterData data)
@@ -67,8 +73,11 @@ void CRasterPatterns::StoreAttribute(CRecVariant& variant, const CRasterMatch& m
 void CRasterPatterns::Recognize(CRecResult& result, const CRecognizerImage& cell, ScriptPosition position,
                                 bool useGeometry) const
 {
-    thread_local std::vector<CRasterMatch> matches;
-    data_.table.FindMatches(cell.GetStretchedImage(GetStretchKey()), matches);
+    thread_local CRecentAnswers<std::vector<CRasterMatch>> recentMatches;
+    const CRLEImage& stretched = cell.GetStretchedImage(GetStretchKey());
+    const std::vector<CRasterMatch>& matches =
+        recentMatches.Get(data_.table.Identity(), BytesOf(stretched),
+                          [&](std::vector<CRasterMatch>& found) { data_.table.FindMatches(stretched, found); });
 
     const CCellGeometry geometry(cell.GetMetricImage());
     for (auto next = matches.begin(); next != matches.end();) {
