@@ -123,6 +123,8 @@ TEST(CjkTables, KnowRadicalsAndFrequencies)
     EXPECT_FALSE(IsFormOfRadical(grid(u"木"), grid(u"休")));
     EXPECT_THAT(GetFrequencyClass(grid(u"的")), Optional(Lt(16)));
     EXPECT_EQ(GetFrequencyClass("hir_no"_grid), std::nullopt);
+    // No text has it, but it looks like a common one.
+    EXPECT_GE(PenaltyForKoreanPair(grid(u"뿅"), grid(u"용")), 5);
 
     EXPECT_GE(PenaltyForKoreanPair(grid(u"닥"), grid(u"다")), 5);
     EXPECT_EQ(PenaltyForKoreanPair(grid(u"다"), grid(u"닥")), -PenaltyForKoreanPair(grid(u"닥"), grid(u"다")));

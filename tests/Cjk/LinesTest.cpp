@@ -1,9 +1,12 @@
 #include "Cjk/Lines/CjkLine.h"
+#include "Cjk/Lines/CjkLineAdmixture.h"
 #include "Cjk/Lines/CjkPitch.h"
 #include "Cjk/Lines/IntervalSet.h"
 #include "Cjk/Unified/EuropeanView.h"
 #include "Lines/LineFactory.h"
 #include "Support/Hypotheses/LineReader.h"
+#include "Support/Images/Shapes.h"
+#include "Support/Lines/TestLines.h"
 
 #include <gmock/gmock.h>
 
@@ -77,6 +80,18 @@ TEST(CjkLine, NoReadingOfACellIsSurerThanTheBest)
             for (const CImageRecognizer& cell : cut.Cells())
                 for (const CRecVariant& variant : cell.result)
                     EXPECT_LE(variant.certainty, cell.result[0].certainty);
+}
+
+TEST(CjkLineAdmixture, ANeighbourThatSharesAnEdgeIsNotInsideACell)
+{
+    const CDefaultParams params;
+    const Vsk::CPtr<CLine> line = MakeLine(PictureOfRects(40, 40, { { 0, 0, 40, 40 } }), 40, 40);
+    CCjkLineAdmixture admixture(*line);
+    admixture.MarkCjkCell(20, 40);
+    EXPECT_TRUE(admixture.IsWithinCjkCells(25, 35));
+    EXPECT_FALSE(admixture.IsWithinCjkCells(25, 40));
+    admixture.MarkCjkCell(60, 80);
+    EXPECT_FALSE(admixture.IsWithinCjkCells(40, 60));
 }
 
 TEST(EuropeanMetrics, LettersCorrectTheGuessAsFarAsTheyTell)

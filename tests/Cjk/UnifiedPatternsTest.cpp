@@ -182,6 +182,9 @@ TEST(EuropeanOrCjk, FollowsTheBestReadingAndItsRivals)
         { { CRecVariant("A"_grid, 54) }, twoStrokes, None },
         { { CRecVariant("kat_ro"_grid, 54) }, block, Cjk },
         { { CRecVariant("&"_grid, 54) }, block, European },
+        // A double bracket belongs to no European text, a single one to any.
+        { { CRecVariant("j_((angle"_grid, 54) }, block, Cjk },
+        { { CRecVariant("j_(angle"_grid, 54) }, block, Both },
         { { percent("&", 54, 10), percent("j_SAN", 30, 90) }, block, European },
         { { percent("&", 54, 10), percent("j_SAN", 50, 20) }, block, Cjk },
     };

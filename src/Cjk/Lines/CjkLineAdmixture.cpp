@@ -209,7 +209,9 @@ void CCjkLineAdmixture::ExpectCutAfter(int gap)
 
 void CCjkLineAdmixture::MarkCjkCell(int left, int right)
 {
-    cjkCells_.Insert(left, std::max(left, right));
+    // A neighbour that shares an edge with it is not inside.
+    if (left + 1 < right)
+        cjkCells_.Insert(left + 1, right - 1);
 }
 
 bool CCjkLineAdmixture::IsDarkCandidate() const

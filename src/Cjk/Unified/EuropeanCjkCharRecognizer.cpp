@@ -212,7 +212,7 @@ void CEuropeanCjkCharRecognizer::RerecognizeEuropean()
         return;
     const bool isUntypical = result_.front().flags.HasAny(PercentCarryingFlags) && result_.front().percent > 120;
     const std::span leaders(result_.data(), std::min<std::size_t>(result_.size(), 3));
-    if (!isUntypical && std::ranges::all_of(leaders, IsCjkUnambiguousGrapheme, &CRecVariant::grid))
+    if (!isUntypical && std::ranges::all_of(leaders, IsCjkRegularGrapheme, &CRecVariant::grid))
         return;
     const CRecognizerImage& view = GetEuropeanView(cell_);
     european_.omnifont->CompleteAnswers(result_, view);

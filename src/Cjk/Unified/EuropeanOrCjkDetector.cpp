@@ -36,7 +36,8 @@ bool IsNeutralGrapheme(GridId grid)
 {
     static const CGridSet neutral =
         (R"(h_' h_" h_"1 h_- h_. O g_O g_O1 g_o G_O << >> < > - -- j_-- kat_hir_prolong dg ;rev ?rev blt)"_grids
-         | BracketGraphemes() | CjkPunctuationGraphemes() | HighMarkGrids() | GeometricSymbolGrids() | StickGrids())
+         | AmbiguousPunctuationGraphemes() | EuropeanPunctuationGraphemes() | MarkAndAccentGrids()
+         | GeometricSymbolGrids() | StickGrids())
         - "j_full_stop"_grids;
     return neutral.Has(grid);
 }
@@ -110,7 +111,7 @@ public:
             if (cjk.Has(top_.grid) || european.Has(top_.grid))
                 return cjk.Has(top_.grid) ? JudgeLookAlike(cjk, european) : JudgeLookAlike(european, cjk);
         if ("1of2 1of4 3of4 1of8 3of8 5of8 7of8 # & &1"_grids.Has(top_.grid))
-            if (const CRecVariant* rival = FindRival(IsCjkUnambiguousGrapheme))
+            if (const CRecVariant* rival = FindRival(IsCjkRegularGrapheme))
                 return Compare(*rival).WinsAtLeast(Strength::Strong) ? European : Cjk;
         return JudgeClass();
     }
@@ -177,7 +178,7 @@ private:
         if (own == Both || rival == nullptr)
             return own;
         const EuropeanOrCjk other = ClassifyGrapheme(rival->grid);
-        const bool isDistinct = IsCjkUnambiguousGrapheme(top_.grid) || IsCjkUnambiguousGrapheme(rival->grid);
+        const bool isDistinct = IsCjkRegularGrapheme(top_.grid) || IsCjkRegularGrapheme(rival->grid);
         const COutcome outcome = Compare(*rival);
         if (outcome.wins)
             return outcome.strength >= Strength::Fair || (isDistinct && other != Both) ? own : Both;
@@ -199,7 +200,7 @@ private:
             return !fits || top_.quality <= 40;
         if (top_.percent < (fits ? 100 : 50))
             return false;
-        if (top_.percent > 120 || (fits && IsCjkUnambiguousGrapheme(top_.grid)))
+        if (top_.percent > 120 || (fits && IsCjkRegularGrapheme(top_.grid)))
             return true;
         return !fits || (top_.quality <= 40 && top_.percent >= 110);
     }
