@@ -5,6 +5,7 @@
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
 #include "Output/Document.h"
+#include "Output/EuropeanRuns.h"
 #include "Output/LogicalOrder.h"
 #include "Output/NumberedLists.h"
 #include "Output/OutputFiles.h"
@@ -95,7 +96,7 @@ private:
         session_ = OpenSession();
         session_->SetTrainingHost(options_.trainingHost);
         paramsId_ = session_->RegisterParams(options_.params);
-        if (script_.partsEuropeanLines)
+        if (script_.lettering == Lettering::Ideographic)
             europeanParamsId_ = session_->RegisterParams(WithoutIdeographs(options_.params));
         for (const std::string& tip : AdviseOnLanguages(options_.params.textLanguage))
             progress_.Say(tip);
@@ -116,7 +117,7 @@ private:
             return;
         const std::vector<CUserWord> words = ReadWords(options_.wordsFile);
         session_->AddUserWords(paramsId_, words);
-        if (script_.partsEuropeanLines)
+        if (script_.lettering == Lettering::Ideographic)
             session_->AddUserWords(europeanParamsId_, words);
     }
 
@@ -178,11 +179,15 @@ private:
                 ? !RecognizeOrSkim(*session_, options_.params, paramsId_, layout.Blocks(), progress_)
                 : !Recognize(layout.Blocks()))
             return;
+        if (script_.lettering == Lettering::Ideographic && !ReadEuropeanRuns(layout))
+            return;
 
         layout.JoinCells();
         layout.DropNoise();
         if (script_.hasFurigana)
             layout.CheckVoicingMarks();
+        if (script_.lettering == Lettering::Ideographic)
+            layout.CheckCurrencySigns();
         layout.CheckBarredSigns();
         CheckTrust(page, layout);
         progress_.Advise(layout);
@@ -193,6 +198,16 @@ private:
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
+    }
+
+    // False when it was stopped.
+    bool ReadEuropeanRuns(CPageLayout& layout)
+    {
+        CEuropeanRuns runs(layout, europeanParamsId_);
+        if (!runs.Blocks().empty() && !Recognize(runs.Blocks()))
+            return false;
+        runs.Apply();
+        return true;
     }
 
     // Throws when what was read is rubbish.

@@ -1,6 +1,7 @@
 // Small Chinese, Japanese and Korean pages, from the picture to the text.
 #include "Images/Raster/RasterImage.h"
 #include "Layout/PageLayout.h"
+#include "Output/EuropeanRuns.h"
 #include "Output/Typography.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Session/RenderedPage.h"
@@ -52,10 +53,15 @@ protected:
         layout.emplace(page.get(), 300, script);
         const auto session = OpenSession();
         const int paramsId = session->RegisterParams(params);
-        layout->SetParams(paramsId, script.partsEuropeanLines ? session->RegisterParams(WithoutIdeographs(params)) : 0);
+        const int europeanParamsId = session->RegisterParams(WithoutIdeographs(params));
+        layout->SetParams(paramsId, europeanParamsId);
         session->RecognizePage(layout->Blocks());
+        CEuropeanRuns runs(*layout, europeanParamsId);
+        session->RecognizePage(runs.Blocks());
+        runs.Apply();
         layout->DropNoise();
         layout->CheckVoicingMarks();
+        layout->CheckCurrencySigns();
         RefineTypography(layout->Blocks());
         std::u16string text;
         for (const CPageBlock& block : layout->Blocks())
@@ -93,6 +99,7 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "ja,en", u"次にpackage managerを使って12個の設定を変更します。" },
         // Marks that only their place tells.
         { "ja", u"レオナルド・ダ・ヴィンチの絵を見た。" },
+        { "ja", u"〒060-0042札幌市中央区" },
         { "zh", u"一个人说：“科学——尤其是数学。”" },
         { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },
         { "zh,en", u"现代的GUI（图形界面）程序都很容易使用。" },
@@ -179,6 +186,15 @@ TEST_F(CjkPages, TheRunningHeadOfColumnsIsALine)
     EXPECT_TRUE(head.Inflated(2, 2).Contains(layout->ToInput(0, Characters().back().rect)));
 }
 
+TEST_F(CjkPages, AFolioUnderColumnsMayBeSmall)
+{
+    PrintColumn(U"今日は朝から雨が降っていた。", 600);
+    PrintColumn(U"三人の子供は家で本を読んだ。", 520);
+    PrintColumn(U"夜になると空は晴れた。", 440);
+    Print(U"第十二頁", { 500, 790 }, 4);
+    EXPECT_THAT(Read("ja"), StartsWith("今日は朝から雨が降っていた。\n"));
+}
+
 TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
 {
     PrintColumn(U"今日は朝から雨が降っていた。", 600);
@@ -202,6 +218,51 @@ TEST_F(CjkPages, LinesAreNoColumnsHoweverFarTheyStandApart)
             Print(U"우리는 오늘 학교에서 한국어를 배웠습니다.", { 60, 100 + pitch * row });
         EXPECT_THAT(Read("ko"), StartsWith("우리는 오늘 학교에서 한국어를 배웠습니다.\n")) << pitch;
     }
+}
+
+TEST_F(CjkPages, SmallFiguresAreNoIdeographs)
+{
+    constexpr int Reduced = 7;
+    for (const auto& [language, text] :
+         { std::pair("ja", u"12歳の子供は10日と15日に学校へ行きました。11時に帰ります。"),
+           std::pair("zh", u"最后一班车22:15从车站开出，12岁的孩子有18个。") }) {
+        pixClearAll(page.get());
+        for (int row = 0; row < 3; ++row)
+            Print(std::u32string(text, text + std::u16string_view(text).size()), { 60, 100 + 80 * row }, Reduced);
+        const std::string line = Vsk::ToUtf8(text) + '\n';
+        EXPECT_EQ(Read(language), line + line + line);
+    }
+}
+
+TEST_F(CjkPages, NoAmountIsInvented)
+{
+    const std::pair<const char*, std::u16string> lines[] = {
+        { "ja", u"合計は¥5,480です。小計は¥1,830です。" },
+        { "zh", u"合计¥815.80元，税额¥238.31元。" },
+        // No signs, for all their bars.
+        { "ja", u"千5本と平7日を見ました。" },
+    };
+    for (const auto& [language, text] : lines) {
+        pixClearAll(page.get());
+        Print(std::u32string(text.begin(), text.end()), { 60, 100 });
+        EXPECT_EQ(Read(language), Vsk::ToUtf8(text) + '\n');
+    }
+
+    pixClearAll(page.get());
+    const CRect won = Print(U"W", { 60, 100 });
+    pixRasterop(page.get(), won.left - 2, (won.top + won.bottom) / 2, won.Width() + 4, 3, PIX_SET, nullptr, 0, 0);
+    Print(U"8,760입니다. 세금은 340입니다.", { won.right + 4, 100 });
+    EXPECT_EQ(Read("ko"), "₩8,760입니다. 세금은 340입니다.\n");
+}
+
+TEST_F(CjkPages, TheFiguresOfATableAreNotOneNumber)
+{
+    for (int row = 0; row < 4; ++row) {
+        Print(U"田中由美子", { 60, 100 + 80 * row });
+        for (int cell = 0; cell < 4; ++cell)
+            Print(U"1", { 400 + 200 * cell, 100 + 80 * row });
+    }
+    EXPECT_THAT(Read("ja"), StartsWith("田中由美子 1 1 1 1\n"));
 }
 
 TEST_F(CjkPages, AWideTableIsReadRowByRow)

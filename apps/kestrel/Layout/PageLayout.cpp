@@ -1,6 +1,7 @@
 #include "Layout/PageLayout.h"
 
 #include "Layout/BarredSigns.h"
+#include "Layout/Ideographs/CurrencySigns.h"
 #include "Layout/Ideographs/VoicingMarks.h"
 
 #include <array>
@@ -121,6 +122,9 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
     if (script.lettering != Lettering::Ideographic)
         printedLetters_ = CountPrintedLetters(scan.blobs);
     resolution_ = ChooseResolution(resolution, scan);
+    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. The margin
+    // lines share it, though their pictures are enlarged more.
+    blockResolution_ = std::max(UsualResolution, int(resolution_ * scan.transform.scale));
     AddMarginLine(picture, scan.marginLines.head & scan.transform.input, script);
     AddBlocks(scan, script);
     AddMarginLine(picture, scan.marginLines.foot & scan.transform.input, script);
@@ -129,10 +133,8 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
 void CPageLayout::AddBlocks(const CScan& scan, CPageScript script)
 {
     const bool isIdeographic = script.lettering == Lettering::Ideographic;
-    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more.
-    const int resolution = std::max(UsualResolution, int(resolution_ * scan.transform.scale));
     for (const CScanBlock& lines : FindBlocks(scan, script)) {
-        sources_.push_back({ CStraightBlock(lines, resolution), scan.transform,
+        sources_.push_back({ CStraightBlock(lines, blockResolution_), scan.transform,
                              isIdeographic && lines.front().lettering == Lettering::Cased });
         blocks_.push_back(sources_.back().straight.Block());
         blocks_.back().flags.Set(BlockFlag::Vertical, scan.transform.isOnItsSide);
@@ -173,6 +175,13 @@ void CPageLayout::CheckVoicingMarks()
 {
     for (size_t block = 0; block < blocks_.size(); ++block)
         Kestrel::CheckVoicingMarks(blocks_[block], sources_[block].straight);
+}
+
+void CPageLayout::CheckCurrencySigns()
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        if (!blocks_[block].flags.Has(BlockFlag::Vertical))
+            Kestrel::CheckCurrencySigns(blocks_[block], sources_[block].straight);
 }
 
 void CPageLayout::CheckBarredSigns()

@@ -21,6 +21,7 @@ public:
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
     CRect ToInput(size_t block, const CRect& rect) const;
+    const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
     // After recognition, before all else.
     void JoinCells();
@@ -28,6 +29,8 @@ public:
     void DropNoise();
     // After recognition, on a Japanese page.
     void CheckVoicingMarks();
+    // After recognition, on a Chinese, Japanese or Korean page.
+    void CheckCurrencySigns();
     // After recognition: tells ± from + and the like.
     void CheckBarredSigns();
 
@@ -46,6 +49,7 @@ private:
     std::vector<CPageBlock> blocks_;
     CPrintedLetters printedLetters_;
     int resolution_ = 0;
+    int blockResolution_ = 0;
 };
 
 } // namespace Kestrel

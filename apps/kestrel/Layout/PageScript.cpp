@@ -48,6 +48,11 @@ CRecognizerParams WithoutIdeographs(CRecognizerParams params)
 {
     std::erase_if(params.textLanguage.languages,
                   [](const CRecognitionLanguage& language) { return GetLettering(language) != Lettering::Cased; });
+    if (params.textLanguage.languages.empty())
+        params.textLanguage = CTextLanguage::FromNames("English");
+    // The file belongs to the ideographic set.
+    params.userPatternsFile.clear();
+    params.flags.Clear(ParamsFlag::TrainUserPatterns);
     return params;
 }
 

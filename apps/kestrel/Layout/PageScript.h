@@ -34,7 +34,7 @@ struct CPageScript {
 // other lettering among the languages goes first.
 CPageScript ChoosePageScript(const CRecognizerParams& params);
 
-// For the blocks of European lines.
+// For the European lines and words of an ideographic page, which are English where no language says more.
 CRecognizerParams WithoutIdeographs(CRecognizerParams params);
 
 } // namespace Kestrel

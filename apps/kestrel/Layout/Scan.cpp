@@ -134,7 +134,7 @@ CRect CScanTransform::ToInput(const CRect& rect) const
 CScan::CScan(PIX* picture, Lettering lettering)
     : isIdeographic_(lettering == Lettering::Ideographic),
       isJoined_(lettering == Lettering::Joined),
-      hasHairlineStems_(lettering == Lettering::Square),
+      hasHairlineStems_(lettering == Lettering::Square || lettering == Lettering::Ideographic),
       isStacked_(lettering == Lettering::Stacked)
 {
     const CPix bilevel = Load(picture);

@@ -1,6 +1,6 @@
 #include "Output/IdeographMarks.h"
 
-#include "Layout/Median.h"
+#include "Output/TextParts.h"
 
 #include <algorithm>
 #include <cctype>
@@ -8,6 +8,11 @@
 
 namespace Kestrel {
 namespace {
+
+bool IsAmong(char16_t character, std::u16string_view characters)
+{
+    return characters.find(character) != characters.npos;
+}
 
 bool IsKana(char16_t character)
 {
@@ -24,6 +29,11 @@ bool IsIdeograph(char16_t character)
     return character >= u'㐀' && character <= u'\u9FFF';
 }
 
+bool IsNumeral(char16_t character)
+{
+    return IsAmong(character, u"〇一二三四五六七八九");
+}
+
 bool IsHangul(char16_t character)
 {
     return character >= u'가' && character <= u'힣';
@@ -32,11 +42,6 @@ bool IsHangul(char16_t character)
 bool IsLatinLetter(char16_t character)
 {
     return character < 0x80 && std::isalpha(character);
-}
-
-bool IsAmong(char16_t character, std::u16string_view characters)
-{
-    return characters.find(character) != characters.npos;
 }
 
 bool IsFullWidthMark(char16_t character)
@@ -64,6 +69,12 @@ public:
             return read - u'！' + u'!';
         if (const std::optional<char16_t> letter = FindEuropeanTwin())
             return *letter;
+        // What is higher than wide is no mouth.
+        if (!isColumn && IsAmong(read, u"口ロ") && 10 * mark_.rect.Height() > 11 * mark_.rect.Width()
+            && (IsDigit(before_) || IsAmong(before_.character, u"曜祝假月")))
+            return u'日';
+        if (read == u'芒' && (IsKana(before_.character) || IsKana(after_.character)))
+            return u'さ';
         const bool isAmongKana = IsKana(before_.character) || IsKana(after_.character);
         if (!isAmongKana && !IsIdeograph(before_.character) && !IsIdeograph(after_.character)
             && !IsFullWidthMark(before_.character))
@@ -76,6 +87,10 @@ public:
         if ((read == u'ー' && !isJapanese) || (IsAmong(read, u"—-_】") && IsStrokeOfOne(isColumn)))
             return u'一';
         if (IsAmong(read, u"'’") && IsIdeograph(before_.character) && Level() < 0.65 && Room() > 0.75)
+            return u'，';
+        // Between ideographs, no full stop of the European kind.
+        if (read == u'.' && !isJapanese && IsIdeograph(before_.character) && IsIdeograph(after_.character)
+            && !IsNumeral(before_.character))
             return u'，';
         if (IsAmong(read, u"()") && before_.character != 0 && after_.character != 0 && Room() > 0.75)
             return read - u'(' + u'（';
@@ -97,8 +112,12 @@ private:
         const bool beginsWord = IsLatinLetter(after_.character) && WhiteAfter() < 0.25;
         if (mark_.character == u'〇' && (beginsWord || IsLatinLetter(before_.character)))
             return ToSize(mark_.rect.Height()) < 0.65 ? u'o' : u'O';
+        if (mark_.character == u'〇' && (IsDigit(before_) || (IsDigit(after_) && !IsIdeograph(before_.character))))
+            return u'0';
         if (mark_.character == u'巳' && beginsWord)
             return u'B';
+        if (mark_.character == u'」' && beginsWord)
+            return u'J';
         if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
             return u'<';
         return std::nullopt;
@@ -136,15 +155,6 @@ private:
     CRect band_;
 };
 
-std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)
-{
-    std::vector<CTextCharacter*> characters;
-    for (CRecognizerTextWord& word : line.words)
-        for (CTextCharacter& character : word.variants.front().characters)
-            characters.push_back(&character);
-    return characters;
-}
-
 // The ideograph for one may be cut into two dashes at its serif, and a kana may lose its ticks.
 std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
 {
@@ -156,10 +166,22 @@ std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
     return std::nullopt;
 }
 
+// Of a percent sign that has fallen apart.
+constexpr std::u16string_view Rings = u"°。0oO〇";
+
 void JoinCutCharacters(CRecognizerTextLine& line, int size)
 {
     constexpr char16_t Joined = 0;
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    for (size_t index = 1; index + 2 < characters.size(); ++index) {
+        CTextCharacter &ring = *characters[index], &stroke = *characters[index + 1], &other = *characters[index + 2];
+        if (IsDigit(*characters[index - 1]) && IsAmong(ring.character, Rings) && stroke.character == u'/'
+            && IsAmong(other.character, Rings) && (ring.rect | other.rect).Width() < 1.1 * size) {
+            ring.character = u'%';
+            ring.rect |= stroke.rect | other.rect;
+            stroke.character = other.character = Joined;
+        }
+    }
     for (size_t index = 1; index < characters.size(); ++index) {
         CTextCharacter& left = *characters[index - 1];
         CTextCharacter& right = *characters[index];
@@ -216,6 +238,54 @@ bool KeepsPitch(std::span<CTextCharacter* const> characters, int first, int size
            && std::ranges::all_of(steps, [&](double step) { return std::abs(step - pitch) < 0.2 * pitch; });
 }
 
+// A decimal point, or the comma before three more figures.
+bool PartsNumber(std::span<CTextCharacter* const> characters, int index)
+{
+    const auto isFigure = [&](int place) {
+        return place >= 0 && place < std::ssize(characters) && IsDigit(*characters[place]);
+    };
+    return isFigure(index - 1) && isFigure(index + 1)
+           && (characters[index]->character == u'.'
+               || (characters[index]->character == u',' && isFigure(index + 2) && isFigure(index + 3)
+                   && !isFigure(index + 4)));
+}
+
+bool AreCellsApart(const CTextCharacter& left, const CTextCharacter& right, int size)
+{
+    // Full-width marks bring white of their own.
+    const double maxGap = IsAlphanumeric(left) || IsAlphanumeric(right) ? 1.2 : 2;
+    return right.rect.left - left.rect.right > maxGap * size;
+}
+
+// Seven figures follow it, with a dash after the third.
+void TellPostMarks(std::span<CTextCharacter* const> characters)
+{
+    for (size_t index = 0; index + 4 < characters.size(); ++index)
+        if (IsAmong(characters[index]->character, u"干千") && characters[index + 4]->character == u'-'
+            && std::ranges::all_of(characters.subspan(index + 1, 3),
+                                   [](const CTextCharacter* figure) { return IsDigit(*figure); }))
+            characters[index]->character = u'〒';
+}
+
+// Lone figures in the cells of a table pass for one spaced-out word.
+void PartCells(CRecognizerTextLine& line, int size)
+{
+    const auto isCellApart = [&](const CTextCharacter& left, const CTextCharacter& right) {
+        return AreCellsApart(left, right, size);
+    };
+    for (auto word = line.words.begin(); word != line.words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        const auto last = std::ranges::adjacent_find(characters, isCellApart);
+        if (last == characters.end())
+            continue;
+        CRecognizerTextWord rest = *word;
+        CharactersOf(rest).assign(last + 1, characters.end());
+        characters.erase(last + 1, characters.end());
+        SetSpaceAfter(*word, true);
+        line.words.insert(std::next(word), std::move(rest));
+    }
+}
+
 // The library closes up what stands near an ideograph, also where both sides are European, and knows no pitch there.
 void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
 {
@@ -229,12 +299,16 @@ void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
         const CTextCharacter& last = *characters[index - 1];
         const CTextCharacter& first = *characters[index];
         // It brings white of its own.
-        if (IsFullWidthBracket(last.character) || IsFullWidthBracket(first.character))
+        if (IsFullWidthBracket(last.character) || IsFullWidthBracket(first.character)
+            || IsFullWidthMark(first.character))
             left.flags.Set(TextWordFlag::Continued);
+        else if (AreCellsApart(last, first, size))
+            left.flags.Clear(TextWordFlag::Continued);
         if (std::max(last.character, first.character) >= 0x80)
             continue;
         const bool isUsualPlace = IsAmong(last.character, u",/") || IsAmong(first.character, u"/(");
-        if (KeepsPitch(characters, index, size))
+        const bool isInNumber = PartsNumber(characters, index) || PartsNumber(characters, index - 1);
+        if (KeepsPitch(characters, index, size) || (isInNumber && 2 * (first.rect.left - last.rect.right) < size))
             left.flags.Set(TextWordFlag::Continued);
         else if (first.rect.left - last.rect.right > (isUsualPlace ? 0.23 : 0.6) * size)
             left.flags.Clear(TextWordFlag::Continued);
@@ -261,9 +335,11 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
     if (band.IsEmpty())
         return false;
     JoinCutCharacters(line, band.Height());
+    PartCells(line, band.Height());
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
     const bool isJapanese = std::ranges::any_of(characters, IsKana, &CTextCharacter::character);
     TellLongDashes(characters, band.Height(), isJapanese);
+    TellPostMarks(characters);
     const CTextCharacter blank;
     for (size_t index = 0; index < characters.size(); ++index) {
         const CTextCharacter& before = index > 0 ? *characters[index - 1] : blank;

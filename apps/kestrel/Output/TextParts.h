@@ -40,6 +40,15 @@ inline void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
     word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
 }
 
+inline std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)
+{
+    std::vector<CTextCharacter*> characters;
+    for (CRecognizerTextWord& word : line.words)
+        for (CTextCharacter& character : CharactersOf(word))
+            characters.push_back(&character);
+    return characters;
+}
+
 // A mark that stands alone has no height of its own.
 inline int GetXHeight(const CRecognizerTextLine& line)
 {

@@ -73,7 +73,7 @@ bool ContinuesBand(const CRect& band, const CRect& piece, int size)
 // A short line may have no piece that reaches from its upper half into the lower.
 bool AreHalvesOfRow(const CRect& first, const CRect& second, int size)
 {
-    return (first | second).Height() <= 1.1 * size && Overlap(first.left, first.right, second.left, second.right) > 0;
+    return (first | second).Height() <= 1.3 * size && Overlap(first.left, first.right, second.left, second.right) > 0;
 }
 
 bool IsFuriganaOf(const CIdeographRow& small, const CIdeographRow& row)
@@ -108,6 +108,10 @@ std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
             }
             if (Overlap(run.box.top, run.box.bottom, piece->box.top, piece->box.bottom) <= 0
                 || !ContinuesBand(run.Tail(size), piece->box, size))
+                return false;
+            // A character that touches the one below it must not join their lines.
+            if (!joined.pieces.empty()
+                && (joined.Tail(size) | run.Tail(size)).Height() > 1.5 * std::max(size, piece->Height()))
                 return false;
             if (joined.pieces.size() < run.pieces.size())
                 joined.pieces.swap(run.pieces);

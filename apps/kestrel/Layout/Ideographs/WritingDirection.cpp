@@ -11,17 +11,66 @@ int SideOf(const CBlob& blob)
     return std::max(blob.Width(), blob.Height());
 }
 
-// The straight white lanes that part several characters from those beyond: between columns, or else between lines.
-int CountLanes(const CPix& boxes, int size, int maxWidth, bool areUpright)
+// The characters, from their pieces: those that nearly touch belong together.
+std::vector<CRect> FindCharacters(std::span<const CBlob> blobs, int size)
 {
-    constexpr int MinLength = 3;
-    const auto brick = [&](auto* apply, const CPix& from, int across, int along) {
-        return Own(apply(nullptr, from.get(), areUpright ? across : along, areUpright ? along : across));
-    };
-    const CPix joined = brick(pixCloseSafeBrick, boxes, 1, size / 2 + 1);
-    const CPix enclosed = brick(pixCloseSafeBrick, joined, maxWidth * size + 1, 1);
-    const CPix white = Own(pixXor(nullptr, enclosed.get(), joined.get()));
-    return CountInk(brick(pixOpenBrick, white, 1, MinLength * size));
+    std::vector<CRect> characters;
+    for (const CBlob& blob : blobs)
+        if (SideOf(blob) > size / 5 && SideOf(blob) < 2 * size)
+            characters.push_back(blob.scanBox);
+    std::ranges::sort(characters, {}, &CRect::top);
+    const int reach = std::max(1, size / 20);
+    for (bool hasChanged = true; hasChanged;) {
+        hasChanged = false;
+        for (size_t index = 0; index < characters.size(); ++index) {
+            for (size_t other = index + 1;
+                 other < characters.size() && characters[other].top < characters[index].bottom + reach;) {
+                const CRect whole = characters[index] | characters[other];
+                if (characters[index].Inflated(reach, reach).Intersects(characters[other])
+                    && std::max(whole.Width(), whole.Height()) < 1.15 * size) {
+                    characters[index] = whole;
+                    characters.erase(characters.begin() + other);
+                    hasChanged = true;
+                } else {
+                    ++other;
+                }
+            }
+        }
+        std::ranges::sort(characters, {}, &CRect::top);
+    }
+    return characters;
+}
+
+struct CNeighbours {
+    int level = 0;
+    int upright = 0;
+};
+
+// Counts the characters whose next one stands clearly nearer beside them, or below them.
+CNeighbours CountNeighbours(std::span<const CRect> characters, int size)
+{
+    CNeighbours count;
+    for (const CRect& character : characters) {
+        int beside = 2 * size;
+        int below = 2 * size;
+        for (const CRect& other : characters) {
+            if (other.top >= character.bottom + 2 * size)
+                break;
+            if (&other == &character || other.bottom <= character.top)
+                continue;
+            if (other.left >= character.right
+                && 2 * Overlap(character.top, character.bottom, other.top, other.bottom)
+                       > std::min(character.Height(), other.Height()))
+                beside = std::min(beside, other.left - character.right);
+            if (other.top >= character.bottom
+                && 2 * Overlap(character.left, character.right, other.left, other.right)
+                       > std::min(character.Width(), other.Width()))
+                below = std::min(below, other.top - character.bottom);
+        }
+        count.level += 10 * (below - beside) > size;
+        count.upright += 10 * (beside - below) > size;
+    }
+    return count;
 }
 
 } // namespace
@@ -44,30 +93,15 @@ std::optional<int> MeasureIdeographSize(std::span<const CBlob> blobs)
 
 bool IsSetInColumns(std::span<const CBlob> blobs, int size)
 {
-    const int cell = std::max(1, size / 12);
-    CRect extent(0, 0, 1, 1);
-    for (const CBlob& blob : blobs)
-        extent |= blob.scanBox;
-    const CPix boxes = Own(pixCreate(extent.right / cell + 1, extent.bottom / cell + 1, 1));
+    const std::vector<CRect> characters = FindCharacters(blobs, size);
     CRect text;
-    for (const CBlob& blob : blobs) {
-        if (const CRect& box = blob.scanBox; SideOf(blob) > size / 5 && SideOf(blob) < 2 * size) {
-            pixRasterop(boxes.get(), box.left / cell, box.top / cell, box.Width() / cell + 1, box.Height() / cell + 1,
-                        PIX_SET, nullptr, 0, 0);
-            text |= box;
-        }
-    }
+    for (const CRect& character : characters)
+        text |= character;
     // A single line or column has no neighbours.
     if (std::min(text.Width(), text.Height()) < 2 * size)
         return text.Height() > 2 * text.Width();
-    // Wider lanes than most also part the cells of a table.
-    for (const int maxWidth : { 2, 4 }) {
-        const int upright = CountLanes(boxes, size / cell, maxWidth, true);
-        const int level = CountLanes(boxes, size / cell, maxWidth, false);
-        if (upright != level)
-            return upright > level;
-    }
-    return false;
+    const CNeighbours neighbours = CountNeighbours(characters, size);
+    return neighbours.upright > 2 * neighbours.level;
 }
 
 CMarginLines FindMarginLines(std::span<const CBlob> blobs, int size)
