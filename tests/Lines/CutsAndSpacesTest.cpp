@@ -1,4 +1,5 @@
 #include "Lines/Cuts/CutHeuristics.h"
+#include "Lines/Graph/LineFragment.h"
 #include "Lines/Measures/LeaderFinder.h"
 #include "Lines/Pitch/GridPeriodFinder.h"
 #include "Lines/Spaces/SpaceThresholdFinder.h"
@@ -87,6 +88,18 @@ TEST(CutPenalty, AddsThePairRuleToTheRulesOfEachSide)
     EXPECT_EQ(GetCutPenalty("l"_grid, "."_grid, Clean, Clean), 0);
     EXPECT_EQ(GetCutPenalty("I/"_grid, "J"_grid, Low, Low), 15) << "a mark above leaves the foot of an i as it is";
     EXPECT_EQ(GetCutPenalty("I,"_grid, "J"_grid, Low, Low), 0) << "a hook below does not";
+}
+
+TEST(LetterWidths, AreThoseOfCyrillicOnlyWithoutLettersLikeI)
+{
+    CDefaultParams params;
+    const auto widthAmong = [&](const CLanguageIdSet& languages) {
+        params.languageIds = languages;
+        return GetLanguageWidthNorm("Russian"_language);
+    };
+    EXPECT_EQ(widthAmong({ "Russian"_language }), Vsk::rational(4, 5));
+    EXPECT_EQ(widthAmong({ "Russian"_language, "Ukrainian"_language }), Vsk::rational(3, 4));
+    EXPECT_EQ(widthAmong({ "Russian"_language, "English"_language }), Vsk::rational(3, 4));
 }
 
 TEST(CharacterGrid, FindsThePitchAndFollowsWordsTypedOutOfStep)

@@ -20,11 +20,15 @@ constexpr int CutRowCharge = 8;
 constexpr int CellCharge = 1536;
 constexpr int CellRunCharge = 4;
 
-// Cyrillic without the few languages that have "i" or "j".
+// Cyrillic without the few languages that have "i" or "j". The letters of all languages count that may stand on the
+// line, but not the graphemes: a Russian figure, too, may be read as "I".
 bool HasOnlyWideLetters(LanguageId language)
 {
+    const auto hasNarrowLetters = [](LanguageId other) {
+        return Languages::GetAlphabet(other).HasOneOf(u"IJijltІЈЇіјїΙι");
+    };
     return language != 0 && GetLanguageWritingSystem(language) == WritingSystem::Cyrillic
-           && !CurrentParams().alphabet.Intersects("I J i j l t I: iota"_grids);
+           && std::ranges::none_of(CurrentParams().languageIds, hasNarrowLetters);
 }
 
 bool IsAtLineEnd(const CImageSplitter& cut)
