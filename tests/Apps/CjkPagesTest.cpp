@@ -59,6 +59,7 @@ protected:
         CEuropeanRuns runs(*layout, europeanParamsId);
         session->RecognizePage(runs.Blocks());
         runs.Apply();
+        layout->JoinCells();
         layout->DropNoise();
         layout->CheckVoicingMarks();
         layout->CheckCurrencySigns();

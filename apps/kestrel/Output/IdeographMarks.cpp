@@ -73,8 +73,6 @@ public:
         if (!isColumn && IsAmong(read, u"口ロ") && 10 * mark_.rect.Height() > 11 * mark_.rect.Width()
             && (IsDigit(before_) || IsAmong(before_.character, u"曜祝假月")))
             return u'日';
-        if (read == u'芒' && (IsKana(before_.character) || IsKana(after_.character)))
-            return u'さ';
         const bool isAmongKana = IsKana(before_.character) || IsKana(after_.character);
         if (!isAmongKana && !IsIdeograph(before_.character) && !IsIdeograph(after_.character)
             && !IsFullWidthMark(before_.character))
@@ -116,8 +114,6 @@ private:
             return u'0';
         if (mark_.character == u'巳' && beginsWord)
             return u'B';
-        if (mark_.character == u'」' && beginsWord)
-            return u'J';
         if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
             return u'<';
         return std::nullopt;
