@@ -5,7 +5,7 @@ FUZZ_SECONDS ?= 60
 build = cmake --preset $(1) --log-level=WARNING && cmake --build build/$(1) $(if $(2),--target $(2))
 run-tests = ctest --test-dir build/$(1) --output-on-failure --parallel $$(nproc)
 
-.PHONY: all packages qt train demo dictionary test bench sanitize fuzz patterns install format
+.PHONY: all packages qt train demo dictionary test accuracy bench sanitize fuzz patterns install format
 
 all: packages
 	$(call build,release,kestrel)
@@ -33,6 +33,10 @@ test: packages qt
 	tools/check-layers
 	tools/format --check
 	$(call run-tests,release)
+
+accuracy: packages
+	$(call build,release,kestrel RenderPages)
+	tools/accuracy
 
 bench: packages
 	$(call build,release,kestrel-bench)

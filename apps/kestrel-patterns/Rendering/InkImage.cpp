@@ -37,6 +37,29 @@ float Noise(float x, float y, uint64_t seed)
     return above + (below - above) * (y - row);
 }
 
+class CNoise {
+public:
+    explicit CNoise(const CDegradation& degradation)
+        : grain_(degradation.grain),
+          blotches_(degradation.blotches),
+          grainSeed_(MixBits(degradation.seed + 1)),
+          blotchSeed_(MixBits(degradation.seed + 2))
+    {
+    }
+
+    void AddTo(float& ink, int x, int y) const
+    {
+        ink += grain_ * Noise(x / GrainSize, y / GrainSize, grainSeed_);
+        ink += blotches_ * Noise(x / BlotchSize, y / BlotchSize, blotchSeed_);
+    }
+
+private:
+    float grain_;
+    float blotches_;
+    uint64_t grainSeed_;
+    uint64_t blotchSeed_;
+};
+
 // Gaussian blur along one axis, whose neighbouring pixels lie `step` apart. Rows are taken to run into each other,
 // which does no harm to an image with white margins.
 std::vector<float> Blur(const std::vector<float>& ink, size_t step, float deviation)
@@ -116,7 +139,7 @@ void CInkImage::Stain(COutlinePoint centre, float radius, float density)
     }
 }
 
-CRLEImage CInkImage::Scan(const CDegradation& degradation) const
+std::vector<float> CInkImage::See(const CDegradation& degradation) const
 {
     const auto blur = [&](const std::vector<float>& ink, float deviation) {
         return deviation > 0 ? Blur(Blur(ink, 1, deviation), width_, deviation) : ink;
@@ -127,9 +150,23 @@ CRLEImage CInkImage::Scan(const CDegradation& degradation) const
         for (size_t i = 0; i < printed.size(); ++i)
             printed[i] *= std::clamp(0.5F + (around[i] - degradation.hairlineLoss) / HairlineFading, 0.F, 1.F);
     }
-    const std::vector<float> seen = blur(printed, degradation.blur);
-    const uint64_t grainSeed = MixBits(degradation.seed + 1);
-    const uint64_t blotchSeed = MixBits(degradation.seed + 2);
+    return blur(printed, degradation.blur);
+}
+
+std::vector<float> CInkImage::ScanShades(const CDegradation& degradation) const
+{
+    std::vector<float> shades = See(degradation);
+    const CNoise noise(degradation);
+    for (int y = 0; y < height_; ++y)
+        for (int x = 0; x < width_; ++x)
+            noise.AddTo(shades[size_t(y) * width_ + x], x, y);
+    return shades;
+}
+
+CRLEImage CInkImage::Scan(const CDegradation& degradation) const
+{
+    const std::vector<float> seen = See(degradation);
+    const CNoise noise(degradation);
     const auto isBlack = [&](int x, int top) {
         const int bottom = std::min(top + degradation.rowRepeat, height_);
         float ink = 0;
@@ -141,8 +178,7 @@ CRLEImage CInkImage::Scan(const CDegradation& degradation) const
         // Most pixels are too far from the threshold for the noise to matter.
         if (std::abs(ink - degradation.threshold) > 1.01F * (degradation.grain + degradation.blotches))
             return ink >= degradation.threshold;
-        ink += degradation.grain * Noise(x / GrainSize, top / GrainSize, grainSeed);
-        ink += degradation.blotches * Noise(x / BlotchSize, top / BlotchSize, blotchSeed);
+        noise.AddTo(ink, x, top);
         return ink >= degradation.threshold;
     };
 

@@ -41,11 +41,16 @@ public:
     // Adds ink around a point or, with a negative density, takes it away.
     void Stain(COutlinePoint centre, float radius, float density);
     CRLEImage Scan(const CDegradation& degradation) const;
+    // What a scanner for shades of gray makes of it: ink and noise, a row after another. The threshold has no effect.
+    std::vector<float> ScanShades(const CDegradation& degradation) const;
 
 private:
     int width_;
     int height_;
     std::vector<float> ink_;
+
+    // Printed, and seen through the optics.
+    std::vector<float> See(const CDegradation& degradation) const;
 };
 
 } // namespace Kestrel
