@@ -7,6 +7,7 @@
 #include "Patterns/Raster/RasterPatterns.h"
 #include "Patterns/RecognitionSystem.h"
 #include "Patterns/RecognizerPatternsManager.h"
+#include "Patterns/Structural/CellAnalysis.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Files.h"
 #include "Rendering/RenderedText.h"
@@ -175,12 +176,13 @@ TEST(DifferencePatterns, FilesWithTheOldFormOfTermsStillLoad)
                 ElementsAre(CDFeature{ .kind = DFeatureKind::Slope, .parameter = 1 }));
 }
 
-TEST_F(PatternStores, ADFeatureCanAskWhichOfTwoGraphemesItsWindowShows)
+TEST_F(PatternStores, DFeaturesAndScriptsCanAskWhichOfTwoGraphemesACellShows)
 {
     COmnifontData data = GetPatterns<COmnifontPatterns>({}).Data();
     data.differences.Insert(
         { { static_cast<int16_t>("O"_grid) }, { static_cast<int16_t>("X"_grid) } }) = { .omnifontStepWeight = -15 };
-    const COmnifontPatterns judge("Normal", data, manager.Share<CRasterPatterns>("Normal"));
+    const auto raster = manager.Share<CRasterPatterns>("Normal");
+    const COmnifontPatterns judge("Normal", data, raster);
     const CRecognizerImage cell(RenderCell(CTypeface("LiberationSerif-Regular.ttf"), U"ox"));
     CDFeature feature{ .kind = DFeatureKind::GraphemePair,
                        .parameter = static_cast<uint32_t>("O"_grid | "X"_grid << 16) };
@@ -189,6 +191,11 @@ TEST_F(PatternStores, ADFeatureCanAskWhichOfTwoGraphemesItsWindowShows)
     feature.window = { 136, 0, 256, 256 };
     feature.defaultValue = 15;
     EXPECT_EQ(CalculateDFeature(feature, cell, &judge), 0);
+
+    const CRecognizerImage letter(Cell(U"o"));
+    CCellAnalysis script({ letter, raster.get(), &judge, nullptr }, "Normal");
+    EXPECT_EQ(script.Context().GetOmnifontPairScore(CRecVariant("O"_grid), CRecVariant("X"_grid)), 30);
+    EXPECT_EQ(script.Context().GetOmnifontPairScore(CRecVariant("X"_grid), CRecVariant("O"_grid)), 0);
 }
 
 TEST_F(PatternStores, ARuleOfThePartPatternsMayAskThemInTurnButNotForEver)

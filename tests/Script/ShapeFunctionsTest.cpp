@@ -283,7 +283,7 @@ public:
     }
     bool HasClassifier(VariantFlag classifier) const override { return classifier == VariantFlag::Omnifont; }
     int CompareRasterAnswers(const CRecVariant&, const CRecVariant&) const override { return 1; }
-    std::optional<int> GetOmnifontPairScore(GridId first, GridId) const override { return first == 1 ? -1 : 2000; }
+    std::optional<int> GetOmnifontPairScore(GridId first, GridId) const override { return first == 1 ? 14 : 30; }
     std::optional<int> CompareByRasterPatterns(CRecVariant&, CRecVariant&) const override { return std::nullopt; }
 };
 

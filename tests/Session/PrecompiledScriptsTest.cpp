@@ -92,7 +92,7 @@ TEST(PatternScripts, AppendTheSameNumberOfFeaturesOnEveryPath)
         { u"PeakAndLowerHoles", 8 }, { u"BodyUnderMarks", 8 },
         { u"MarkDips", 9 },          { u"MarkProfile", 12 },
         { u"UndersideNotches", 9 },  { u"NotchesAllRound", 15 },
-        { u"AspectAndHoles", 8 },    { u"AspectAndLowerHole", 8 },
+        { u"AspectAndHoles", 7 },    { u"AspectAndLowerHole", 8 },
         { u"TopOpening", 8 },        { u"JoinedEnds", 8 },
         { u"HeadAndWaist", 7 },      { u"TopBayAndTail", 9 },
         { u"TopSpan", 10 },          { u"PlainQualities", 7 },

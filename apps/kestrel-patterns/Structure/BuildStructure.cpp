@@ -100,8 +100,10 @@ void CCodeBuilder::Train(const std::string& name, const CSampleSource& source)
     const CPatList graphemes(source.ListGraphemes());
     CRecognizerStores stores = CRecognizerStores::FromOmnifont(*files.Share<COmnifontPatterns>(name, &graphemes));
     stores.contour = files.Share<CContourPatterns>(name, &graphemes).get();
-    const TextTypes textType =
-        TextTypes().Set(TextType::Italic, name == "Italic").Set(TextType::Gothic, name == "Gothic");
+    const TextTypes textType = TextTypes()
+                                   .Set(TextType::Italic, name == "Italic")
+                                   .Set(TextType::Underline, name == "Underline")
+                                   .Set(TextType::Gothic, name == "Gothic");
 
     CContestsByPair byPair = FindContests(source, stores, textType);
     byPair.merge(MakeDivisionContests(source));

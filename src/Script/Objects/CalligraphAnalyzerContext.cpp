@@ -83,15 +83,9 @@ CFixedNumber CCalligraphAnalyzerContext::CompareByContour(CRecVariant& first, CR
 
 int CCalligraphAnalyzerContext::GetOmnifontPairScore(const CRecVariant& first, const CRecVariant& second) const
 {
-    constexpr int GreatestDifference = 1500;
-    constexpr int GreatestScore = 30;
     if (classifiers_ == nullptr || !classifiers_->HasClassifier(VariantFlag::Omnifont))
         return 0;
-    const std::optional<int> difference = classifiers_->GetOmnifontPairScore(first.grid, second.grid);
-    if (!difference)
-        return 0;
-    return (std::clamp(*difference, -GreatestDifference, GreatestDifference) + GreatestDifference) * GreatestScore
-           / (2 * GreatestDifference);
+    return classifiers_->GetOmnifontPairScore(first.grid, second.grid).value_or(0);
 }
 
 int CCalligraphAnalyzerContext::CompareByRasterPatterns(CRecVariant& first, CRecVariant& second) const

@@ -15,7 +15,7 @@ public:
     virtual void CompleteAnswer(CRecVariant& variant, VariantFlag classifier) const = 0;
     virtual bool HasClassifier(VariantFlag classifier) const = 0;
     virtual int CompareRasterAnswers(const CRecVariant& first, const CRecVariant& second) const = 0;
-    // Nothing when no difference pattern tells the two apart.
+    // From 0 (surely the second) to 30 (surely the first); nothing when no difference pattern tells the two apart.
     virtual std::optional<int> GetOmnifontPairScore(GridId first, GridId second) const = 0;
     virtual std::optional<int> CompareByRasterPatterns(CRecVariant& first, CRecVariant& second) const = 0;
 
@@ -55,7 +55,7 @@ public:
     // By how many times the smaller distance the first variant lies farther from its pattern than the second.
     CFixedNumber CompareByOmnifont(CRecVariant& first, CRecVariant& second) const;
     CFixedNumber CompareByContour(CRecVariant& first, CRecVariant& second) const;
-    // From 0 (the second) to 30 (the first).
+    // From 0 (the second) to 30 (the first), and also 0 when nothing tells the two apart.
     int GetOmnifontPairScore(const CRecVariant& first, const CRecVariant& second) const;
     int CompareByRasterPatterns(CRecVariant& first, CRecVariant& second) const;
 
