@@ -50,9 +50,10 @@ protected:
 
 TEST_F(PatternStores, EveryClassifierReadsLettersAndDoubtsClumps)
 {
-    const std::pair<std::u32string_view, GridId> letters[] = { { U"a", "a"_grid }, { U"h", "h"_grid },
-                                                               { U"5", "5"_grid }, { U",", ","_grid },
-                                                               { U"’", "'"_grid }, { U"ж", "Ж"_grid } };
+    const std::pair<std::u32string_view, GridId> letters[] = { { U"a", "a"_grid },   { U"h", "h"_grid },
+                                                               { U"5", "5"_grid },   { U",", ","_grid },
+                                                               { U"’", "'"_grid },   { U"ж", "Ж"_grid },
+                                                               { U"¥", "Yen"_grid }, { U"₩", "Won"_grid } };
     for (const auto& [text, grid] : letters) {
         for (const CRecVariant& best : Read(Cell(text))) {
             EXPECT_EQ(GetGridNameUtf8(best.grid), GetGridNameUtf8(grid));

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::u16string_view LeadingPunctuation = u"\"'([{-—.*µ";
 constexpr std::u16string_view TrailingPunctuation = u"\"')]}-—.,:;!?*†‡®™";
-constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€§†‡°©®•¼½¾⅛⅜⅝⅞@~^";
+constexpr std::u16string_view InterwordPunctuation = u"\"'()[]{}<>-—_.,:;!?*/\\|&#%+=$£€¥§†‡°©®•¼½¾⅛⅜⅝⅞@~^";
 
 // What a language adds to the punctuation that all share.
 struct CLocalPunctuation {
@@ -36,7 +36,7 @@ constexpr CLocalPunctuation LocalPunctuation[] = {
     { "Hebrew", u"", u"₪" },
     { "Thai", u"฿", u"" },
     { "Chinese ChinesePRC Japanese", u"「『（《【", u"」』）》】、。，：；！？" },
-    { "Korean", u"「『《【", u"」』》】" },
+    { "Korean", u"₩「『《【", u"」』》】" },
 };
 
 bool IsAmong(LanguageId id, std::string_view names)
