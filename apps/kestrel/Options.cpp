@@ -1,6 +1,7 @@
 #include "Options.h"
 
 #include "PrintKind.h"
+#include "SettingsList.h"
 
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Settings.h>
@@ -37,12 +38,6 @@ void PrintLanguages()
                     language.hasDictionary ? "dictionary" : "");
 }
 
-void PrintSettings()
-{
-    for (const Vsk::CSettingInfo& setting : Vsk::ListSettings())
-        std::printf("%s=%s\n", setting.name.c_str(), setting.value.c_str());
-}
-
 struct Arguments {
     COptions options;
     std::string languages = "English";
@@ -76,7 +71,7 @@ void Declare(CLI::App& app, Arguments& arguments)
     app.add_option("--set", arguments.settings, "Change a setting: Key=Value")->allow_extra_args(false);
     app.add_flag("--fast", arguments.isFast, "Read faster and less well");
     app.add_flag("--list-languages", arguments.listsLanguages, "List the languages");
-    app.add_flag("--list-settings", arguments.listsSettings, "List the settings");
+    app.add_flag("--list-settings", arguments.listsSettings, "List the settings and what they do");
     app.set_version_flag("--version", GetModuleProductName() + ' ' + FormatVersion(GetModuleProductVersion()));
 }
 

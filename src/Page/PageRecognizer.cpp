@@ -12,8 +12,6 @@ namespace Kestrel {
 namespace {
 
 const Vsk::CCacheSetup<bool> LinesExtractionOnly("Kestrel\\Control", "LinesExtractionOnly", false);
-// Hosts may set it, but nothing depends on it.
-const Vsk::CCacheSetup<bool> AlwaysTreatsCjkLinesAsColumns("CJKParams", "AlwaysTreatsCjkLinesAsColumns", false);
 
 // Carries the host's wish to stop out through its own image source.
 class CTerminateSignal : public std::exception {};

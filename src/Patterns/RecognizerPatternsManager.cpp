@@ -12,8 +12,6 @@ namespace Kestrel {
 namespace {
 
 const Vsk::CCacheSetup<bool> ForcePatternsReload("Kestrel\\Control", "ForcePatternsReload", false);
-// Hosts may set it, but nothing depends on it.
-const Vsk::CCacheSetup<int> LastPatternsTestBuild("Kestrel\\Control", "LastPatternsTestBuild", -1);
 
 } // namespace
 

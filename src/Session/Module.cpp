@@ -3,6 +3,7 @@
 
 #include "Context/Structural/StructSubstitutions.h"
 #include "Context/Trigramms/TrigrammManager.h"
+#include "Platform/Vsk/Setup.h"
 #include "Session/HostServices.h"
 #include "Session/InitializerList.h"
 #include "Session/PrecompiledScripts.h"
@@ -10,8 +11,25 @@
 #include "Training/TrainingImage.h"
 #include "Training/UserPattern.h"
 
+#include <climits>
+
 namespace Kestrel {
 namespace {
+
+// Hosts may set these, though nothing reads them. `kestrel --list-settings` says why.
+const Vsk::CCacheSetup<bool> SettingsWithoutEffect[] = {
+    { "CJKParams", "AlwaysTreatsCjkLinesAsColumns", false },
+    { "Kestrel\\Omnifont", "UseSmallPunctClassifier", true },
+    { "Kestrel\\Structural", "UseStructDecisionCompare2", false },
+    { "Kestrel\\Structural", "UseStructHypothesesCompare2", false },
+};
+const Vsk::CCacheSetup<int> NumbersWithoutEffect[] = {
+    { "Kestrel\\Cache", "CutoffHeightPercent", 75 },
+    { "Kestrel\\Control", "LastPatternsTestBuild", -1 },
+    { "Kestrel\\Training", "InsertSymbolDlgX", INT_MIN },
+    { "Kestrel\\Training", "InsertSymbolDlgY", INT_MIN },
+};
+const Vsk::CCacheSetup<Vsk::rational> FractionWithoutEffect("CJKParams", "CjkSpaceRelativeWidthFactor", { 3, 2 });
 
 // While one instance lives, every creation gives that one.
 template <class Class>

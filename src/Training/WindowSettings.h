@@ -3,17 +3,11 @@
 
 #include "Platform/Vsk/Setup.h"
 
-#include <climits>
-
 namespace Kestrel {
 
 inline const Vsk::CCacheSetup<int> TrainingTrackerHandleSize("Kestrel\\Training", "TrainingTrackerHandleSize", 5);
 inline const Vsk::CCacheSetup<int> TrainingTrackerColor("Kestrel\\Training", "TrainingTrackerColor", 0x00C000);
 inline const Vsk::CCacheSetup<int> PatternImageBorderColor("Kestrel\\Training", "PatternImageBorderColor", 0xC0C0C0);
 inline const Vsk::CCacheSetup<bool> PatternsIsReportView("Kestrel\\Training", "PatternsIsReportView", false);
-
-// Hosts may set these, but nothing depends on them.
-inline const Vsk::CCacheSetup<int> InsertSymbolDlgX("Kestrel\\Training", "InsertSymbolDlgX", INT_MIN);
-inline const Vsk::CCacheSetup<int> InsertSymbolDlgY("Kestrel\\Training", "InsertSymbolDlgY", INT_MIN);
 
 } // namespace Kestrel

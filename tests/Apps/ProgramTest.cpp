@@ -26,7 +26,9 @@ TEST_F(Program, KeepsSpacesAfterCommasAndClosesThoseInsideQuotationMarks)
 TEST_F(Program, ListsItsLanguagesAndSettings)
 {
     EXPECT_THAT(Shell("kestrel --list-languages"), FieldsAre(0, testing::ContainsRegex("German +de +dictionary"), ""));
-    EXPECT_THAT(Shell("kestrel --list-settings"), FieldsAre(0, testing::HasSubstr("DisableRecognizerTips=false"), ""));
+    const auto explainsAll = testing::Not(HasSubstr("\n    \n"));
+    EXPECT_THAT(Shell("kestrel --list-settings"),
+                FieldsAre(0, AllOf(HasSubstr("DisableRecognizerTips=false\n    Give"), explainsAll), ""));
 }
 
 TEST_F(Program, TellsTheDashesApart)

@@ -6,7 +6,6 @@
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Lines/Line.h"
-#include "Platform/Vsk/Setup.h"
 
 #include <algorithm>
 #include <array>
@@ -15,9 +14,6 @@
 namespace Kestrel {
 
 namespace {
-
-// Hosts may set it, but nothing depends on it.
-const Vsk::CCacheSetup<Vsk::rational> CjkSpaceRelativeWidthFactor("CJKParams", "CjkSpaceRelativeWidthFactor", { 3, 2 });
 
 bool IsSureBreak(const CSpaceGap& gap)
 {

@@ -10,9 +10,6 @@ namespace {
 using enum EstimateFlag;
 using CHypothesis = CFragmentHypothesis;
 
-// Hosts may set it, but the words of a hypothesis count no structural faults.
-const Vsk::CCacheSetup<bool> UseStructHypothesesCompare("Kestrel\\Structural", "UseStructHypothesesCompare2", false);
-
 // What the criteria cost, in points of the geometry score.
 constexpr int SuperscriptCost = 3;
 constexpr int ItalicStartCost = 3;

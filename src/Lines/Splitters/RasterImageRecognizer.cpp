@@ -20,8 +20,6 @@ using Mode = RecognizerMode;
 const Vsk::CCacheSetup<bool> OmnifontUseGeometry("Kestrel\\Omnifont", "OmnifontUseGeometry", true);
 const Vsk::CCacheSetup<bool> UseRaster("Kestrel\\Omnifont", "UseRaster", true);
 const Vsk::CCacheSetup<bool> UseRasterGeometry("Kestrel\\Omnifont", "UseRasterGeometry", true);
-// Hosts may set it, but nothing depends on it.
-const Vsk::CCacheSetup<bool> UseSmallPunctClassifier("Kestrel\\Omnifont", "UseSmallPunctClassifier", true);
 const Vsk::CCacheSetup<bool> UseRasterSubstitutions("Kestrel\\Omnifont", "UseRasterSubstitutions", true);
 const Vsk::CCacheSetup<bool> UseContour("Kestrel\\Omnifont", "UseContour", true);
 const Vsk::CCacheSetup<bool> UseStructRegularDiffPatterns("Kestrel\\Structural", "UseStructRegularDiffPatterns", true);

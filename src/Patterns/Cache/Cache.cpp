@@ -22,8 +22,6 @@ const Vsk::CTaskOption<int> CacheRejectVariantWeight("CacheRejectVariantWeight",
 const Vsk::CTaskOption<int> MaxAlternativePenalty("MaxAlternativePenalty", 5);
 const Vsk::CTaskOption<int> SatisfactoryReliabilityFactor("SatisfactoryReliabilityFactor", 79);
 const Vsk::CTaskOption<int> GoodReliabilityFactor("GoodReliabilityFactor", 96);
-// Hosts may set it, but nothing depends on it.
-const Vsk::CCacheSetup<int> CutoffHeightPercent("Kestrel\\Cache", "CutoffHeightPercent", 75);
 
 constexpr CCurvePoint QualityByDistance[] = { { 0, 55 },   { 35, 55 },  { 75, 50 },  { 113, 45 }, { 137, 40 },
                                               { 232, 30 }, { 352, 20 }, { 502, 10 }, { 528, 0 },  { 2000, -2000 } };

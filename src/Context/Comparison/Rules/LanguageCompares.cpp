@@ -9,16 +9,12 @@
 #include "Graphemes/Accents/LetterAccentTable.h"
 #include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
-#include "Platform/Vsk/Setup.h"
 
 namespace Kestrel::Rules {
 
 namespace {
 
 using Record = CComparisonRecord;
-
-// Hosts may set it, but the structural verdicts have no say between two whole readings.
-const Vsk::CCacheSetup<bool> UseStructDecisionCompare("Kestrel\\Structural", "UseStructDecisionCompare2", false);
 
 // The dictionary half knows a word that takes a worse variant of every single cell.
 bool IsFarFetched(const CContextVariant& word, const CContextVariant& other)
