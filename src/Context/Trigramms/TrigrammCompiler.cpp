@@ -3,6 +3,8 @@
 #include "Context/Trigramms/MappedBase32.h"
 #include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
+#include "Patterns/Stores/FileMaker.h"
+#include "Platform/Vsk/Strings.h"
 
 #include <algorithm>
 #include <limits>
@@ -11,9 +13,6 @@ namespace Kestrel {
 namespace {
 
 using enum TrigrammPlace;
-
-constexpr std::string_view Banner =
-    "\r\n\r\nLanguage data file. Do not edit!\r\nCorvane Lumora build version: 9.0.5.67\r\n\r\n";
 
 Vsk::CUnicodeSet CloseUnderConversions(Vsk::CUnicodeSet letters, LanguageId language)
 {
@@ -176,7 +175,9 @@ std::vector<uint8_t> CTrigrammCompiler::Save() const
                             .classCount = static_cast<int32_t>(codeOfClass_.size()),
                             .graphemeCount = static_cast<int32_t>(stringOffsets.size()) };
     CMappedBase32Builder file;
-    file.Append({ reinterpret_cast<const uint8_t*>(Banner.data()), Banner.size() });
+    const std::string banner = Vsk::Format("\r\n\r\nLanguage data file. Do not edit!\r\n%s build version: %s\r\n\r\n",
+                                           FileMaker.product, FileMaker.version);
+    file.Append({ reinterpret_cast<const uint8_t*>(banner.data()), banner.size() });
     file.rootOffset = file.Allocate(CTrigrammHeader::Size);
     header.classStrings = file.Append(strings);
     header.graphemeTable = file.Append(graphemeTable.Bytes());

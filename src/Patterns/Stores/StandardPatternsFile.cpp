@@ -1,14 +1,9 @@
 #include "Patterns/Stores/StandardPatternsFile.h"
 
+#include "Patterns/Stores/FileMaker.h"
 #include "Platform/Vsk/Strings.h"
 
 namespace Kestrel {
-namespace {
-
-constexpr const char* ProductName = "Corvane Lumora";
-constexpr const char* BuildVersion = "9.0.5.67";
-
-} // namespace
 
 CConfidenceCurve CConfidenceCurve::Read(Vsk::CArchive& archive)
 {
@@ -64,7 +59,7 @@ void RequireVersion(const Vsk::CArchive& archive, bool isKnown)
 void WriteBanner(Vsk::CArchive& archive, std::string_view title, std::string_view plea)
 {
     archive.WriteString(Vsk::Format("\r\n\r\n%s. %s\r\n%s build version %s\r\n", std::string(title).c_str(),
-                                    std::string(plea).c_str(), ProductName, BuildVersion));
+                                    std::string(plea).c_str(), FileMaker.product, FileMaker.version));
 }
 
 void WriteStandardBanner(Vsk::CArchive& archive)

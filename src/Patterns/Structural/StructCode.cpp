@@ -1,6 +1,8 @@
 #include "Patterns/Structural/StructCode.h"
 
+#include "Patterns/Stores/FileMaker.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
+#include "Platform/Vsk/Strings.h"
 #include "Script/Runtime/Assembly.h"
 #include "Script/Runtime/NativeCode.h"
 
@@ -10,8 +12,6 @@ namespace {
 
 constexpr std::uint32_t Magic = 0x50535651; // "QVSP"
 constexpr int Version = 33;
-constexpr std::string_view Banner =
-    "\r\n\r\nStandard patterns file. Do not edit!\r\nCorvane Lumora build version 9.0.5.67\r\n\r\n";
 constexpr std::uint32_t HasRecordsFlag = 1;
 // Every record ends with the number of a module.
 constexpr size_t MinRecordSize = sizeof(int32_t);
@@ -108,7 +108,8 @@ void CStructCode::Save(Vsk::CArchive& archive) const
     const std::uint32_t functionSetId = GetAssembly().GetFunctionSet().GetId();
     archive.Write<std::uint32_t>(Magic);
     archive.WriteSmallValue(Version);
-    archive.WriteString(Banner);
+    archive.WriteString(Vsk::Format("\r\n\r\nStandard patterns file. Do not edit!\r\n%s build version %s\r\n\r\n",
+                                    FileMaker.product, FileMaker.version));
     archive.Write<uint8_t>(functionSetId != Qel::CFunctionSet::GeneralId);
     GetAssembly().Save(archive);
     archive.Write<std::uint32_t>(HasRecordsFlag);
