@@ -16,7 +16,7 @@ bool IsAmong(char16_t character, std::u16string_view characters)
 }
 
 // The mean of the width and the height of the large form, in percent of the height of an ideograph. The small form has
-// four fifths of that.
+// four fifths of that. The sizes come from the original tuning, together with the two limits in LooksSmall.
 struct CKanaPair {
     char16_t large;
     char16_t small;

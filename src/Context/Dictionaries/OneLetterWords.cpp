@@ -6,6 +6,8 @@ namespace Kestrel {
 
 namespace {
 
+// The letters that stand alone in the text of a language, as words or as abbreviations. The lists come from the
+// original tuning of the rules that ask for them, so they are neither complete nor all words; change them together.
 struct COneLetterWords {
     CLanguageIdSet languages;
     std::u16string_view letters;

@@ -8,6 +8,8 @@ namespace {
 
 using enum WordReliability;
 
+// The numbers in the rules of this file come from their original tuning. Change them together.
+
 // The first rule that holds gives the grade.
 struct CRule {
     bool holds;

@@ -19,6 +19,7 @@ Boolean Not(Boolean value)
     return !value;
 }
 
+// The Russian labels, here and below, are fixed: they are the names of the operands in every log.
 Boolean InterpretNot(CProgramState& state, const CFunction&)
 {
     return !Traced(state, "аргумент_не = ", state.Evaluate<Boolean>());

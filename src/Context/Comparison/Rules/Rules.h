@@ -1,4 +1,4 @@
-// The rules by which readings are compared, a table for each topic. Every rule is named for the mistake it prevents.
+// The rules by which readings are compared, a table for each topic. A bonus rates one reading, a compare weighs two.
 #pragma once
 
 #include "Context/Comparison/DiffComparator.h"
