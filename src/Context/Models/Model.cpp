@@ -25,21 +25,16 @@ CModel::CModel(CContextAnalyzer& analyzer, Vsk::CFlags<ModelClass> classes, std:
     if (languages_.empty())
         return;
     languageId_ = languages_.front()->id;
-    isRightToLeft_ = languages_.front()->isRightToLeft;
-    VSK_ASSERT(languages_.back()->isRightToLeft == isRightToLeft_);
+    VSK_ASSERT(languages_.back()->isRightToLeft == languages_.front()->isRightToLeft);
+    // Numbers run from left to right in every language.
+    isRightToLeft_ = languages_.front()->isRightToLeft && !Is(ModelClass::ArabicNumber);
 }
 
 CModel::~CModel() = default;
 
-void CModel::FollowMainLanguage()
-{
-    followsMainLanguage_ = true;
-    UpdateMainLanguage();
-}
-
 void CModel::UpdateMainLanguage()
 {
-    if (followsMainLanguage_)
+    if (form_.followsMainLanguage)
         languageId_ = analyzer_.MainLanguage();
 }
 
@@ -71,12 +66,67 @@ bool CModel::IsRelevantLanguage(const CBaseLanguage& language) const
     return language.isNatural && std::ranges::none_of(languages_, &CBaseLanguage::isNatural);
 }
 
-void CModel::InitializePunctuation()
+void CModel::AddGuide(std::unique_ptr<CWordGLDModel> guide)
 {
-    VSK_ASSERT(!leadingPunctuation_ && !trailingPunctuation_);
+    guides_.push_back(std::move(guide));
+}
+
+CKnownPunctuation CModel::CollectPunctuation(bool ofAllLanguages) const
+{
+    CKnownPunctuation punctuation;
+    const auto add = [&](const CBaseLanguage& language) {
+        AddLeadingPunctuation(punctuation.leading, language);
+        AddTrailingPunctuation(punctuation.trailing, language);
+    };
+    if (!ofAllLanguages) {
+        for (const CBaseLanguage* language : languages_)
+            add(*language);
+        return punctuation;
+    }
+    std::ranges::for_each(analyzer_.TextLanguage().languages, add);
+    if (analyzer_.HasActiveLanguageWithDirection(true)) {
+        punctuation.leading.AddAll(punctuation.trailing);
+        punctuation.trailing.AddAll(punctuation.leading);
+    }
+    return punctuation;
+}
+
+CKnownPunctuation CModel::GetNumberPunctuation() const
+{
+    CKnownPunctuation punctuation = CollectPunctuation(true);
+    punctuation.leading.AddAll(NumberLeadingPunctuation());
+    punctuation.trailing.AddAll(NumberTrailingPunctuation());
+    return punctuation;
+}
+
+bool CModel::InitializeAlphabets()
+{
+    std::optional<CTokenForm> form = Describe();
+    if (!form)
+        return false;
+    form_ = std::move(*form);
+    if (form_.language != 0)
+        languageId_ = form_.language;
+    UpdateMainLanguage();
+    VSK_ASSERT(Languages::IsValidId(languageId_));
+
+    dictionary_ = CreateDictionaryRequestProcessor();
+    requiresDictionary_ = SingleLanguage() && SingleLanguage()->dictionaryWordsOnly && !Is(ModelClass::RegExp);
+    if ((requiresDictionary_ || form_.dictionary == CTokenForm::Dictionary::MixedWords) && !dictionary_)
+        return false;
+    if (form_.takesLanguagePunctuation)
+        AddLanguagePunctuation();
+    if (!form_.acceptsAnything && !CompleteAlphabets())
+        return false;
+    OnInitialized();
+    return true;
+}
+
+void CModel::AddLanguagePunctuation()
+{
     const CTextLanguages& text = analyzer_.TextLanguage();
-    Vsk::CUnicodeSet& leading = alphabets_.Leading();
-    Vsk::CUnicodeSet& trailing = alphabets_.Trailing();
+    Vsk::CUnicodeSet& leading = form_.alphabets.Leading();
+    Vsk::CUnicodeSet& trailing = form_.alphabets.Trailing();
     leading |= text.extraLeadingPunctuation;
     trailing |= text.extraTrailingPunctuation;
     for (const CBaseLanguage& language : text.languages) {
@@ -92,91 +142,67 @@ void CModel::InitializePunctuation()
         if (trailing.Has(u')'))
             trailing.Add(u'/');
     }
-    BuildPunctuationTables(languages_.empty());
+    if (!form_.punctuation)
+        form_.punctuation = CollectPunctuation(languages_.empty());
 
     // Footnote marks.
     if (analyzer_.HasActiveNaturalLanguage()) {
-        alphabets_.Leading(ScriptPosition::Superscript).Add(u'*');
-        alphabets_.Trailing(ScriptPosition::Superscript).Add(u"0123456789-,");
+        form_.alphabets.Leading(ScriptPosition::Superscript).Add(u'*');
+        form_.alphabets.Trailing(ScriptPosition::Superscript).Add(u"0123456789-,");
     }
     if (analyzer_.HasActiveLanguageWithDirection(true))
         for (const ScriptPosition position : AllScriptPositions)
-            alphabets_.Trailing(position) = alphabets_.Leading(position) |= alphabets_.Trailing(position);
+            form_.alphabets.Trailing(position) = form_.alphabets.Leading(position) |=
+                form_.alphabets.Trailing(position);
 }
 
-void CModel::BuildPunctuationTables(bool ofAllLanguages)
+// False when no letter is left that the model could read.
+bool CModel::CompleteAlphabets()
 {
-    CPunctSet& leading = leadingPunctuation_.emplace();
-    CPunctSet& trailing = trailingPunctuation_.emplace();
-    const auto add = [&](const CBaseLanguage& language) {
-        AddLeadingPunctuation(leading, language);
-        AddTrailingPunctuation(trailing, language);
-    };
-    if (!ofAllLanguages) {
-        for (const CBaseLanguage* language : languages_)
-            add(*language);
-        return;
+    CAlphabets& alphabets = form_.alphabets;
+    if (!form_.brackets.empty()) {
+        alphabets.Leading().Add(form_.brackets.front());
+        alphabets.Trailing().Add(form_.brackets.back());
     }
-    std::ranges::for_each(analyzer_.TextLanguage().languages, add);
-    if (analyzer_.HasActiveLanguageWithDirection(true)) {
-        leading.AddAll(trailing);
-        trailing.AddAll(leading);
-    }
-}
-
-void CModel::UseNumberPunctuation()
-{
-    BuildPunctuationTables(true);
-    leadingPunctuation_->AddAll(NumberLeadingPunctuation());
-    trailingPunctuation_->AddAll(NumberTrailingPunctuation());
-}
-
-bool CModel::InitializeAlphabets()
-{
-    VSK_ASSERT(Languages::IsValidId(languageId_));
-    requiresDictionary_ = SingleLanguage() && SingleLanguage()->dictionaryWordsOnly && !Is(ModelClass::RegExp);
-    if (requiresDictionary_ && !dictionary_)
-        return false;
-
-    const auto addToBodies = [this](const Vsk::CUnicodeSet& characters) {
+    const auto addToBodies = [&](const Vsk::CUnicodeSet& characters) {
         for (const ScriptPosition position : AllScriptPositions)
-            if (!alphabets_.Body(position).IsEmpty())
-                alphabets_.Body(position) |= characters;
+            if (!alphabets.Body(position).IsEmpty())
+                alphabets.Body(position) |= characters;
     };
-    addToBodies(extraBodyCharacters_);
-    for (Vsk::CUnicodeSet* punctuation : { &alphabets_.Leading(), &alphabets_.Trailing() })
-        if (alphabets_.Body().Has(UnknownSymbol) && !punctuation->IsEmpty())
+    addToBodies(form_.extraBodyCharacters);
+    for (Vsk::CUnicodeSet* punctuation : { &alphabets.Leading(), &alphabets.Trailing() })
+        if (alphabets.Body().Has(UnknownSymbol) && !punctuation->IsEmpty())
             punctuation->Add(UnknownSymbol);
     RemoveProhibitedLetters();
-    addToBodies(innerCharacters_);
+    addToBodies(form_.innerCharacters);
     SettleLineBreakSymbols();
     RemoveMarksFromScripts();
 
     listMarkers_ = BulletCharacters();
     for (const ScriptPosition position : AllScriptPositions) {
-        listMarkers_ -= alphabets_.Body(position);
-        listMarkers_ -= alphabets_.Trailing(position);
+        listMarkers_ -= alphabets.Body(position);
+        listMarkers_ -= alphabets.Trailing(position);
     }
-    return std::ranges::any_of(AllScriptPositions, [this](ScriptPosition position) {
-        return !SpecialCharacters().Contains(alphabets_.Body(position));
+    return std::ranges::any_of(AllScriptPositions, [&](ScriptPosition position) {
+        return !SpecialCharacters().Contains(alphabets.Body(position));
     });
 }
 
 void CModel::RemoveProhibitedLetters()
 {
     const Vsk::CUnicodeSet& prohibited = analyzer_.TextLanguage().prohibitedLetters;
-    for (Vsk::CUnicodeSet& alphabet : alphabets_)
+    for (Vsk::CUnicodeSet& alphabet : form_.alphabets)
         alphabet -= prohibited;
-    innerCharacters_ -= prohibited;
+    form_.innerCharacters -= prohibited;
     if (prohibited.Has(u'-'))
-        alphabets_.Body().Remove(CarrySymbol);
+        form_.alphabets.Body().Remove(CarrySymbol);
 }
 
 // Any token may end a line, but only a dictionary can vouch for one that goes on in the next.
 void CModel::SettleLineBreakSymbols()
 {
-    alphabets_.Trailing().Add(NewLineSymbol);
-    Vsk::CUnicodeSet& body = alphabets_.Body();
+    form_.alphabets.Trailing().Add(NewLineSymbol);
+    Vsk::CUnicodeSet& body = form_.alphabets.Body();
     if (dictionary_ && (body.Has(CarrySymbol) || body.Has(u'-'))) {
         body.Add(NewLineSymbol);
     } else {
@@ -194,8 +220,8 @@ void CModel::RemoveMarksFromScripts()
         high -= language->superscriptLetters;
         low -= language->subscriptLetters;
     }
-    alphabets_.Body(ScriptPosition::Superscript) -= high | "UNKNOWN CARRY NewLine"_symbols;
-    alphabets_.Body(ScriptPosition::Subscript) -= low | "UNKNOWN CARRY NewLine"_symbols;
+    form_.alphabets.Body(ScriptPosition::Superscript) -= high | "UNKNOWN CARRY NewLine"_symbols;
+    form_.alphabets.Body(ScriptPosition::Subscript) -= low | "UNKNOWN CARRY NewLine"_symbols;
 }
 
 bool CModel::UsesDictionary() const
@@ -231,14 +257,14 @@ bool CModel::AcceptsFragment(const CContextVariant& variant) const
 
     auto letter = variant.letters.begin();
     for (const WordPhase phase : AllWordPhases)
-        while (letter != variant.letters.end() && letter->Offers(alphabets_(phase, letter->Position())))
+        while (letter != variant.letters.end() && letter->Offers(form_.alphabets(phase, letter->Position())))
             ++letter;
     if (letter != variant.letters.end())
         return false;
-    if (!alphabets_.Body().Has(NewLineSymbol)
+    if (!form_.alphabets.Body().Has(NewLineSymbol)
         && AnyOffers(variant.Letters(0, variant.LetterCount() - 1), NewLineSymbol))
         return false;
-    return !needsInnerCharacter_ || AnyOffers(variant.letters, innerCharacters_);
+    return !form_.needsInnerCharacter || AnyOffers(variant.letters, form_.innerCharacters);
 }
 
 int CModel::GenerateVariants(CContextVariant variant)
@@ -264,7 +290,7 @@ void CModel::ComputeLengthWeights()
     for (CContextVariant& variant : variants_) {
         VSK_ASSERT(variant.WordLength() > 0);
         for (int start = variant.wordStart; start <= variant.wordEnd;) {
-            const int end = FindOffering(variant, start, variant.wordEnd, innerCharacters_);
+            const int end = FindOffering(variant, start, variant.wordEnd, form_.innerCharacters);
             variant.builtLetterCount = std::min(variant.builtLetterCount, end - start);
             start = end + 1;
         }

@@ -67,6 +67,45 @@ constexpr int NumberLengthWeight(int letterCount)
     return ByLength({ 0, 2, 5, 7, 9, 13, 16, 19 }, letterCount);
 }
 
+// The punctuation that is known to stand around the tokens of a model.
+struct CKnownPunctuation {
+    CPunctSet leading;
+    CPunctSet trailing;
+};
+
+// What the tokens of a model are made of. The model gives what is its own, and CModel::InitializeAlphabets adds what
+// follows from the languages of the text.
+struct CTokenForm {
+    enum class Dictionary { None, Words, WordsAndNumbers, MixedWords };
+
+    CAlphabets alphabets = {};
+    // Characters that dictionaries and trigrams pass over.
+    Vsk::CUnicodeSet extraBodyCharacters = {};
+    // Characters allowed only between the letters of the word proper.
+    Vsk::CUnicodeSet innerCharacters = {};
+    bool needsInnerCharacter = false;
+    bool keepsInnerCharactersAtEdges = false;
+    bool allowsAdjacentInnerCharacters = false;
+
+    // Around the tokens stands what the languages of the model, or of the text if it has none, put around their words.
+    bool takesLanguagePunctuation = false;
+    // An opening and a closing mark that may stand there in any language.
+    std::u16string_view brackets = {};
+    // Takes the place of the strings known from the languages. Without either, any punctuation is taken for good.
+    std::optional<CKnownPunctuation> punctuation = {};
+
+    Dictionary dictionary = Dictionary::None;
+    // Whether a reading is evidence for the language of the model.
+    bool speaksForLanguage = false;
+    // The language is only a label: the tokens are written the same way in all languages.
+    bool isFixedToMainLanguage = false;
+    // The language of the readings: the first of the model, unless another is given here or it follows the text's.
+    LanguageId language = 0;
+    bool followsMainLanguage = false;
+    // The alphabets stand as they are given, whatever the languages prohibit.
+    bool acceptsAnything = false;
+};
+
 class CModel {
 public:
     virtual ~CModel();
@@ -86,20 +125,18 @@ public:
     LanguageId GetLanguageId() const { return languageId_; }
     // Whether a reading of this model is evidence for its language: such readings steer the language of the line, and
     // are favoured when they agree with it.
-    bool SpeaksForLanguage() const { return speaksForLanguage_ && languages_.size() == 1; }
+    bool SpeaksForLanguage() const { return form_.speaksForLanguage && languages_.size() == 1; }
     bool ReadsThaiWords() const;
-    // The language is only a label: the tokens of the model are written the same way in all languages.
-    bool IsFixedToMainLanguage() const { return isFixedToMainLanguage_; }
+    bool IsFixedToMainLanguage() const { return form_.isFixedToMainLanguage; }
     // Called on activation, since the main language changes with the active languages.
     void UpdateMainLanguage();
 
-    const CAlphabets& Alphabets() const { return alphabets_; }
+    const CAlphabets& Alphabets() const { return form_.alphabets; }
     const Vsk::CUnicodeSet& Alphabet(WordPhase phase, ScriptPosition position) const
     {
-        return alphabets_(phase, position);
+        return form_.alphabets(phase, position);
     }
-    // Characters that dictionaries and trigrams pass over.
-    const Vsk::CUnicodeSet& ExtraBodyCharacters() const { return extraBodyCharacters_; }
+    const Vsk::CUnicodeSet& ExtraBodyCharacters() const { return form_.extraBodyCharacters; }
 
     // Both may be null.
     CDictionaryRequestProcessor* DictionaryRequestProcessor() const { return dictionary_.get(); }
@@ -108,7 +145,7 @@ public:
     bool UsesDictionary() const;
 
     // False when the model has nothing to read in these languages and should be dropped.
-    virtual bool InitializeAlphabets();
+    bool InitializeAlphabets();
     // The guides with which the word-graph search finds the words of this model in text without spaces.
     const std::vector<std::unique_ptr<CWordGLDModel>>& GetWordGLDModels() const { return guides_; }
 
@@ -144,40 +181,28 @@ protected:
     // Whether a mark that may be punctuation or a part of the word is tried both ways.
     virtual bool AllowsSplitCopies(const CContextVariant& variant) const;
 
-    // For InitializeAlphabets.
-    void InitializePunctuation();
-    void FollowMainLanguage();
+    // Nothing when the model has nothing to read in these languages.
+    virtual std::optional<CTokenForm> Describe() = 0;
+    // Called once the alphabets are complete, for what the model derives from them.
+    virtual void OnInitialized() {}
     // The punctuation of all the languages of the text, followed by that of numbers.
-    void UseNumberPunctuation();
+    CKnownPunctuation GetNumberPunctuation() const;
     bool HasLatinLanguage() const;
-    bool CreateDictionaryRequestProcessor(bool allowsNumbersInCompounds = false);
-    bool CreateMixedDictionaryRequestProcessor();
+    void AddGuide(std::unique_ptr<CWordGLDModel> guide);
 
+    const Vsk::CUnicodeSet& InnerCharacters() const { return form_.innerCharacters; }
     // A full stop inside a word that touches a neighbour is more likely a piece of it.
     void MarkSuspiciousPeriods(CVariantList& variants) const;
     void ComputeLengthWeights();
 
-    CAlphabets alphabets_;
-    Vsk::CUnicodeSet extraBodyCharacters_;
-    // Characters allowed only between the letters of the word proper.
-    Vsk::CUnicodeSet innerCharacters_;
-    bool needsInnerCharacter_ = false;
-    bool keepsInnerCharactersAtEdges_ = false;
-    bool allowsAdjacentInnerCharacters_ = false;
-    // The punctuation that is known to stand around such tokens; when absent, any is taken for good.
-    std::optional<CPunctSet> leadingPunctuation_;
-    std::optional<CPunctSet> trailingPunctuation_;
-    LanguageId languageId_ = 0;
-    bool isRightToLeft_ = false;
-    bool speaksForLanguage_ = false;
-    bool isFixedToMainLanguage_ = false;
-    bool followsMainLanguage_ = false;
-    std::vector<std::unique_ptr<CWordGLDModel>> guides_;
     CVariantList variants_;
 
 private:
     bool IsRelevantLanguage(const CBaseLanguage& language) const;
-    void BuildPunctuationTables(bool ofAllLanguages);
+    void AddLanguagePunctuation();
+    bool CompleteAlphabets();
+    CKnownPunctuation CollectPunctuation(bool ofAllLanguages) const;
+    std::unique_ptr<CDictionaryRequestProcessor> CreateDictionaryRequestProcessor() const;
     void RemoveProhibitedLetters();
     void SettleLineBreakSymbols();
     void RemoveMarksFromScripts();
@@ -206,8 +231,12 @@ private:
     CContextAnalyzer& analyzer_;
     Vsk::CFlags<ModelClass> classes_;
     int serialNumber_ = 0;
+    bool isRightToLeft_ = false;
+    LanguageId languageId_ = 0;
     std::vector<const CBaseLanguage*> languages_;
     const CTrigrammChecker* trigrams_ = nullptr;
+    CTokenForm form_;
+    std::vector<std::unique_ptr<CWordGLDModel>> guides_;
     std::unique_ptr<CDictionaryRequestProcessor> dictionary_;
     // Readings are worth keeping only when a dictionary confirms them.
     bool requiresDictionary_ = false;

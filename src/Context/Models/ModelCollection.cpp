@@ -125,18 +125,16 @@ void CModel::AddSmallCapsReadings()
 
 void CModel::CheckPunctuation(CContextVariant& variant) const
 {
-    if (leadingPunctuation_) {
-        variant.flags.Set(
-            ReadingFlag::BadLeadingPunctuation,
-            !IsKnownPunctuation(variant, 0, variant.wordStart, *leadingPunctuation_, MinLeadingLeaderLength));
-    }
-    if (trailingPunctuation_) {
-        const bool ownsFullStop = variant.IsDictionaryWord() && variant.Has(ReadingFlag::Abbreviation);
-        const int from = variant.wordEnd + ownsFullStop;
-        const int to = variant.LetterCount() - variant.letters.back().Offers(Unicode::NewLineSymbol);
-        variant.flags.Set(ReadingFlag::BadTrailingPunctuation,
-                          !IsKnownPunctuation(variant, from, to, *trailingPunctuation_, MinTrailingLeaderLength));
-    }
+    if (!form_.punctuation)
+        return;
+    const auto& [leading, trailing] = *form_.punctuation;
+    variant.flags.Set(ReadingFlag::BadLeadingPunctuation,
+                      !IsKnownPunctuation(variant, 0, variant.wordStart, leading, MinLeadingLeaderLength));
+    const bool ownsFullStop = variant.IsDictionaryWord() && variant.Has(ReadingFlag::Abbreviation);
+    const int from = variant.wordEnd + ownsFullStop;
+    const int to = variant.LetterCount() - variant.letters.back().Offers(Unicode::NewLineSymbol);
+    variant.flags.Set(ReadingFlag::BadTrailingPunctuation,
+                      !IsKnownPunctuation(variant, from, to, trailing, MinTrailingLeaderLength));
 }
 
 void CModel::AddOldStyleDigitReadings()

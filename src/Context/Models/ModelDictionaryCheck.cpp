@@ -121,22 +121,20 @@ void AddDottedReadings(const CContextVariant& variant, std::vector<CStick> stick
 
 } // namespace
 
-bool CModel::CreateDictionaryRequestProcessor(bool allowsNumbersInCompounds)
+std::unique_ptr<CDictionaryRequestProcessor> CModel::CreateDictionaryRequestProcessor() const
 {
-    VSK_ASSERT(!dictionary_ && (languages_.size() == 1 || languages_.size() == 2));
-    dictionary_ = SingleLanguage()
-                      ? CDictionaryRequestProcessor::ForLanguage(*SingleLanguage(), analyzer_.CacheDictionary(),
-                                                                 allowsNumbersInCompounds)
-                      : CDictionaryRequestProcessor::ForLanguagePair(
-                          *languages_[0], *languages_[1], analyzer_.CacheDictionary(), allowsNumbersInCompounds);
-    return dictionary_ != nullptr;
-}
-
-bool CModel::CreateMixedDictionaryRequestProcessor()
-{
-    VSK_ASSERT(!dictionary_);
-    dictionary_ = CDictionaryRequestProcessor::ForMixedWords(analyzer_.TextLanguage(), analyzer_.CacheDictionary());
-    return dictionary_ != nullptr;
+    using enum CTokenForm::Dictionary;
+    if (form_.dictionary == None)
+        return nullptr;
+    const auto& cache = analyzer_.CacheDictionary();
+    if (form_.dictionary == MixedWords)
+        return CDictionaryRequestProcessor::ForMixedWords(analyzer_.TextLanguage(), cache);
+    VSK_ASSERT(languages_.size() == 1 || languages_.size() == 2);
+    const bool allowsNumbersInCompounds = form_.dictionary == WordsAndNumbers;
+    return SingleLanguage()
+               ? CDictionaryRequestProcessor::ForLanguage(*SingleLanguage(), cache, allowsNumbersInCompounds)
+               : CDictionaryRequestProcessor::ForLanguagePair(*languages_[0], *languages_[1], cache,
+                                                              allowsNumbersInCompounds);
 }
 
 bool CModel::IsDictionaryCandidate(const CContextVariant& variant) const

@@ -144,7 +144,7 @@ void CModel::SplitLeading(CVariantList& variants) const
             --AddSplitCopy(variants, variant).wordStart;
     }
     for (CContextVariant& variant : variants)
-        KeepPhase(variant.Letters(0, variant.wordStart), alphabets_, WordPhase::Leading);
+        KeepPhase(variant.Letters(0, variant.wordStart), form_.alphabets, WordPhase::Leading);
 }
 
 void CModel::SplitTrailing(CVariantList& variants) const
@@ -159,12 +159,12 @@ void CModel::SplitTrailing(CVariantList& variants) const
             ++AddSplitCopy(variants, variant).wordEnd;
     }
     for (CContextVariant& variant : variants)
-        KeepPhase(variant.Letters(variant.wordEnd, variant.LetterCount()), alphabets_, WordPhase::Trailing);
+        KeepPhase(variant.Letters(variant.wordEnd, variant.LetterCount()), form_.alphabets, WordPhase::Trailing);
 }
 
 bool CModel::MayStandIn(WordPhase phase, const CLetter& letter) const
 {
-    return letter.Offers(alphabets_(phase, letter.Position()));
+    return letter.Offers(form_.alphabets(phase, letter.Position()));
 }
 
 // Whether the mark next to the word is also worth trying as a part of it.
@@ -172,7 +172,7 @@ bool CModel::MayJoinWord(const CContextVariant& variant, int index, WordPhase ph
 {
     const CLetter& letter = variant.letters[index];
     return MayStandIn(WordPhase::Body, letter)
-           && (!letter.IsConfinedTo(alphabets_(phase, letter.Position())) || AllowsSplitCopies(variant));
+           && (!letter.IsConfinedTo(form_.alphabets(phase, letter.Position())) || AllowsSplitCopies(variant));
 }
 
 CContextVariant& CModel::AddSplitCopy(CVariantList& variants, CVariantList::iterator original) const
@@ -185,17 +185,17 @@ CContextVariant& CModel::AddSplitCopy(CVariantList& variants, CVariantList::iter
 
 bool CModel::NarrowLetters(CContextVariant& variant) const
 {
-    if (!KeepPhase(variant.Word(), alphabets_, WordPhase::Body) || !CheckFootnoteMarks(variant)
+    if (!KeepPhase(variant.Word(), form_.alphabets, WordPhase::Body) || !CheckFootnoteMarks(variant)
         || !CheckLineBreaks(variant))
         return false;
-    if (!allowsAdjacentInnerCharacters_ && HasAdjacentInnerCharacters(variant))
+    if (!form_.allowsAdjacentInnerCharacters && HasAdjacentInnerCharacters(variant))
         return false;
-    if (!keepsInnerCharactersAtEdges_
-        && !(Drop(variant.Word().front(), innerCharacters_) && Drop(variant.Word().back(), innerCharacters_)))
+    if (!form_.keepsInnerCharactersAtEdges
+        && !(Drop(variant.Word().front(), form_.innerCharacters) && Drop(variant.Word().back(), form_.innerCharacters)))
         return false;
 
     const bool isNaturalLanguage = HasIdentifierLanguage();
-    if (isNaturalLanguage && !isFixedToMainLanguage_
+    if (isNaturalLanguage && !form_.isFixedToMainLanguage
         && Languages::GetPrimaryLanguage(languageId_) == Languages::GetPrimaryLanguage("Catalan"_language))
         NarrowMiddleDots(variant);
     if (!fragment_->flags.Has(WordFlag::StartsLine))
@@ -228,8 +228,8 @@ bool CModel::CheckLineBreaks(CContextVariant& variant) const
                 return false;
         } else if (i < last || i < variant.wordEnd) {
             if (i <= variant.wordStart + margin || i >= variant.wordEnd - margin
-                || !letters[i - 1].Offers("CARRY -"_symbols) || !Drop(letters[i + 1], innerCharacters_)
-                || !Drop(letters[i - 2], innerCharacters_))
+                || !letters[i - 1].Offers("CARRY -"_symbols) || !Drop(letters[i + 1], form_.innerCharacters)
+                || !Drop(letters[i - 2], form_.innerCharacters))
                 return false;
             --i;
         }
@@ -241,11 +241,11 @@ bool CModel::HasAdjacentInnerCharacters(const CContextVariant& variant) const
 {
     bool followsInnerCharacter = false;
     for (const CLetter& letter : variant.Letters(variant.wordStart, variant.wordEnd - 1)) {
-        if (letter.Offers(extraBodyCharacters_)) {
-            followsInnerCharacter = followsInnerCharacter && letter.IsConfinedTo(extraBodyCharacters_);
+        if (letter.Offers(form_.extraBodyCharacters)) {
+            followsInnerCharacter = followsInnerCharacter && letter.IsConfinedTo(form_.extraBodyCharacters);
             continue;
         }
-        const bool isInner = letter.IsConfinedTo(innerCharacters_);
+        const bool isInner = letter.IsConfinedTo(form_.innerCharacters);
         if (isInner && followsInnerCharacter)
             return true;
         followsInnerCharacter = isInner;

@@ -105,16 +105,16 @@ void AddPaths(CContextVariant variant, CVariantList& result)
 
 } // namespace
 
-bool CFilePathModel::InitializeAlphabets()
+std::optional<CTokenForm> CFilePathModel::Describe()
 {
     if (!HasLatinLanguage())
-        return false;
-    languageId_ = GetDefaultEnglishLanguage();
-    isFixedToMainLanguage_ = true;
-    InitializePunctuation();
-    alphabets_.Body() = NameCharacters();
-    alphabets_.Body().Add(u"\\:.");
-    return CModel::InitializeAlphabets();
+        return std::nullopt;
+    CTokenForm form{ .takesLanguagePunctuation = true,
+                     .isFixedToMainLanguage = true,
+                     .language = GetDefaultEnglishLanguage() };
+    form.alphabets.Body() = NameCharacters();
+    form.alphabets.Body().Add(u"\\:.");
+    return form;
 }
 
 bool CFilePathModel::AcceptsFragment(const CContextVariant& variant) const

@@ -9,12 +9,12 @@ class CFilePathModel : public CModel {
 public:
     explicit CFilePathModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::FilePath) {}
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return std::max(WordLengthWeight(letterCount) / 2 - 1, 0); }
     int GetConfidence(int letterCount, bool withoutDictionary) const override;
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
     void MarkSuspiciousVariants(CVariantList& variants) const override;
 };

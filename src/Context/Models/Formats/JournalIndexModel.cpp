@@ -29,15 +29,13 @@ bool IsCitation(const CContextVariant& variant)
 
 } // namespace
 
-bool CJournalIndexModel::InitializeAlphabets()
+std::optional<CTokenForm> CJournalIndexModel::Describe()
 {
     if (!Analyzer().HasActiveNaturalLanguage())
-        return false;
-    FollowMainLanguage();
-    isFixedToMainLanguage_ = true;
-    InitializePunctuation();
-    alphabets_.Body().Add(u"0123456789;,:-");
-    return CModel::InitializeAlphabets();
+        return std::nullopt;
+    CTokenForm form{ .takesLanguagePunctuation = true, .isFixedToMainLanguage = true, .followsMainLanguage = true };
+    form.alphabets.Body().Add(u"0123456789;,:-");
+    return form;
 }
 
 bool CJournalIndexModel::AcceptsFragment(const CContextVariant& variant) const

@@ -9,12 +9,12 @@ class CJournalIndexModel : public CModel {
 public:
     explicit CJournalIndexModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::JournalIndex) {}
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount); }
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 };
 

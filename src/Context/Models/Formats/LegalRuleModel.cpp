@@ -46,15 +46,14 @@ bool ReadRule(CContextVariant& variant)
 
 } // namespace
 
-bool CLegalRuleModel::InitializeAlphabets()
+std::optional<CTokenForm> CLegalRuleModel::Describe()
 {
-    if (!Analyzer().HasActiveNaturalLanguage() || !EnglishLanguages().Has(languageId_))
-        return false;
-    isFixedToMainLanguage_ = true;
-    InitializePunctuation();
-    alphabets_.Body() = SubdivisionLetters();
-    alphabets_.Body().Add(u"0123456789().");
-    return CModel::InitializeAlphabets();
+    if (!Analyzer().HasActiveNaturalLanguage() || !EnglishLanguages().Has(GetLanguageId()))
+        return std::nullopt;
+    CTokenForm form{ .takesLanguagePunctuation = true, .isFixedToMainLanguage = true };
+    form.alphabets.Body() = SubdivisionLetters();
+    form.alphabets.Body().Add(u"0123456789().");
+    return form;
 }
 
 bool CLegalRuleModel::AcceptsFragment(const CContextVariant& variant) const

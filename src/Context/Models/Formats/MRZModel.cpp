@@ -136,12 +136,11 @@ CVariantList ReadLowerLine(CContextVariant variant)
 
 } // namespace
 
-bool CMRZModel::InitializeAlphabets()
+std::optional<CTokenForm> CMRZModel::Describe()
 {
-    languageId_ = GetDefaultEnglishLanguage();
-    isFixedToMainLanguage_ = true;
-    alphabets_.Body() = NameCharacters() | DigitCharacters();
-    return CModel::InitializeAlphabets();
+    CTokenForm form{ .isFixedToMainLanguage = true, .language = GetDefaultEnglishLanguage() };
+    form.alphabets.Body() = NameCharacters() | DigitCharacters();
+    return form;
 }
 
 bool CMRZModel::AcceptsFragment(const CContextVariant& variant) const

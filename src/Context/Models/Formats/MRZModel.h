@@ -10,12 +10,12 @@ class CMRZModel : public CModel {
 public:
     explicit CMRZModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::MRZ) {}
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int /*letterCount*/) const override { return 30; }
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 };
 

@@ -87,9 +87,8 @@ bool HasBalancedBrackets(const CContextVariant& variant)
 
 } // namespace
 
-bool CRegExpModel::InitializeAlphabets()
+std::optional<CTokenForm> CRegExpModel::Describe()
 {
-    InitializePunctuation();
     const CBaseLanguage& language = *SingleLanguage();
     Machines::CPositionSets letters = { language.letters, language.subscriptLetters, language.superscriptLetters };
     letters.front().Add(Unicode::UnknownSymbol);
@@ -98,9 +97,10 @@ bool CRegExpModel::InitializeAlphabets()
 
     pattern_ = RegExp::Compile(patternText_, &letters, /*unknownMatchesAny*/ true, IsRightToLeft());
     const Machines::CPositionSets allowed = pattern_->GetAllowedCharacters();
+    CTokenForm form{ .takesLanguagePunctuation = true };
     for (const ScriptPosition position : AllScriptPositions)
-        alphabets_.Body(position) = letters[static_cast<int>(position)] & allowed[static_cast<int>(position)];
-    return CModel::InitializeAlphabets();
+        form.alphabets.Body(position) = letters[static_cast<int>(position)] & allowed[static_cast<int>(position)];
+    return form;
 }
 
 void CRegExpModel::MarkSuspiciousVariants(CVariantList& variants) const

@@ -14,8 +14,6 @@ public:
     {
     }
 
-    // Throws when the pattern is malformed.
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return NumberLengthWeight(letterCount); }
     bool IsFormatModel() const override { return true; }
     bool HasIdentifierLanguage() const override { return false; }
@@ -23,6 +21,8 @@ public:
     const Machines::MachinePtr& Pattern() const { return pattern_; }
 
 private:
+    // Throws when the pattern is malformed.
+    std::optional<CTokenForm> Describe() override;
     void MarkSuspiciousVariants(CVariantList& variants) const override;
     bool AllowsSplitCopies(const CContextVariant&) const override { return true; }
 

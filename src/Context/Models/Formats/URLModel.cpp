@@ -215,21 +215,20 @@ int CAddressReader::CountLabels(int start, int end, int minLength, int maxLastLe
 
 } // namespace
 
-bool CURLModel::InitializeAlphabets()
+std::optional<CTokenForm> CURLModel::Describe()
 {
     if (!HasLatinLanguage())
-        return false;
-    languageId_ = GetDefaultEnglishLanguage();
-    isFixedToMainLanguage_ = true;
-    InitializePunctuation();
-    alphabets_.Leading().Add(u'<');
-    alphabets_.Trailing().Add(u'>');
-    alphabets_.Body() = LabelCharacters();
-    alphabets_.Body().Add(u":/@#");
-    innerCharacters_.Add(u".:");
-    needsInnerCharacter_ = true;
-    allowsAdjacentInnerCharacters_ = true;
-    return CModel::InitializeAlphabets();
+        return std::nullopt;
+    CTokenForm form{ .innerCharacters = Vsk::CUnicodeSet(u".:"),
+                     .needsInnerCharacter = true,
+                     .allowsAdjacentInnerCharacters = true,
+                     .takesLanguagePunctuation = true,
+                     .brackets = u"<>",
+                     .isFixedToMainLanguage = true,
+                     .language = GetDefaultEnglishLanguage() };
+    form.alphabets.Body() = LabelCharacters();
+    form.alphabets.Body().Add(u":/@#");
+    return form;
 }
 
 int CURLModel::GetConfidence(int letterCount, bool /*withoutDictionary*/) const

@@ -9,12 +9,12 @@ class CURLModel : public CModel {
 public:
     explicit CURLModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::URL) {}
 
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount) - 1; }
     int GetConfidence(int letterCount, bool withoutDictionary) const override;
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 };
 

@@ -13,25 +13,26 @@ constexpr int MinLength = 5;
 
 } // namespace
 
-bool CMixedWithDigitsModel::InitializeAlphabets()
+std::optional<CTokenForm> CMixedWithDigitsModel::Describe()
 {
     if (!Analyzer().HasActiveNaturalLanguage())
-        return false;
+        return std::nullopt;
     for (const int part : { 0, 1 })
         letters_[part] = Languages()[part]->letters | "CARRY"_symbols;
-    alphabets_.Body() = letters_[0] | letters_[1] | DigitCharacters() | "UNKNOWN"_symbols;
-    innerCharacters_ = CharacterSets::Separators() | "'"_symbols;
-    needsInnerCharacter_ = true;
-    InitializePunctuation();
-    languageId_ = Languages()[Languages()[0]->writingSystem != WritingSystem::Latin ? 0 : 1]->id;
-    if (!CModel::InitializeAlphabets())
-        return false;
+    CTokenForm form{ .innerCharacters = CharacterSets::Separators() | "'"_symbols,
+                     .needsInnerCharacter = true,
+                     .takesLanguagePunctuation = true,
+                     .language = Languages()[Languages()[0]->writingSystem != WritingSystem::Latin ? 0 : 1]->id };
+    form.alphabets.Body() = letters_[0] | letters_[1] | DigitCharacters() | "UNKNOWN"_symbols;
+    return form;
+}
 
+void CMixedWithDigitsModel::OnInitialized()
+{
     // An unread character may be a letter, but does not make a number.
-    numberCharacters_ = DigitCharacters() | (alphabets_.Body() - letters_[0] - letters_[1] - "UNKNOWN"_symbols);
+    numberCharacters_ = DigitCharacters() | (Alphabets().Body() - letters_[0] - letters_[1] - "UNKNOWN"_symbols);
     for (Vsk::CUnicodeSet& letters : letters_)
-        letters |= innerCharacters_ | "UNKNOWN"_symbols;
-    return true;
+        letters |= InnerCharacters() | "UNKNOWN"_symbols;
 }
 
 bool CMixedWithDigitsModel::AcceptsFragment(const CContextVariant& variant) const
@@ -58,7 +59,7 @@ std::vector<int> CMixedWithDigitsModel::FindSeparators(const CContextVariant& va
 {
     std::vector<int> separators;
     for (int i = variant.wordStart; i < variant.wordEnd; ++i) {
-        if (!variant.letters[i].Offers(innerCharacters_))
+        if (!variant.letters[i].Offers(InnerCharacters()))
             continue;
         if (i == variant.wordStart || i == variant.wordEnd - 1 || (!separators.empty() && separators.back() == i - 1))
             return {};
@@ -90,9 +91,9 @@ bool CMixedWithDigitsModel::ReadParts(CContextVariant& variant, std::span<const 
         if (!AllOffer(between(open, close), numberCharacters_))
             continue;
         Keep(head(open), letters_[first]);
-        Keep(variant.letters[separators[open]], innerCharacters_);
+        Keep(variant.letters[separators[open]], InnerCharacters());
         Keep(between(open, close), numberCharacters_);
-        Keep(variant.letters[separators[close]], innerCharacters_);
+        Keep(variant.letters[separators[close]], InnerCharacters());
         Keep(tail(close), letters_[last]);
         TagLetterLanguages(variant, separators[close], Languages()[first]->id, Languages()[last]->id);
         return true;

@@ -16,12 +16,13 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override;
     bool HasIdentifierLanguage() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
+    void OnInitialized() override;
     void FinishVariants(CVariantList& variants) const override;
     std::vector<int> FindSeparators(const CContextVariant& variant) const;
     bool ReadParts(CContextVariant& variant, std::span<const int> separators, int first, int last) const;

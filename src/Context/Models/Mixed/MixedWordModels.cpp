@@ -32,18 +32,18 @@ void TagLetterLanguages(CContextVariant& variant, int boundary, LanguageId befor
         variant.letters[i].language = i < boundary ? before : after;
 }
 
-bool CMixedWordModel::InitializeAlphabets()
+CTokenForm CMixedWordModel::DescribeParts() const
 {
-    alphabets_.Body() |= parts_[0] | parts_[1];
-    alphabets_.Body().Add(Unicode::UnknownSymbol);
-    needsInnerCharacter_ = true;
-    InitializePunctuation();
-    if (!CModel::InitializeAlphabets())
-        return false;
-    const Vsk::CUnicodeSet shared = (alphabets_.Body() - parts_[0] - parts_[1]) | innerCharacters_;
+    CTokenForm form{ .needsInnerCharacter = true, .takesLanguagePunctuation = true };
+    form.alphabets.Body() = parts_[0] | parts_[1] | "UNKNOWN"_symbols;
+    return form;
+}
+
+void CMixedWordModel::OnInitialized()
+{
+    const Vsk::CUnicodeSet shared = (Alphabets().Body() - parts_[0] - parts_[1]) | InnerCharacters();
     for (Vsk::CUnicodeSet& part : parts_)
         part |= shared;
-    return true;
 }
 
 void CMixedWordModel::FinishVariants(CVariantList& variants) const
@@ -52,7 +52,7 @@ void CMixedWordModel::FinishVariants(CVariantList& variants) const
     ReplaceEach(variants, [this](const CContextVariant& variant, CVariantList& result) {
         int splitCount = 0;
         for (int i = variant.wordStart; i < variant.wordEnd && splitCount < MaxSplitsOfReading; ++i) {
-            if (!variant.letters[i].Offers(innerCharacters_))
+            if (!variant.letters[i].Offers(InnerCharacters()))
                 continue;
             const size_t sizeBefore = result.size();
             AddSplitReadings(variant, { i, 0, 1 }, result);
@@ -69,30 +69,32 @@ std::optional<CContextVariant> CMixedWordModel::SplitAtSeparator(const CContextV
         return std::nullopt;
     CContextVariant copy = variant;
     Keep(copy.Letters(copy.wordStart, split.separator), parts_[split.before]);
-    Keep(copy.letters[split.separator], innerCharacters_);
+    Keep(copy.letters[split.separator], InnerCharacters());
     Keep(copy.Letters(split.separator + 1, copy.wordEnd), parts_[split.after]);
     return copy;
 }
 
-bool CDualLangWordModel::InitializeAlphabets()
+std::optional<CTokenForm> CDualLangWordModel::Describe()
 {
-    alphabets_.Body().Add(Unicode::CarrySymbol);
-    innerCharacters_ = CharacterSets::Separators();
+    for (const int part : { 0, 1 })
+        parts_[part] = Languages()[part]->letters;
+    CTokenForm form = DescribeParts();
+    form.alphabets.Body().Add(Unicode::CarrySymbol);
+    form.innerCharacters = CharacterSets::Separators();
     for (const int part : { 0, 1 }) {
         const CBaseLanguage& language = *Languages()[part];
-        parts_[part] = language.letters;
-        extraBodyCharacters_ |= language.ignorableLetters;
+        form.extraBodyCharacters |= language.ignorableLetters;
         if (language.isNatural && language.id == "Russian"_language) {
             endings_[part] = GetRussianCaseEndings();
-            innerCharacters_.Add(u'\'');
+            form.innerCharacters.Add(u'\'');
         }
     }
+    form.dictionary = CTokenForm::Dictionary::Words;
     // It is the Latin part that is foreign to the text.
     const bool isFirstNative =
         Languages()[1]->writingSystem == WritingSystem::Latin && Languages()[0]->writingSystem != WritingSystem::Latin;
-    languageId_ = Languages()[isFirstNative ? 0 : 1]->id;
-    CreateDictionaryRequestProcessor();
-    return CMixedWordModel::InitializeAlphabets();
+    form.language = Languages()[isFirstNative ? 0 : 1]->id;
+    return form;
 }
 
 void CDualLangWordModel::AddSplitReadings(const CContextVariant& variant, CSplit split, CVariantList& result) const
@@ -117,14 +119,15 @@ void CDualLangWordModel::MarkSuspiciousVariants(CVariantList& variants) const
     CModel::MarkSuspiciousVariants(variants);
 }
 
-bool CLangDigitWordModel::InitializeAlphabets()
+std::optional<CTokenForm> CLangDigitWordModel::Describe()
 {
     parts_[LetterPart] = SingleLanguage()->letters | "CARRY"_symbols;
     parts_[NumberPart] = DigitCharacters() | ". , %"_symbols;
-    innerCharacters_ = CharacterSets::Separators() | "' ."_symbols;
-    speaksForLanguage_ = true;
-    CreateDictionaryRequestProcessor(/*allowsNumbersInCompounds*/ true);
-    return CMixedWordModel::InitializeAlphabets();
+    CTokenForm form = DescribeParts();
+    form.innerCharacters = CharacterSets::Separators() | "' ."_symbols;
+    form.dictionary = CTokenForm::Dictionary::WordsAndNumbers;
+    form.speaksForLanguage = true;
+    return form;
 }
 
 bool CLangDigitWordModel::AcceptsFragment(const CContextVariant& variant) const
@@ -141,7 +144,7 @@ void CLangDigitWordModel::AddSplitReadings(const CContextVariant& variant, CSpli
 {
     // Only Latvian writes an ordinal number and its noun without a space.
     if (split.before == NumberPart && variant.letters[split.separator].Offers(u'.')
-        && languageId_ != "Latvian"_language)
+        && GetLanguageId() != "Latvian"_language)
         return;
     if (std::optional<CContextVariant> reading = SplitAtSeparator(variant, split))
         result.push_back(std::move(*reading));

@@ -6,7 +6,6 @@
 #include <array>
 
 namespace Kestrel {
-
 class CMixedWordModel : public CModel {
 public:
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount); }
@@ -24,8 +23,8 @@ protected:
     {
     }
 
-    // To be called once the parts and the separators are known.
-    bool InitializeAlphabets() override;
+    // What the models of all such words have in common, once the parts are known.
+    CTokenForm DescribeParts() const;
     // Appends the readings that the split yields.
     virtual void AddSplitReadings(const CContextVariant& variant, CSplit split, CVariantList& result) const = 0;
     // The reading with every letter narrowed to its part.
@@ -34,6 +33,7 @@ protected:
     std::array<Vsk::CUnicodeSet, 2> parts_;
 
 private:
+    void OnInitialized() override;
     void FinishVariants(CVariantList& variants) const override;
 };
 
@@ -45,9 +45,8 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
-
 private:
+    std::optional<CTokenForm> Describe() override;
     void AddSplitReadings(const CContextVariant& variant, CSplit split, CVariantList& result) const override;
     void MarkSuspiciousVariants(CVariantList& variants) const override;
 
@@ -63,11 +62,11 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount) + 1; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     enum Part { LetterPart, NumberPart };
 
     void AddSplitReadings(const CContextVariant& variant, CSplit split, CVariantList& result) const override;

@@ -46,7 +46,7 @@ bool CanBeWordOf(const CContextVariant& variant, const CBaseLanguage& language)
 
 } // namespace
 
-bool CUnmodelWord::InitializeAlphabets()
+std::optional<CTokenForm> CUnmodelWord::Describe()
 {
     const CBaseLanguage& language = *SingleLanguage();
     const CTextLanguages& text = Analyzer().TextLanguage();
@@ -56,13 +56,13 @@ bool CUnmodelWord::InitializeAlphabets()
     Vsk::CUnicodeSet body = (signs - BulletCharacters() - LettersSets::Letters()) | language.letters | CollectDigits();
     if (language.writingSystem == WritingSystem::Latin)
         body |= BasicLatinLetters();
-    alphabets_.Body() = body;
-    alphabets_.Body(ScriptPosition::Subscript) = body | language.subscriptLetters;
-    alphabets_.Body(ScriptPosition::Superscript) = body | language.superscriptLetters;
-    InitializePunctuation();
-    speaksForLanguage_ = true;
-    extraBodyCharacters_ = language.ignorableLetters;
-    return CModel::InitializeAlphabets();
+    CTokenForm form{ .extraBodyCharacters = language.ignorableLetters,
+                     .takesLanguagePunctuation = true,
+                     .speaksForLanguage = true };
+    form.alphabets.Body() = body;
+    form.alphabets.Body(ScriptPosition::Subscript) = body | language.subscriptLetters;
+    form.alphabets.Body(ScriptPosition::Superscript) = body | language.superscriptLetters;
+    return form;
 }
 
 Vsk::CUnicodeSet CUnmodelWord::CollectDigits() const
@@ -70,7 +70,7 @@ Vsk::CUnicodeSet CUnmodelWord::CollectDigits() const
     Vsk::CUnicodeSet digits;
     for (const CBaseLanguage& language : Analyzer().TextLanguage().languages)
         digits |= Analyzer().HasActiveNaturalLanguage() ? DigitCharacters() : DigitCharacters() & language.letters;
-    return languageId_ == "Thai"_language ? digits | ThaiDigitCharacters() : digits;
+    return GetLanguageId() == "Thai"_language ? digits | ThaiDigitCharacters() : digits;
 }
 
 void CUnmodelWord::FinishVariants(CVariantList& variants) const
@@ -96,10 +96,12 @@ bool CUnmodelWord::IsPlainWord(const CContextVariant& variant) const
                });
 }
 
-bool CMixedUnmodelWord::InitializeAlphabets()
+std::optional<CTokenForm> CMixedUnmodelWord::Describe()
 {
-    FollowMainLanguage();
-    Vsk::CUnicodeSet& body = alphabets_.Body();
+    CTokenForm form{ .takesLanguagePunctuation = true,
+                     .dictionary = CTokenForm::Dictionary::MixedWords,
+                     .followsMainLanguage = true };
+    Vsk::CUnicodeSet& body = form.alphabets.Body();
     for (const CBaseLanguage& language : Analyzer().TextLanguage().languages) {
         if (language.isRightToLeft != IsRightToLeft())
             continue;
@@ -108,14 +110,13 @@ bool CMixedUnmodelWord::InitializeAlphabets()
             body |= BasicLatinLetters();
     }
     if (body.IsEmpty())
-        return false;
+        return std::nullopt;
     body |= "CARRY / - % & + : dg"_symbols;
     if (Analyzer().HasActiveNaturalLanguage())
         body |= DigitCharacters();
-    if (languageId_ == "Thai"_language)
+    if (Analyzer().MainLanguage() == "Thai"_language)
         body |= ThaiDigitCharacters();
-    InitializePunctuation();
-    return CreateMixedDictionaryRequestProcessor() && CModel::InitializeAlphabets();
+    return form;
 }
 
 bool CMixedUnmodelWord::AcceptsFragment(const CContextVariant& variant) const
@@ -142,18 +143,21 @@ void CMixedUnmodelWord::MarkSuspiciousVariants(CVariantList& variants) const
     CModel::MarkSuspiciousVariants(variants);
 }
 
-bool CEmergencyModel::InitializeAlphabets()
+std::optional<CTokenForm> CEmergencyModel::Describe()
 {
+    CTokenForm form{ .isFixedToMainLanguage = true, .followsMainLanguage = true, .acceptsAnything = true };
     Vsk::CUnicodeSet everything;
     everything.AddRange(1, 0xFFFF);
     everything -= "NewLine CARRY"_symbols;
     for (const ScriptPosition position : AllScriptPositions)
-        alphabets_.Body(position) = everything;
-    alphabets_.Trailing().Add(Unicode::NewLineSymbol);
-    FollowMainLanguage();
-    isFixedToMainLanguage_ = true;
-    guides_.push_back(std::make_unique<CEmergencyWordGLDModel>(*this));
-    return true;
+        form.alphabets.Body(position) = everything;
+    form.alphabets.Trailing().Add(Unicode::NewLineSymbol);
+    return form;
+}
+
+void CEmergencyModel::OnInitialized()
+{
+    AddGuide(std::make_unique<CEmergencyWordGLDModel>(*this));
 }
 
 int CEmergencyModel::GenerateVariants(CContextVariant variant)
@@ -165,7 +169,7 @@ int CEmergencyModel::GenerateVariants(CContextVariant variant)
         return 0;
     variant.model = this;
     for (CLetter& letter : variant.letters)
-        letter.language = languageId_;
+        letter.language = GetLanguageId();
     variants_.push_back(std::move(variant));
     return 1;
 }

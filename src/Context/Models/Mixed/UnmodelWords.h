@@ -13,10 +13,10 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return letterCount >= 3 ? 0 : -1; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
     Vsk::CUnicodeSet CollectDigits() const;
     bool IsPlainWord(const CContextVariant& variant) const;
@@ -27,11 +27,11 @@ class CMixedUnmodelWord : public CModel {
 public:
     explicit CMixedUnmodelWord(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::MixedUnmodelWord) {}
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount) - 1; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
     void MarkSuspiciousVariants(CVariantList& variants) const override;
 };
@@ -41,10 +41,13 @@ class CEmergencyModel : public CModel {
 public:
     explicit CEmergencyModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::Emergency) {}
 
-    bool InitializeAlphabets() override;
     int GenerateVariants(CContextVariant variant) override;
     void CollectVariants(CVariantList& result) override;
     int GetLengthWeight(int /*letterCount*/) const override { return 0; }
+
+private:
+    std::optional<CTokenForm> Describe() override;
+    void OnInitialized() override;
 };
 
 } // namespace Kestrel

@@ -109,25 +109,25 @@ CAffixedNumberModel::CAffixedNumberModel(CContextAnalyzer& analyzer, ModelClass 
     VSK_ASSERT(!language.isRightToLeft);
 }
 
-bool CAffixedNumberModel::InitializeAlphabets()
+std::optional<CTokenForm> CAffixedNumberModel::DescribeWithAffixes() const
 {
     if (!Analyzer().HasActiveNaturalLanguage() || affixCharacters_.IsEmpty())
-        return false;
-    InitializePunctuation();
-    alphabets_.Body() |= DigitCharacters() | affixCharacters_;
-    innerCharacters_ = DigitSeparators();
-    keepsInnerCharactersAtEdges_ = true;
-    speaksForLanguage_ = true;
-    return CModel::InitializeAlphabets();
+        return std::nullopt;
+    CTokenForm form{ .innerCharacters = DigitSeparators(),
+                     .keepsInnerCharactersAtEdges = true,
+                     .takesLanguagePunctuation = true,
+                     .speaksForLanguage = true };
+    form.alphabets.Body() = DigitCharacters() | affixCharacters_;
+    return form;
 }
 
-bool CPrefixPlusNumberModel::InitializeAlphabets()
+std::optional<CTokenForm> CPrefixPlusNumberModel::Describe()
 {
-    if (const CCurrencyRow* row = FindLanguageRow(Currencies, languageId_))
+    if (const CCurrencyRow* row = FindLanguageRow(Currencies, GetLanguageId()))
         prefixes_ = Vsk::Split(row->prefixes);
     for (const std::u16string_view prefix : prefixes_)
         affixCharacters_.Add(prefix);
-    return CAffixedNumberModel::InitializeAlphabets();
+    return DescribeWithAffixes();
 }
 
 bool CPrefixPlusNumberModel::AcceptsFragment(const CContextVariant& variant) const
@@ -144,9 +144,9 @@ void CPrefixPlusNumberModel::FinishVariants(CVariantList& variants) const
     });
 }
 
-bool CNumberPlusSuffixModel::InitializeAlphabets()
+std::optional<CTokenForm> CNumberPlusSuffixModel::Describe()
 {
-    suffixes_ = GetNumberSuffixes(languageId_);
+    suffixes_ = GetNumberSuffixes(GetLanguageId());
     if (SingleLanguage()->writingSystem == WritingSystem::Latin)
         std::ranges::copy(GetComputerUnits(), std::back_inserter(suffixes_));
     Vsk::CFlags<SuffixFlag> allFlags;
@@ -154,12 +154,15 @@ bool CNumberPlusSuffixModel::InitializeAlphabets()
         affixCharacters_.Add(suffix.text);
         allFlags |= suffix.flags;
     }
-    alphabets_.Body().Add(u'-');
+    std::optional<CTokenForm> form = DescribeWithAffixes();
+    if (!form)
+        return std::nullopt;
+    form->alphabets.Body().Add(u'-');
     if (allFlags.Has(SuffixFlag::MayFollowApostrophe))
-        alphabets_.Body().Add(u'\'');
+        form->alphabets.Body().Add(u'\'');
     if (allFlags.Has(SuffixFlag::MayBeRaised))
-        alphabets_.Body(ScriptPosition::Superscript) = DigitCharacters() | affixCharacters_;
-    return CAffixedNumberModel::InitializeAlphabets();
+        form->alphabets.Body(ScriptPosition::Superscript) = DigitCharacters() | affixCharacters_;
+    return form;
 }
 
 bool CNumberPlusSuffixModel::AcceptsFragment(const CContextVariant& variant) const

@@ -5,7 +5,6 @@
 #include "Context/Models/Numbers/NumberSuffixes.h"
 
 namespace Kestrel {
-
 class CAffixedNumberModel : public CModel {
 public:
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount); }
@@ -14,8 +13,8 @@ public:
 protected:
     CAffixedNumberModel(CContextAnalyzer& analyzer, ModelClass modelClass, const CBaseLanguage& language);
 
-    // To be called once the characters of the affixes are known.
-    bool InitializeAlphabets() override;
+    // Once the characters of the affixes are known.
+    std::optional<CTokenForm> DescribeWithAffixes() const;
 
     Vsk::CUnicodeSet affixCharacters_;
 };
@@ -28,10 +27,10 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 
     std::vector<std::u16string_view> prefixes_;
@@ -45,10 +44,10 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 
     std::vector<CNumberSuffix> suffixes_;

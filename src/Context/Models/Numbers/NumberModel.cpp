@@ -9,38 +9,42 @@
 
 namespace Kestrel {
 
-bool CNumberModel::InitializeAlphabets()
+std::optional<CTokenForm> CNumberModel::Describe()
 {
     if (!Analyzer().HasActiveNaturalLanguage())
-        return false;
-    FollowMainLanguage();
-    isFixedToMainLanguage_ = true;
-    InitializeSigns();
-
-    const bool hasThai = Analyzer().AllLanguages().Has("Thai"_language);
-    const Vsk::CUnicodeSet digits = hasThai ? DigitCharacters() | ThaiDigitCharacters() : DigitCharacters();
-    alphabets_.Body() = digits;
-    alphabets_.Body().Add(Unicode::UnknownSymbol);
-    alphabets_.Body(ScriptPosition::Superscript) = digits;
-    innerCharacters_ = CharacterSets::NumberPunctuation();
-    allowsAdjacentInnerCharacters_ = true;
-    const bool isUseful = CModel::InitializeAlphabets();
-
-    // A number in Thai text is written in one family of digits.
-    guides_.push_back(std::make_unique<CDigitsWordGLDModel>(*this, false, hasThai ? &DigitCharacters() : nullptr));
-    if (hasThai)
-        guides_.push_back(std::make_unique<CDigitsWordGLDModel>(*this, true, &ThaiDigitCharacters()));
-    return isUseful;
+        return std::nullopt;
+    CTokenForm form{ .innerCharacters = CharacterSets::NumberPunctuation(),
+                     .allowsAdjacentInnerCharacters = true,
+                     .punctuation = GetNumberPunctuation(),
+                     .isFixedToMainLanguage = true,
+                     .followsMainLanguage = true };
+    AddSigns(form);
+    const Vsk::CUnicodeSet digits = ReadsThaiDigits() ? DigitCharacters() | ThaiDigitCharacters() : DigitCharacters();
+    form.alphabets.Body() = digits | "UNKNOWN"_symbols;
+    form.alphabets.Body(ScriptPosition::Superscript) = digits;
+    return form;
 }
 
-void CNumberModel::InitializeSigns()
+void CNumberModel::OnInitialized()
 {
-    UseNumberPunctuation();
+    // A number in Thai text is written in one family of digits.
+    AddGuide(std::make_unique<CDigitsWordGLDModel>(*this, false, ReadsThaiDigits() ? &DigitCharacters() : nullptr));
+    if (ReadsThaiDigits())
+        AddGuide(std::make_unique<CDigitsWordGLDModel>(*this, true, &ThaiDigitCharacters()));
+}
+
+bool CNumberModel::ReadsThaiDigits() const
+{
+    return Analyzer().AllLanguages().Has("Thai"_language);
+}
+
+void CNumberModel::AddSigns(CTokenForm& form) const
+{
     const CTextLanguages& text = Analyzer().TextLanguage();
-    Vsk::CUnicodeSet& leading = alphabets_.Leading();
-    Vsk::CUnicodeSet& trailing = alphabets_.Trailing();
-    leading = leadingPunctuation_->GetCharacters() & (text.interwordPunctuation | "# +-"_symbols);
-    trailing = trailingPunctuation_->GetCharacters() & text.interwordPunctuation;
+    Vsk::CUnicodeSet& leading = form.alphabets.Leading();
+    Vsk::CUnicodeSet& trailing = form.alphabets.Trailing();
+    leading = form.punctuation->leading.GetCharacters() & (text.interwordPunctuation | "# +-"_symbols);
+    trailing = form.punctuation->trailing.GetCharacters() & text.interwordPunctuation;
     leading |= text.extraLeadingPunctuation;
     trailing |= text.extraTrailingPunctuation;
     for (const CBaseLanguage& language : text.languages) {
@@ -82,7 +86,7 @@ bool CNumberModel::IsNumber(const CContextVariant& variant) const
 
 bool CNumberModel::AreImplausibleSeparators(const CLetter& left, const CLetter& right) const
 {
-    if (!left.IsConfinedTo(innerCharacters_) || !right.IsConfinedTo(innerCharacters_))
+    if (!left.IsConfinedTo(InnerCharacters()) || !right.IsConfinedTo(InnerCharacters()))
         return false;
     return left.cell->Has(CellFlag::InkAtEnd) || right.cell->Has(CellFlag::InkAtStart)
            || GeometricSymbolGrids().Has(left.cell->TopGrapheme())
@@ -90,30 +94,23 @@ bool CNumberModel::AreImplausibleSeparators(const CLetter& left, const CLetter& 
            || !NumberPunctuationPairs().HasAnyPair(left.alternatives, right.alternatives);
 }
 
-CArabicNumberModel::CArabicNumberModel(CContextAnalyzer& analyzer, const CBaseLanguage& language)
-    : CModel(analyzer, ModelClass::ArabicNumber, { &language })
+std::optional<CTokenForm> CArabicNumberModel::Describe()
 {
-    isRightToLeft_ = false;
-}
-
-bool CArabicNumberModel::InitializeAlphabets()
-{
-    speaksForLanguage_ = true;
-    UseNumberPunctuation();
+    CTokenForm form{ .punctuation = GetNumberPunctuation(), .speaksForLanguage = true };
     const CTextLanguages& text = Analyzer().TextLanguage();
-    alphabets_.Leading() = leadingPunctuation_->GetCharacters() & text.interwordPunctuation;
-    alphabets_.Trailing() = trailingPunctuation_->GetCharacters() & text.interwordPunctuation;
+    Vsk::CUnicodeSet& leading = form.alphabets.Leading();
+    Vsk::CUnicodeSet& trailing = form.alphabets.Trailing();
+    leading = form.punctuation->leading.GetCharacters() & text.interwordPunctuation;
+    trailing = form.punctuation->trailing.GetCharacters() & text.interwordPunctuation;
     for (const CBaseLanguage& language : text.languages) {
         // Digits run from left to right, so the punctuation of a right-to-left language changes sides.
         if (language.isNatural) {
-            alphabets_.Leading() |= language.isRightToLeft ? language.trailingPunctuation : language.leadingPunctuation;
-            alphabets_.Trailing() |=
-                language.isRightToLeft ? language.leadingPunctuation : language.trailingPunctuation;
+            leading |= language.isRightToLeft ? language.trailingPunctuation : language.leadingPunctuation;
+            trailing |= language.isRightToLeft ? language.leadingPunctuation : language.trailingPunctuation;
         }
     }
-    alphabets_.Body() = DigitCharacters() | ArabicDigitCharacters();
-    alphabets_.Body().Add(Unicode::UnknownSymbol);
-    return CModel::InitializeAlphabets();
+    form.alphabets.Body() = DigitCharacters() | ArabicDigitCharacters() | "UNKNOWN"_symbols;
+    return form;
 }
 
 bool CArabicNumberModel::AcceptsFragment(const CContextVariant& variant) const

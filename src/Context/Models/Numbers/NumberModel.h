@@ -10,14 +10,16 @@ class CNumberModel : public CModel {
 public:
     explicit CNumberModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::Number) {}
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return NumberLengthWeight(letterCount); }
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
+    void OnInitialized() override;
     void FinishVariants(CVariantList& variants) const override;
-    void InitializeSigns();
+    void AddSigns(CTokenForm& form) const;
+    bool ReadsThaiDigits() const;
     bool IsNumber(const CContextVariant& variant) const;
     bool AreImplausibleSeparators(const CLetter& left, const CLetter& right) const;
 };
@@ -25,14 +27,17 @@ private:
 // In European or Arabic-Indic digits, as they stand in Arabic text.
 class CArabicNumberModel : public CModel {
 public:
-    CArabicNumberModel(CContextAnalyzer& analyzer, const CBaseLanguage& language);
+    CArabicNumberModel(CContextAnalyzer& analyzer, const CBaseLanguage& language)
+        : CModel(analyzer, ModelClass::ArabicNumber, { &language })
+    {
+    }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return NumberLengthWeight(letterCount); }
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 };
 

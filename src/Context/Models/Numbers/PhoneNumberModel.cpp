@@ -77,23 +77,23 @@ void AddReadings(const CContextVariant& variant, std::u16string_view label, CVar
 
 } // namespace
 
-bool CPhoneNumberModel::InitializeAlphabets()
+std::optional<CTokenForm> CPhoneNumberModel::Describe()
 {
     if (!Analyzer().HasActiveNaturalLanguage())
-        return false;
-    if (const CLabelRow* row = FindLanguageRow(Labels, languageId_)) {
+        return std::nullopt;
+    if (const CLabelRow* row = FindLanguageRow(Labels, GetLanguageId())) {
         labels_ = Vsk::Split(row->labels);
         std::ranges::copy(Vsk::Split(row->moreLabels), std::back_inserter(labels_));
     }
-    alphabets_.Leading().Add(u"\"([.,-");
-    alphabets_.Trailing().Add(u".,:;)]-");
-    alphabets_.Body().Add(u"0123456789+");
+    CTokenForm form{ .innerCharacters = Vsk::CUnicodeSet(u"-()"),
+                     .needsInnerCharacter = true,
+                     .keepsInnerCharactersAtEdges = true };
+    form.alphabets.Leading().Add(u"\"([.,-");
+    form.alphabets.Trailing().Add(u".,:;)]-");
+    form.alphabets.Body().Add(u"0123456789+");
     for (const std::u16string_view label : labels_)
-        alphabets_.Body().Add(label);
-    innerCharacters_.Add(u"-()");
-    needsInnerCharacter_ = true;
-    keepsInnerCharactersAtEdges_ = true;
-    return CModel::InitializeAlphabets();
+        form.alphabets.Body().Add(label);
+    return form;
 }
 
 void CPhoneNumberModel::FinishVariants(CVariantList& variants) const

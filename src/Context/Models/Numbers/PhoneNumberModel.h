@@ -12,11 +12,11 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return std::max(WordLengthWeight(letterCount), 1); }
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
     // Otherwise the parenthesis of an area code would only ever be leading punctuation.
     bool AllowsSplitCopies(const CContextVariant&) const override { return true; }

@@ -40,16 +40,15 @@ bool IsBlackLetter(const CLetter& letter)
 
 } // namespace
 
-bool CRomanNumberModel::InitializeAlphabets()
+std::optional<CTokenForm> CRomanNumberModel::Describe()
 {
-    alphabets_.Body() = RomanDigits();
-    endings_ = GetNumberSuffixes(languageId_);
+    endings_ = GetNumberSuffixes(GetLanguageId());
     std::erase_if(endings_, [](const CNumberSuffix& suffix) { return !suffix.flags.Has(SuffixFlag::MayBeRaised); });
+    CTokenForm form{ .takesLanguagePunctuation = true, .isFixedToMainLanguage = true };
+    form.alphabets.Body() = RomanDigits();
     for (const CNumberSuffix& ending : endings_)
-        alphabets_.Body(ScriptPosition::Superscript).Add(ending.text);
-    isFixedToMainLanguage_ = true;
-    InitializePunctuation();
-    return CModel::InitializeAlphabets();
+        form.alphabets.Body(ScriptPosition::Superscript).Add(ending.text);
+    return form;
 }
 
 void CRomanNumberModel::FinishVariants(CVariantList& variants) const

@@ -13,11 +13,11 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return NumberLengthWeight(letterCount); }
     bool IsFormatModel() const override { return true; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
     bool ReadNumeral(CContextVariant& variant) const;
     bool ReadEnding(CContextVariant& variant, int start, int value) const;

@@ -58,12 +58,11 @@ bool ReadNumberSign(CContextVariant& variant)
 
 } // namespace
 
-bool CPunctStringModel::InitializeAlphabets()
+std::optional<CTokenForm> CPunctStringModel::Describe()
 {
-    alphabets_.Body() |= Analyzer().TextLanguage().interwordPunctuation;
-    FollowMainLanguage();
-    isFixedToMainLanguage_ = true;
-    return CModel::InitializeAlphabets();
+    CTokenForm form{ .isFixedToMainLanguage = true, .followsMainLanguage = true };
+    form.alphabets.Body() = Analyzer().TextLanguage().interwordPunctuation;
+    return form;
 }
 
 int CPunctStringModel::GetConfidence(int letterCount, bool /*withoutDictionary*/) const

@@ -9,11 +9,11 @@ class CPunctStringModel : public CModel {
 public:
     explicit CPunctStringModel(CContextAnalyzer& analyzer) : CModel(analyzer, ModelClass::PunctString) {}
 
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount); }
     int GetConfidence(int letterCount, bool withoutDictionary) const override;
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
     bool ReadKnownString(CContextVariant& variant) const;
 };

@@ -22,13 +22,13 @@ bool IsDotted(const CContextVariant& variant)
 
 } // namespace
 
-bool CAbbreviationsModel::InitializeAlphabets()
+std::optional<CTokenForm> CAbbreviationsModel::Describe()
 {
+    CTokenForm form{ .takesLanguagePunctuation = true };
     // No word starts with a hard or a soft sign.
     const Vsk::CUnicodeSet initials = (SingleLanguage()->letters & LettersSets::UppercaseLetters()) - "_Ъ _Ь"_symbols;
-    alphabets_.Body() = initials | DigitCharacters() | CharacterSets::Separators() | "& ."_symbols;
-    InitializePunctuation();
-    return CModel::InitializeAlphabets();
+    form.alphabets.Body() = initials | DigitCharacters() | CharacterSets::Separators() | "& ."_symbols;
+    return form;
 }
 
 bool CAbbreviationsModel::AcceptsFragment(const CContextVariant& variant) const

@@ -12,11 +12,11 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount) - 1; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
     void FinishVariants(CVariantList& variants) const override;
 };
 

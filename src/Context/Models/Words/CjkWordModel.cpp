@@ -22,19 +22,25 @@ Vsk::CUnicodeSet GetCharacters(const CGridSet& graphemes)
 
 } // namespace
 
-bool CCjkWordModel::InitializeAlphabets()
+std::optional<CTokenForm> CCjkWordModel::Describe()
 {
     const CGridSet opening = OpeningPunctuationGraphemes() | OpeningCornerBracketGraphemes();
     const CGridSet closing = ClosingCornerBracketGraphemes() | ClosingBracketGraphemes()
                              | VerticalClosingCornerBracketGraphemes() | VerticalClosingBracketGraphemes();
     const CGridSet marks = JapaneseMarkGraphemes() | (CjkPunctuationGraphemes() - EuropeanPunctuationGraphemes());
-    alphabets_.Leading() = GetCharacters(marks - closing) | Vsk::CUnicodeSet(u"\"'([");
-    alphabets_.Trailing() = GetCharacters(marks - opening) | Vsk::CUnicodeSet(u"\"'.,:;!?)]");
-    alphabets_.Body() = GetCharacters(EnclosedSymbolGraphemes() | VerticalDashGraphemes() | DashGraphemes());
-    if (const Vsk::CUnicodeSet* extended = GetExtendedCjkAlphabet(languageId_))
-        alphabets_.Body() |= *extended;
-    guides_.push_back(std::make_unique<CCjkWordGLDModel>(*this));
-    return CWordModel::InitializeAlphabets();
+    std::optional<CTokenForm> form = CWordModel::Describe();
+    form->alphabets.Leading() = GetCharacters(marks - closing) | Vsk::CUnicodeSet(u"\"'([");
+    form->alphabets.Trailing() = GetCharacters(marks - opening) | Vsk::CUnicodeSet(u"\"'.,:;!?)]");
+    form->alphabets.Body() |= GetCharacters(EnclosedSymbolGraphemes() | VerticalDashGraphemes() | DashGraphemes());
+    if (const Vsk::CUnicodeSet* extended = GetExtendedCjkAlphabet(GetLanguageId()))
+        form->alphabets.Body() |= *extended;
+    return form;
+}
+
+void CCjkWordModel::OnInitialized()
+{
+    AddGuide(std::make_unique<CCjkWordGLDModel>(*this));
+    CWordModel::OnInitialized();
 }
 
 bool CCjkWordModel::AcceptsFragment(const CContextVariant& variant) const

@@ -12,9 +12,12 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return ByLength({ 0, 0, 2, 3, 4, 5, 6, 7 }, letterCount); }
+
+private:
+    std::optional<CTokenForm> Describe() override;
+    void OnInitialized() override;
 };
 
 } // namespace Kestrel

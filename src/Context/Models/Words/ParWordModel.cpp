@@ -26,14 +26,14 @@ bool HasOneInside(const CContextVariant& variant, char16_t parenthesis)
 
 } // namespace
 
-bool CParWordModel::InitializeAlphabets()
+std::optional<CTokenForm> CParWordModel::Describe()
 {
-    speaksForLanguage_ = true;
-    alphabets_.Body() = SingleLanguage()->letters | "UNKNOWN"_symbols;
-    innerCharacters_.Add(u"()");
-    InitializePunctuation();
-    extraBodyCharacters_ = SingleLanguage()->ignorableLetters;
-    return CModel::InitializeAlphabets();
+    CTokenForm form{ .extraBodyCharacters = SingleLanguage()->ignorableLetters,
+                     .innerCharacters = Vsk::CUnicodeSet(u"()"),
+                     .takesLanguagePunctuation = true,
+                     .speaksForLanguage = true };
+    form.alphabets.Body() = SingleLanguage()->letters | "UNKNOWN"_symbols;
+    return form;
 }
 
 bool CParWordModel::AcceptsFragment(const CContextVariant& variant) const

@@ -12,11 +12,13 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     bool AcceptsFragment(const CContextVariant& variant) const override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount) - 2; }
 
 private:
+    std::optional<CTokenForm> Describe() override;
+    // The search in text without spaces leaves such words alone.
+    void OnInitialized() override {}
     void FinishVariants(CVariantList& variants) const override;
 };
 

@@ -93,45 +93,41 @@ bool HasMisplacedSigns(std::span<const CLetter> word)
 
 } // namespace
 
-bool CWordModel::InitializeAlphabets()
+std::optional<CTokenForm> CWordModel::Describe()
 {
     const CBaseLanguage& language = *SingleLanguage();
-    speaksForLanguage_ = true;
+    CTokenForm form{ .extraBodyCharacters = language.ignorableLetters,
+                     .takesLanguagePunctuation = true,
+                     .dictionary = CTokenForm::Dictionary::Words,
+                     .speaksForLanguage = true };
     if (language.isNatural)
-        innerCharacters_ |= CharacterSets::Separators() | "&"_symbols;
-    alphabets_.Body() |= language.letters | "UNKNOWN"_symbols;
-    alphabets_.Body(ScriptPosition::Subscript) |= language.subscriptLetters;
-    alphabets_.Body(ScriptPosition::Superscript) |= language.superscriptLetters;
-    if (CreateDictionaryRequestProcessor())
-        alphabets_.Body().Add(Unicode::CarrySymbol);
-    InitializePunctuation();
-    extraBodyCharacters_ = language.ignorableLetters;
+        form.innerCharacters = CharacterSets::Separators() | "&"_symbols;
+    form.alphabets.Body() = language.letters | "UNKNOWN CARRY"_symbols;
+    form.alphabets.Body(ScriptPosition::Subscript) = language.subscriptLetters;
+    form.alphabets.Body(ScriptPosition::Superscript) = language.superscriptLetters;
     isDigitLanguage_ = (DigitCharacters() | CharacterSets::NumberPunctuation()).Contains(language.letters);
-    if (isDigitLanguage_) {
-        leadingPunctuation_ = NumberLeadingPunctuation();
-        trailingPunctuation_ = NumberTrailingPunctuation();
-    }
-    CreateGuides();
-    return CModel::InitializeAlphabets();
+    if (isDigitLanguage_)
+        form.punctuation = { NumberLeadingPunctuation(), NumberTrailingPunctuation() };
+    return form;
 }
 
-void CWordModel::CreateGuides()
+void CWordModel::OnInitialized()
 {
-    if (!ThaiAndCjkLanguages().Has(languageId_)) {
-        guides_.push_back(std::make_unique<CEuropeWordGLDModel>(*this));
+    if (!ThaiAndCjkLanguages().Has(GetLanguageId())) {
+        AddGuide(std::make_unique<CEuropeWordGLDModel>(*this));
         return;
     }
-    const bool isThai = languageId_ == "Thai"_language;
+    const bool isThai = GetLanguageId() == "Thai"_language;
     if (const auto machine = DictionaryRequestProcessor() ? DictionaryRequestProcessor()->CreateMachine() : nullptr) {
-        if (JapaneseLanguages().Has(languageId_))
-            guides_.push_back(std::make_unique<CCjkDictWordGLDModel>(*this, machine));
+        if (JapaneseLanguages().Has(GetLanguageId()))
+            AddGuide(std::make_unique<CCjkDictWordGLDModel>(*this, machine));
         else if (isThai)
-            guides_.push_back(std::make_unique<CThaiDictWordGLDModel>(*this, machine));
+            AddGuide(std::make_unique<CThaiDictWordGLDModel>(*this, machine));
         else
-            guides_.push_back(std::make_unique<CDictionaryWordGLDModel>(*this, machine));
+            AddGuide(std::make_unique<CDictionaryWordGLDModel>(*this, machine));
     }
     if (isThai)
-        guides_.push_back(std::make_unique<CThaiWordGLDModel>(*this));
+        AddGuide(std::make_unique<CThaiWordGLDModel>(*this));
 }
 
 void CWordModel::FinishVariants(CVariantList& variants) const

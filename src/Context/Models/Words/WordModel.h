@@ -13,12 +13,13 @@ public:
     {
     }
 
-    bool InitializeAlphabets() override;
     int GetLengthWeight(int letterCount) const override { return WordLengthWeight(letterCount); }
     bool IsFormatModel() const override { return isDigitLanguage_; }
     void ProcessDictionaryCandidates(CVariantList& variants) const override;
 
 protected:
+    std::optional<CTokenForm> Describe() override;
+    void OnInitialized() override;
     void FinishVariants(CVariantList& variants) const override;
     // Decides between l and I on both sides of an apostrophe that is the second character of a word.
     virtual void ResolveAroundApostrophe(CLetter& /*before*/, CLetter& /*after*/) const {}
@@ -26,7 +27,6 @@ protected:
 private:
     void MarkSuspiciousVariants(CVariantList& variants) const override;
     bool AllowsSplitCopies(const CContextVariant& variant) const override;
-    void CreateGuides();
 
     // The letters of the language are all digits and their separators.
     bool isDigitLanguage_ = false;
