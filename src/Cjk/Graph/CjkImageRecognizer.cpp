@@ -3,7 +3,6 @@
 #include "Cjk/Graph/CjkSplitter.h"
 #include "Cjk/Unified/EuropeanView.h"
 #include "Graphemes/Languages/ActiveParams.h"
-#include "Graphemes/Results/ClassifierPlacement.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
@@ -49,19 +48,6 @@ int RankOf(const CImageRecognizer& cell)
     const CImageSplitter& end = cell.EndCut();
     const int gap = Vsk::RoundDivideAwayFromZero(100 * end.Gap().Width(), cell.Line().XHeight());
     return cell.TopQuality() + (end.CrossesInk() ? 0 : InterpolatePiecewiseLinear(gap, BonusByGap));
-}
-
-// By the first classifier that has answered for both; negative when the first variant is the nearer.
-int CompareDistances(const CRecVariant& first, const CRecVariant& second)
-{
-    using enum VariantFlag;
-    for (const VariantFlag classifier :
-         { Omnifont, Cjk, SimpleScript, GeneralRaster, SimpleScriptRaster, CjkFont, Contour, Raster, CjkFontRaster }) {
-        const CClassifierPlacement placement(classifier);
-        if (placement.IsPresentIn(first) && placement.IsPresentIn(second))
-            return placement.GetDistance(first) - placement.GetDistance(second);
-    }
-    return 0;
 }
 
 // How far the best variant leads, and how typical it is: positive when it is beyond doubt.
@@ -135,16 +121,10 @@ bool CCJKImageRecognizer::IsWorseThan(const CGLDArc& arc) const
         return lead < 0;
     // Of two that rank alike, the weaker reading has the better cut.
     if (!result.empty() && !other.result.empty()) {
-        const CRecVariant& own = result[0];
-        const CRecVariant& rival = other.result[0];
-        const auto secondary = [](const CRecVariant& variant) {
-            return variant.Has(VariantFlag::SecondaryQuality) ? variant.secondaryQuality : 0;
-        };
-        for (const int lead :
-             { rival.quality - own.quality, HasPercent(own) && HasPercent(rival) ? own.percent - rival.percent : 0,
-               secondary(rival) - secondary(own), CompareDistances(own, rival) })
-            if (lead != 0)
-                return lead < 0;
+        if (result[0].IsBetterThan(other.result[0]))
+            return true;
+        if (other.result[0].IsBetterThan(result[0]))
+            return false;
     }
     return EndCut().Cut().Left() > other.EndCut().Cut().Left();
 }

@@ -45,7 +45,7 @@ bool IsSquareCharacter(const CImageRecognizer& cell)
 
 CCJKLineFragment::CCJKLineFragment(CFragmentRequest request)
     : CRasterLineFragment(std::move(request)),
-      admixture_(FindAdmixture(Line())),
+      admixture_(FindAdmixture(*Info().line)),
       pitch_(admixture_ != nullptr ? admixture_->GetPitchOf(Piece()) : GetDefaultPitch(Line().XHeight()))
 {
     VSK_ASSERT(Line().IsCjkLine());

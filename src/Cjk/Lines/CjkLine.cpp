@@ -97,9 +97,9 @@ CDerivedCjkLine::CDerivedCjkLine(CRLEImage image, const CLineParams& params, con
     ErasedRules() = source.line->ErasedRules();
 }
 
-CCjkLineAdmixture* FindAdmixture(const CLine& line)
+CCjkLineAdmixture* FindAdmixture(CLine& line)
 {
-    const auto* cjkLine = dynamic_cast<const CCJKLine*>(&line);
+    auto* cjkLine = dynamic_cast<CCJKLine*>(&line);
     return cjkLine != nullptr ? &cjkLine->Admixture() : nullptr;
 }
 

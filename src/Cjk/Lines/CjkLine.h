@@ -19,8 +19,9 @@ public:
     FragmentConstructor GetFragmentConstructor() const override;
     std::unique_ptr<CComplexHypothesis> CreateHypothesis(HypothesisKind kind, const CStep& step) const override;
 
+    const CCjkLineAdmixture& Admixture() const { return admixture_.value(); }
     // The graphs of the line add to it what they find.
-    CCjkLineAdmixture& Admixture() const { return admixture_.value(); }
+    CCjkLineAdmixture& Admixture() { return admixture_.value(); }
 
 protected:
     // The host has put the characters on their line.
@@ -31,7 +32,7 @@ private:
     void DivideByScript(std::span<const CGap> original);
     std::vector<bool> FindCjkStretches() const;
 
-    mutable std::optional<CCjkLineAdmixture> admixture_;
+    std::optional<CCjkLineAdmixture> admixture_;
 };
 
 // A piece of a CJK line with another image.
@@ -59,6 +60,6 @@ private:
 };
 
 // Null for a line that a hypothesis has made of a CJK line without reading its cells ahead.
-CCjkLineAdmixture* FindAdmixture(const CLine& line);
+CCjkLineAdmixture* FindAdmixture(CLine& line);
 
 } // namespace Kestrel
