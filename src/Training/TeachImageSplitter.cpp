@@ -13,7 +13,7 @@ namespace Kestrel {
 
 CTeachImageSplitter::CTeachImageSplitter(CLineBoundsIterator cut, int baseRow, CLineFragment& fragment,
                                          CTrainingManager& manager)
-    : CSecondPassSplitter(std::move(cut), baseRow, fragment), manager_(manager)
+    : CTextSplitter(std::move(cut), baseRow, fragment, UprightCuts), manager_(manager)
 {
 }
 
@@ -29,18 +29,18 @@ int CTeachImageSplitter::DevelopArcs()
         if (const std::vector<const CImageRecognizer*> candidates = CollectCandidates(); IsTrainingNeeded(candidates))
             Ask(candidates);
     }
-    return CSecondPassSplitter::DevelopArcs();
+    return CTextSplitter::DevelopArcs();
 }
 
 bool CTeachImageSplitter::AcceptCell(CImageRecognizer& cell)
 {
     // An answer has rejected all cells but one.
-    return stamp_ || CSecondPassSplitter::AcceptCell(cell);
+    return stamp_ || CTextSplitter::AcceptCell(cell);
 }
 
 bool CTeachImageSplitter::OnRollback(CGLDVertex& origin)
 {
-    CSecondPassSplitter::OnRollback(origin);
+    CTextSplitter::OnRollback(origin);
     for (CImageRecognizer& cell : Cells())
         cell.Reopen();
     const std::optional<int> stamp = std::exchange(stamp_, std::nullopt);

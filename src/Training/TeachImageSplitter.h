@@ -1,7 +1,7 @@
 // The cut of a word that a person helps to read. Where its cells leave a doubt it asks, and follows only the answer.
 #pragma once
 
-#include "Lines/Splitters/SecondPassSplitter.h"
+#include "Lines/Splitters/TextSplitter.h"
 #include "Patterns/Cache/CacheLabel.h"
 
 namespace Kestrel {
@@ -17,7 +17,7 @@ struct CSelectedCell {
     static CSelectedCell Of(const CImageRecognizer& cell) { return { cell.Image(), &cell.EndCut() }; }
 };
 
-class CTeachImageSplitter final : public CSecondPassSplitter {
+class CTeachImageSplitter final : public CTextSplitter {
 public:
     CTeachImageSplitter(CLineBoundsIterator cut, int baseRow, CLineFragment& fragment, CTrainingManager& manager);
 

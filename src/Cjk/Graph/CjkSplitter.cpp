@@ -66,7 +66,7 @@ std::unique_ptr<CLineFragment> CreateCjkFragment(CFragmentRequest request)
 }
 
 CCJKSplitter::CCJKSplitter(CLineBoundsIterator cut, int baseRow, CCJKLineFragment& fragment)
-    : CSecondPassSplitter(std::move(cut), baseRow, fragment)
+    : CTextSplitter(std::move(cut), baseRow, fragment, UprightCuts)
 {
 }
 
@@ -79,7 +79,7 @@ std::unique_ptr<CRasterImageSplitter> CCJKSplitter::CreateSplitterOfSameKind(CLi
 std::unique_ptr<CImageRecognizer> CCJKSplitter::CreateArc(const CImageSplitter& target, CellCheck check)
 {
     constexpr int MaxSmallHeight = 30;
-    return CSecondPassSplitter::CreateArc(target, XHeight() > MaxSmallHeight ? check : CellCheck::None);
+    return CTextSplitter::CreateArc(target, XHeight() > MaxSmallHeight ? check : CellCheck::None);
 }
 
 std::unique_ptr<CImageRecognizer> CCJKSplitter::CreateArcWithImage(CMetricImage image)
@@ -91,7 +91,7 @@ std::unique_ptr<CImageRecognizer> CCJKSplitter::CreateArcWithImage(CMetricImage 
 
 void CCJKSplitter::SortArcs()
 {
-    CSecondPassSplitter::SortArcs();
+    CTextSplitter::SortArcs();
     for (CImageRecognizer* prefix : DetectPrefixes(*this))
         prefix->Reject();
 }
@@ -106,7 +106,7 @@ const CCjkPrerecognizedCell* CCJKSplitter::FindOwnCell() const
 
 void CCJKSplitter::Prepare()
 {
-    CSecondPassSplitter::Prepare();
+    CTextSplitter::Prepare();
     if (Admixture() == nullptr)
         return;
     const CCjkPrerecognizedCell* cell = FindOwnCell();
@@ -189,7 +189,7 @@ void CCJKSplitter::ProposePrerecognizedCut()
         startsCjk && cell != nullptr
         && (cell->reading.script == EuropeanOrCjk::Cjk || cell->reading.script == EuropeanOrCjk::Both);
     if (!isSettled)
-        CSecondPassSplitter::ProposeGapCuts();
+        CTextSplitter::ProposeGapCuts();
 }
 
 void CCJKSplitter::ProposeGapsNearPitch()
@@ -214,31 +214,31 @@ bool CCJKSplitter::FollowsEuropeanRules(const CImageRecognizer& cell) const
 
 bool CCJKSplitter::IsImplausibleArc(const CImageRecognizer& cell) const
 {
-    return FollowsEuropeanRules(cell) && CSecondPassSplitter::IsImplausibleArc(cell);
+    return FollowsEuropeanRules(cell) && CTextSplitter::IsImplausibleArc(cell);
 }
 
 void CCJKSplitter::NarrowByConfirmedArc(const CImageRecognizer& cell)
 {
     if (FollowsEuropeanRules(cell))
-        CSecondPassSplitter::NarrowByConfirmedArc(cell);
+        CTextSplitter::NarrowByConfirmedArc(cell);
 }
 
 void CCJKSplitter::NarrowByDevelopedArc(const CImageRecognizer& cell)
 {
     if (FollowsEuropeanRules(cell) && !CurrentParams().languages.korean)
-        CSecondPassSplitter::NarrowByDevelopedArc(cell);
+        CTextSplitter::NarrowByDevelopedArc(cell);
 }
 
 void CCJKSplitter::NarrowByFinalArc(const CImageRecognizer& cell)
 {
     if (FollowsEuropeanRules(cell))
-        CSecondPassSplitter::NarrowByFinalArc(cell);
+        CTextSplitter::NarrowByFinalArc(cell);
 }
 
 void CCJKSplitter::NarrowByArc(const CImageRecognizer& cell)
 {
     if (FollowsEuropeanRules(cell) && !CurrentParams().languages.korean && !endsCjk) {
-        CSecondPassSplitter::NarrowByArc(cell);
+        CTextSplitter::NarrowByArc(cell);
         return;
     }
     if (cell.HasInkCut() || !IsCjkRegularGrapheme(cell.TopGrapheme()))
@@ -262,7 +262,7 @@ void CCJKSplitter::NarrowByArc(const CImageRecognizer& cell)
 void CCJKSplitter::NarrowByArcPair(const CImageRecognizer& cell, const CImageRecognizer& next)
 {
     if (!IsPlainCjk(cell) && !IsPlainCjk(next))
-        CSecondPassSplitter::NarrowByArcPair(cell, next);
+        CTextSplitter::NarrowByArcPair(cell, next);
     if (!IsSquareCharacter(cell))
         return;
     const CLineBoundsIterator& end = cell.EndCut().Cut();

@@ -4,7 +4,7 @@
 
 #include "Cjk/Lines/CjkLineAdmixture.h"
 #include "Lines/Splitters/RasterLineFragment.h"
-#include "Lines/Splitters/SecondPassSplitter.h"
+#include "Lines/Splitters/TextSplitter.h"
 
 namespace Kestrel {
 
@@ -25,7 +25,7 @@ private:
 
 std::unique_ptr<CLineFragment> CreateCjkFragment(CFragmentRequest request);
 
-class CCJKSplitter final : public CSecondPassSplitter {
+class CCJKSplitter final : public CTextSplitter {
 public:
     // A cell that is surely CJK starts here, with white on both sides, or ends here.
     bool startsCjk = false;

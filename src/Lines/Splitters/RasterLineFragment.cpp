@@ -5,11 +5,11 @@
 #include "Lines/DropCapitals.h"
 #include "Lines/Graph/CellQuality.h"
 #include "Lines/Kinds/FixedPitchLines.h"
-#include "Lines/Splitters/FirstPassSplitter.h"
 #include "Lines/Splitters/GothicImageSplitter.h"
 #include "Lines/Splitters/IndexSplitter.h"
 #include "Lines/Splitters/LineTeacher.h"
 #include "Lines/Splitters/MonospaceSplitter.h"
+#include "Lines/Splitters/TextSplitter.h"
 #include "Patterns/Cache/Cache.h"
 #include "Platform/Languages/Unicode.h"
 
@@ -82,13 +82,12 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
     if (!Flags().Has(FragmentFlag::SecondPass)) {
         if (followsGrid && !hasOwnShapes)
             return std::make_unique<CMonospaceSplitter>(std::move(cut), baseRow, *this);
-        return std::make_unique<CFirstPassSplitter>(std::move(cut), baseRow, *this);
+        return std::make_unique<CTextSplitter>(std::move(cut), baseRow, *this, FirstPassCuts);
     }
     if (type.Has(TextType::Gothic))
         return std::make_unique<CGothicImageSplitter>(std::move(cut), baseRow, *this);
-    if (type.Has(TextType::Italic) || followsGrid)
-        return std::make_unique<CItalicSplitter>(std::move(cut), baseRow, *this);
-    return std::make_unique<CSecondPassSplitter>(std::move(cut), baseRow, *this);
+    const bool isItalic = type.Has(TextType::Italic) || followsGrid;
+    return std::make_unique<CTextSplitter>(std::move(cut), baseRow, *this, isItalic ? ItalicCuts : UprightCuts);
 }
 
 void CRasterLineFragment::BuildGraph()
