@@ -1,6 +1,6 @@
 #include "Input/ImageFile.h"
 
-#include "Input/ColorPng.h"
+#include "Input/PlainPng.h"
 #include "Input/Jpeg.h"
 #include "Input/TiffDirectories.h"
 #include "Pdf/PdfDocument.h"
@@ -167,7 +167,7 @@ CPix CImageFile::DecodeAt(size_t place) const
     const CMutedErrors muted;
     if (format_ == IFF_JFIF_JPEG)
         return DecodeJpeg(bytes_);
-    if (CPix gray = format_ == IFF_PNG ? DecodeColorPngAsGray(bytes_) : nullptr)
+    if (CPix gray = format_ == IFF_PNG ? DecodePlainPngAsGray(bytes_) : nullptr)
         return gray;
     PIX* const pix = L_FORMAT_IS_TIFF(format_) ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &place)
                                                : pixReadMem(DataOf(bytes_), bytes_.size());
