@@ -1,7 +1,7 @@
 #include "Input/ImageFile.h"
 
-#include "Input/PlainPng.h"
 #include "Input/Jpeg.h"
+#include "Input/PlainPng.h"
 #include "Input/TiffDirectories.h"
 #include "Pdf/PdfDocument.h"
 

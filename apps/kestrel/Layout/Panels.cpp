@@ -1,6 +1,8 @@
 #include "Layout/Panels.h"
 
+#include "Layout/Opening.h"
 #include "Layout/TextChains.h"
+#include "Layout/Threshold.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -39,8 +41,8 @@ bool HasDarkAreas(const CPix& gray, int threshold)
 {
     constexpr float Reduction = 0.125;
     const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
-    const CPix dark = Own(pixThresholdToBinary(coarse.get(), threshold));
-    return CountInk(Own(pixOpenBrick(nullptr, dark.get(), 3, 3))) > 0;
+    const CPix dark = Binarize(coarse, threshold);
+    return CountInk(Open(dark, 3, 3)) > 0;
 }
 
 // The panel with its print. There is none if the piece is a letter, a frame, or a desk with a sheet of paper on it.
@@ -67,7 +69,7 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink)
     }
     const CPix outside = Own(pixInvert(nullptr, area.get()));
     pixSetMasked(print.get(), outside.get(), White);
-    const CPix bilevel = Own(pixThresholdToBinary(print.get(), White / 2));
+    const CPix bilevel = Binarize(print, White / 2);
     return 2 * CountTextInk(FindBlobs(bilevel)) > CountInk(bilevel) ? print : nullptr;
 }
 
@@ -117,7 +119,7 @@ std::vector<CBlob> FindPanels(const CBlob& piece)
     if (piece.Height() < MinPanelHeight || piece.Width() < 3 * MinPanelHeight)
         return panels;
     const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
-    for (const CBlob& solid : FindBlobs(Own(pixOpenBrick(nullptr, closed.get(), Thickness, Thickness)))) {
+    for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
         const CPix ground = Own(pixCopy(nullptr, solid.pixels.get()));
         pixRasterop(ground.get(), 0, 0, solid.Width(), solid.Height(), PIX_SRC & PIX_DST, piece.pixels.get(),
                     solid.box.left, solid.box.top);
@@ -138,8 +140,8 @@ CPix FlattenPanels(const CPix& gray)
     if (!HasDarkAreas(gray, threshold))
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
-    const CPix dark = Own(pixThresholdToBinary(gray.get(), threshold));
-    for (const CBlob& piece : FindBlobs(Own(pixOpenBrick(nullptr, dark.get(), LetterStroke, LetterStroke))))
+    const CPix dark = Binarize(gray, threshold);
+    for (const CBlob& piece : FindBlobs(Open(dark, LetterStroke, LetterStroke)))
         for (const CBlob& panel : FindPanels(piece))
             Flatten(flat, panel, int(paper));
     return flat;

@@ -1,4 +1,5 @@
 #include "Layout/Pictures.h"
+#include "Layout/Opening.h"
 
 #include <algorithm>
 #include <utility>
@@ -19,7 +20,7 @@ void FreeLettersFromPictures(std::vector<CBlob>& blobs, int letterSize)
     for (CBlob& blob : blobs) {
         if (!IsPictureSized(blob, letterSize))
             continue;
-        const CPix solid = Own(pixOpenBrick(nullptr, blob.pixels.get(), length, 2));
+        const CPix solid = Open(blob.pixels, length, 2);
         const CRect picture = MakeBlob(solid, blob.scanBox.TopLeft()).scanBox;
         const auto sticksOut = [&](const CRect& box) {
             return 2 * std::max(picture.top - box.top, box.bottom - picture.bottom) > letterSize;

@@ -1,4 +1,5 @@
 #include "Layout/Rulings.h"
+#include "Layout/Opening.h"
 
 #include <algorithm>
 
@@ -44,8 +45,8 @@ CPix FindRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
     const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
     if (!isLone && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
         return nullptr;
-    const CPix rules = Own(pixOpenBrick(nullptr, blob.pixels.get(), (isAmongIdeographs ? 6 : 2) * letterSize, 1));
-    Paint(rules, Own(pixOpenBrick(nullptr, blob.pixels.get(), 1, 5 * letterSize / 2)), 0, 0);
+    const CPix rules = Open(blob.pixels, (isAmongIdeographs ? 6 : 2) * letterSize, 1);
+    Paint(rules, Open(blob.pixels, 1, 5 * letterSize / 2), 0, 0);
     const int thick = letterSize / 2 + 1;
     const bool isRuling = CountInk(rules) > (isAmongIdeographs || isLone ? 0.2 : 0.7) * blob.ink
                           && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
@@ -130,7 +131,7 @@ std::vector<CRect> FindLevelRules(std::span<const CBlob> blobs, double slope, in
     for (const CBlob& blob : blobs) {
         if (blob.Width() < minLength || (blob.Height() > letterSize && blob.Fill() > 0.2))
             continue;
-        for (CBlob& part : FindBlobs(Own(pixOpenBrick(nullptr, blob.pixels.get(), 2 * letterSize, 1)))) {
+        for (CBlob& part : FindBlobs(Open(blob.pixels, 2 * letterSize, 1))) {
             if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width()) {
                 part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
                 rules.push_back(std::move(part));

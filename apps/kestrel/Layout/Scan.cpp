@@ -5,6 +5,7 @@
 #include "Layout/Shades.h"
 #include "Layout/TextChains.h"
 #include "Layout/Textures.h"
+#include "Layout/Threshold.h"
 #include "Layout/UnusualPrint.h"
 
 #include <cmath>
@@ -47,11 +48,6 @@ int FindThreshold(const CPix& gray)
     l_int32 threshold = 0, ink = 0, paper = 0;
     const bool isFound = pixSplitDistributionFgBg(gray.get(), 0, 1, &threshold, &ink, &paper, nullptr) == 0;
     return isFound && paper - ink >= MinContrast ? (ink + paper) / 2 : MiddleGray / 2;
-}
-
-CPix Binarize(const CPix& gray, int threshold)
-{
-    return Own(pixThresholdToBinary(gray.get(), threshold));
 }
 
 double ChooseScale(int letterSize, bool isGray, bool isJoined, const CRect& picture)

@@ -1,6 +1,7 @@
 #include "Layout/Shades.h"
 
 #include "Layout/Panels.h"
+#include "Layout/Threshold.h"
 
 #include <algorithm>
 #include <array>
@@ -116,8 +117,11 @@ CPix MapContrast(const CPix& gray, const CPix& paper)
     std::vector<uint8_t> darkest(width);
     for (int top = 0; top < HeightOf(gray); top += CellSide) {
         std::ranges::fill(darkest, White);
-        for (int y = top; y < std::min(top + CellSide, HeightOf(gray)); ++y)
-            std::ranges::transform(darkest, RowOf(gray, y), darkest.begin(), std::ranges::min);
+        for (int y = top; y < std::min(top + CellSide, HeightOf(gray)); ++y) {
+            const uint8_t* const row = RowOf(gray, y).data();
+            for (size_t x = 0; x < width; ++x)
+                darkest[x] = std::min(darkest[x], row[x]);
+        }
         for (size_t left = 0; left < width; left += CellSide) {
             const int ink =
                 std::ranges::min(std::span(darkest).subspan(left, std::min<size_t>(CellSide, width - left)));
@@ -201,7 +205,7 @@ int MeasureShowThrough(const CPix& even)
     constexpr double CoreRank = 0.03;
     // It comes out darker where there is no print nearby.
     constexpr double Margin = 2.1;
-    const CPix ink = Own(pixReduceRankBinaryCascade(Own(pixThresholdToBinary(even.get(), PlainInk)).get(), 1, 1, 0, 0));
+    const CPix ink = Own(pixReduceRankBinaryCascade(Binarize(even, PlainInk).get(), 1, 1, 0, 0));
     const CPix between = Own(pixDilateBrick(nullptr, ink.get(), 15, 15));
     pixSubtract(between.get(), between.get(), Own(pixDilateBrick(nullptr, ink.get(), 3, 3)).get());
     CHistogram shades{};

@@ -1,6 +1,10 @@
 #include "Layout/Textures.h"
 
 #include "Layout/Median.h"
+#include "Layout/Opening.h"
+
+#include <algorithm>
+#include <array>
 
 namespace Kestrel {
 
@@ -41,7 +45,7 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
     const int gap = int(kind.maxGap * size / cell) + 1;
     const int patch = MinPatchSide * size / cell;
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), gap, gap));
-    mask = Own(pixOpenBrick(nullptr, mask.get(), patch, patch));
+    mask = Open(mask, patch, patch);
     if (CountInk(mask) == 0)
         return;
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), patch, patch));
@@ -61,12 +65,31 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
 
 CPix RemoveLonePixels(const CPix& bilevel)
 {
-    CPix kept = Own(pixCreateTemplate(bilevel.get()));
-    for (const auto& [dx, dy] : { CPoint{ 1, 0 }, { 1, 1 }, { 0, 1 }, { -1, 1 } }) {
-        Paint(kept, bilevel, dx, dy);
-        Paint(kept, bilevel, -dx, -dy);
+    constexpr int LastBit = 31;
+    const int width = pixGetWpl(bilevel.get());
+    const l_uint32 inside = ~l_uint32{} << (width * (LastBit + 1) - WidthOf(bilevel));
+    CPix kept = Own(pixCreateTemplateNoInit(bilevel.get()));
+    // With a white word on either side.
+    std::array<std::vector<l_uint32>, 3> rows;
+    rows.fill(std::vector<l_uint32>(width + 2));
+    for (int y = -1; y < HeightOf(bilevel); ++y) {
+        std::ranges::rotate(rows, rows.begin() + 1);
+        if (y + 1 < HeightOf(bilevel)) {
+            std::copy_n(pixGetData(bilevel.get()) + size_t(y + 1) * width, width, rows[2].begin() + 1);
+            rows[2][width] &= inside;
+        } else {
+            std::ranges::fill(rows[2], 0);
+        }
+        const l_uint32 *const above = &rows[0][1], *const row = &rows[1][1], *const below = &rows[2][1];
+        l_uint32* const target = pixGetData(kept.get()) + size_t(std::max(y, 0)) * width;
+        for (int x = 0; x < width; ++x) {
+            const l_uint32 column = above[x] | row[x] | below[x];
+            const l_uint32 before = above[x - 1] | row[x - 1] | below[x - 1];
+            const l_uint32 after = above[x + 1] | row[x + 1] | below[x + 1];
+            target[x] =
+                row[x] & (above[x] | below[x] | column >> 1 | before << LastBit | column << 1 | after >> LastBit);
+        }
     }
-    pixAnd(kept.get(), kept.get(), bilevel.get());
     return kept;
 }
 

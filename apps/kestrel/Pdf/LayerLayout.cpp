@@ -1,5 +1,6 @@
 #include "Pdf/LayerLayout.h"
 
+#include "Layout/Threshold.h"
 #include "Pdf/LayerLines.h"
 #include "Pdf/Proofreading.h"
 #include "Pdf/VisibleText.h"
@@ -111,7 +112,7 @@ CPix ToPix(const CPdfPage& page)
 std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 {
     constexpr int Threshold = 160;
-    const CPix bilevel = Own(pixThresholdToBinary(ToPix(page).get(), Threshold));
+    const CPix bilevel = Binarize(ToPix(page), Threshold);
     auto image = std::make_unique<CPageImage>(page.size.x, page.size.y, page.resolution, ToBytes(bilevel));
     image->SetGray({ page.gray.data(), size_t(page.size.x) });
     return image;

@@ -1,5 +1,6 @@
 #include "Layout/Ideographs/CurrencySigns.h"
 
+#include "Layout/Opening.h"
 #include "Output/TextParts.h"
 
 namespace Kestrel {
@@ -21,7 +22,7 @@ std::vector<CRect> FindStrokes(const CPix& sign, int top, int bottom)
 bool HasBars(const CPix& sign, double length)
 {
     const int width = WidthOf(sign), height = HeightOf(sign);
-    const std::vector<CBlob> bars = FindBlobs(Own(pixOpenBrick(nullptr, sign.get(), int(length * width), 1)));
+    const std::vector<CBlob> bars = FindBlobs(Open(sign, int(length * width), 1));
     return !bars.empty() && std::ranges::all_of(bars, [&](const CBlob& bar) {
         return 4 * bar.scanBox.top > height && 8 * bar.scanBox.bottom < 7 * height;
     });
