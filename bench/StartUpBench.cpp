@@ -59,5 +59,20 @@ void ProgramOnBlankPage(benchmark::State& state)
 }
 BENCHMARK(ProgramOnBlankPage)->UseRealTime()->Unit(benchmark::kMillisecond);
 
+// The same for the paper alone of a scan in colour: decoding the file and making the page plain.
+void ProgramOnColorPage(benchmark::State& state)
+{
+    const CTemporaryFolder folder;
+    PIX* page = pixCreate(2480, 3508, 32);
+    for (int y = 0; y < 3508; ++y)
+        for (int x = 0; x < 2480; ++x)
+            pixSetRGBPixel(page, x, y, 250 - y / 100, 240 - x % 7, 220 - x / 50);
+    pixWrite((folder / "paper.png").c_str(), page, IFF_PNG);
+    pixDestroy(&page);
+    for (auto _ : state)
+        Run(state, "'" KESTREL_PROGRAM "' '" + folder / "paper.png" + "'");
+}
+BENCHMARK(ProgramOnColorPage)->UseRealTime()->Unit(benchmark::kMillisecond);
+
 } // namespace
 } // namespace Kestrel

@@ -147,7 +147,7 @@ bool DecodeRows(std::span<const uint8_t> rows, const CPix& gray)
         words[wordsInRow - 1] = ~l_uint32{};
         ToGray<Channels>(row, reinterpret_cast<uint8_t*>(words));
         // Leptonica keeps the first pixel in the highest byte.
-        std::transform(words, words + wordsInRow, words, ntohl);
+        std::transform(words, words + wordsInRow, words, [](l_uint32 word) { return ntohl(word); });
         std::swap(row, above);
     }
     return true;

@@ -17,11 +17,20 @@ constexpr int LettersInStrip = 25;
 // because the lines of two columns need not be in step.
 class CSlopeSearch {
 public:
-    CSlopeSearch(CBlobList letters, int stripWidth) : letters_(std::move(letters)), stripWidth_(stripWidth)
+    CSlopeSearch(const CBlobList& letters, int stripWidth)
     {
-        for (const CBlob* letter : letters_)
-            extent_ |= letter->scanBox;
-        stripWidth_ = std::min(stripWidth_, extent_.Width());
+        CRect extent;
+        for (const CBlob* letter : letters)
+            extent |= letter->scanBox;
+        bottom_ = extent.bottom;
+        stripWidth_ = std::min(stripWidth, extent.Width());
+        stripCount_ = extent.Width() / stripWidth_ + 1;
+        for (const CBlob* letter : letters) {
+            const auto [strip, x] = std::div(int(letter->ScanMiddle()) - extent.left, stripWidth_);
+            // The weight keeps the dots of a halftone screen from outvoting the text.
+            const double weight = std::min(letter->Height(), 30) - MinLetterHeight + 1;
+            feet_.push_back({ size_t(strip), double(x), double(letter->scanBox.bottom), weight });
+        }
     }
 
     // Steps so that the far end of a strip moves by half a bin.
@@ -46,16 +55,15 @@ private:
     double Rate(double slope, double binHeight) const
     {
         const double margin = std::abs(slope) * stripWidth_;
-        const size_t binsInStrip = size_t((extent_.bottom + 2 * margin) / binHeight) + 3;
-        std::vector<float> bins(binsInStrip * (extent_.Width() / stripWidth_ + 1));
-        for (const CBlob* letter : letters_) {
-            const auto [strip, x] = std::div(int(letter->ScanMiddle()) - extent_.left, stripWidth_);
-            const double row = (letter->scanBox.bottom - slope * x + margin) / binHeight;
-            // The weight keeps the dots of a halftone screen from outvoting the text.
-            const double weight = std::min(letter->Height(), 30) - MinLetterHeight + 1;
-            float* const bin = &bins[strip * binsInStrip + size_t(row)];
-            bin[0] += float(weight * (1 - (row - std::floor(row))));
-            bin[1] += float(weight * (row - std::floor(row)));
+        const size_t binsInStrip = size_t((bottom_ + 2 * margin) / binHeight) + 3;
+        std::vector<float> bins(binsInStrip * stripCount_);
+        for (const CFoot& foot : feet_) {
+            const double row = (foot.y - slope * foot.x + margin) / binHeight;
+            const int whole = int(row);
+            const double above = row - whole;
+            float* const bin = &bins[foot.strip * binsInStrip + whole];
+            bin[0] += float(foot.weight * (1 - above));
+            bin[1] += float(foot.weight * above);
         }
         double rating = 0;
         for (size_t bin = 1; bin < bins.size(); ++bin)
@@ -63,9 +71,17 @@ private:
         return rating;
     }
 
-    CBlobList letters_;
+    struct CFoot {
+        size_t strip;
+        double x; // in the strip
+        double y;
+        double weight;
+    };
+
+    std::vector<CFoot> feet_;
+    int bottom_;
     int stripWidth_;
-    CRect extent_;
+    int stripCount_;
 };
 
 } // namespace
@@ -122,7 +138,7 @@ double MeasureSlope(std::span<const CBlob> blobs)
     if (letters.size() < MinBlobsForSlope)
         return 0;
     const int size = std::max(Median(letters, &CBlob::Height), 2 * MinLetterHeight);
-    const CSlopeSearch search(std::move(letters), LettersInStrip * size);
+    const CSlopeSearch search(letters, LettersInStrip * size);
     const double coarseBin = size / 3.0;
     const double rough = search.Search(0, int(MaxSlope / search.StepOf(coarseBin)), coarseBin);
     return search.Search(rough, 12, coarseBin / 8);
