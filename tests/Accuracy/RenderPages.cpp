@@ -1,5 +1,5 @@
-// Renders the pages of `make accuracy`: each kind of page in each language that has a text for it, as
-// FOLDER/KIND/LANGUAGE.png with its true lines beside it in a .txt. Prints the names of the images.
+// Renders the pages of `make accuracy`: each kind of page in each language that has a text for it and in each face, as
+// FOLDER/KIND/LANGUAGE-FACE.png with its true lines beside it in a .txt. Prints the names of the images.
 #include "Layout/Pix.h"
 #include "Parallel.h"
 #include "Platform/Vsk/Files.h"
@@ -57,6 +57,7 @@ const CKind Kinds[] = {
       true,
       { .pointSize = 10.5F },
       { .resolution = 150, .paper = 0.15F, .contrast = 0.7F, .wear = { .blur = 0.55F, .grain = 0.06F } } },
+    { "italic", u"prose", false, { .pointSize = 11, .width = 360, .isItalic = true }, { .isGray = false } },
     { "newspaper",
       u"prose",
       false,
@@ -94,7 +95,7 @@ const CLanguage Languages[] = {
     { "fr", Script::Spaced, { PTSerif, Caladea, Yrsa, Gentium, PTSans, Lato } },
     { "es", Script::Spaced, { Lato, Yrsa, PTSerif, Caladea, Gentium, PTSans } },
     { "ru", Script::Spaced, { PTSans, PTSerif, Gentium } },
-    { "el", Script::Spaced, { Gentium } },
+    { "el", Script::Spaced, { Gentium, Lato } },
     { "he", Script::RightToLeft, { { "FreeSerif.otf:hebrew" } }, 1.2F, 0.5F },
     { "ar", Script::RightToLeft, { { "FreeSerif.otf:arabic" } }, 1.3F, 0.4F },
     { "th", Script::Spaced, { { "Laksaman.otf:thai" } }, 1.4F, 0.6F },
@@ -140,13 +141,13 @@ CPix Scan(const CInkImage& ink, const CScanning& scanning)
     return scanning.isGray ? page : Own(pixThresholdToBinary(page.get(), 128));
 }
 
-void RenderPage(const CKind& kind, const CLanguage& language, const std::filesystem::path& folder)
+void RenderPage(const CKind& kind, const CLanguage& language, const CFamily& family,
+                const std::filesystem::path& folder)
 {
     const std::u16string text = ReadText(std::string(KESTREL_TEXTS "/") + language.code + ".txt");
     const std::vector<std::u16string_view> source = FindSection(text, kind.section);
     if (source.empty())
         return;
-    const CFamily& family = language.families[(&kind - Kinds) % language.families.size()];
     CPageSetting setting = kind.setting;
     setting.pointSize *= language.size;
     setting.width *= language.width;
@@ -155,7 +156,8 @@ void RenderPage(const CKind& kind, const CLanguage& language, const std::filesys
         page.Add(line);
 
     create_directories(folder / kind.name);
-    const std::string path = folder / kind.name / language.code;
+    const std::string path =
+        folder / kind.name / (language.code + ("-" + family.regular.substr(0, family.regular.find('.'))));
     const CPix image = Scan(page.Print(), kind.scanning);
     if (pixWrite((path + ".png").c_str(), image.get(), IFF_PNG) != 0)
         throw std::runtime_error("cannot write " + path + ".png");
@@ -180,6 +182,7 @@ int main(int argc, char** argv)
         const CLanguage& language = Languages[index % std::size(Languages)];
         const bool isWanted = kinds.empty() || std::ranges::find(kinds, kind.name) != kinds.end();
         if (isWanted && (kind.isForAllScripts || language.families.size() > 1))
-            RenderPage(kind, language, argv[1]);
+            for (const CFamily& family : language.families)
+                RenderPage(kind, language, family, argv[1]);
     });
 }

@@ -57,11 +57,13 @@ void CTypesetter::Add(std::u16string_view source)
     else if (source.find_first_of(u"|>") != source.npos)
         AddRow(source);
     else
-        AddParagraph(SetWords(source, Em()), Em(), setting_.isJustified);
+        AddParagraph(SetWords(source, Em(), setting_.isItalic ? Style::Italic : Style::Regular), Em(),
+                     setting_.isJustified);
 }
 
-std::vector<CTypesetter::CSetWord> CTypesetter::SetWords(std::u16string_view text, float em, Style style) const
+std::vector<CTypesetter::CSetWord> CTypesetter::SetWords(std::u16string_view text, float em, Style usual) const
 {
+    Style style = usual;
     std::vector<CSetWord> words;
     for (std::u16string_view word : script_ == Script::Ideographic ? SplitIdeographs(text) : Vsk::Split(text)) {
         if (word.starts_with(u'*') || word.starts_with(u'_')) {
@@ -73,7 +75,7 @@ std::vector<CTypesetter::CSetWord> CTypesetter::SetWords(std::u16string_view tex
             std::erase_if(letters, [](char16_t letter) { return letter == u'*' || letter == u'_'; }) > 0;
         words.push_back(SetWord(letters, em, style));
         if (isLast)
-            style = Style::Regular;
+            style = usual;
     }
     return words;
 }

@@ -22,6 +22,7 @@ struct CPageSetting {
     float width = 440; // in points, as all lengths here
     int columns = 1;
     bool isJustified = true;
+    bool isItalic = false; // but for the headings
     float inkSpread = 0;
     float skew = 0; // radians
 };
@@ -59,7 +60,7 @@ private:
 
     float Em() const { return setting_.pointSize * pixelsPerPoint_; }
     float Gutter() const { return 2 * Em(); }
-    std::vector<CSetWord> SetWords(std::u16string_view text, float em, Style style = Style::Regular) const;
+    std::vector<CSetWord> SetWords(std::u16string_view text, float em, Style usual = Style::Regular) const;
     CSetWord SetWord(std::u16string_view text, float em, Style style) const;
     void AddParagraph(std::span<const CSetWord> words, float em, bool isJustified);
     void AddRow(std::u16string_view source);
