@@ -1,4 +1,4 @@
-// Renders the pages of `make accuracy`: each kind of page in each language that has a text for it and in each face, as
+// Renders the pages of `make accuracy`: each kind of page in each language that has a text for it, in two faces, as
 // FOLDER/KIND/LANGUAGE-FACE.png with its true lines beside it in a .txt. Prints the names of the images.
 #include "Layout/Pix.h"
 #include "Parallel.h"
@@ -13,6 +13,9 @@
 
 namespace Kestrel {
 namespace {
+
+// They differ from kind to kind.
+constexpr size_t FacesPerPage = 2;
 
 struct CScanning {
     int resolution = 300;
@@ -182,7 +185,8 @@ int main(int argc, char** argv)
         const CLanguage& language = Languages[index % std::size(Languages)];
         const bool isWanted = kinds.empty() || std::ranges::find(kinds, kind.name) != kinds.end();
         if (isWanted && (kind.isForAllScripts || language.families.size() > 1))
-            for (const CFamily& family : language.families)
-                RenderPage(kind, language, family, argv[1]);
+            for (size_t face = 0; face < std::min<size_t>(FacesPerPage, language.families.size()); ++face)
+                RenderPage(kind, language, language.families[(&kind - Kinds + face) % language.families.size()],
+                           argv[1]);
     });
 }
