@@ -97,51 +97,47 @@ bool CLanguageProcessor::IsGuidedByMachine() const
 
 void CLanguageProcessor::AttachFragment(CContextFragment& fragment)
 {
-    VSK_ASSERT(!fragment_);
-    fragment_ = &fragment;
-    canUseDictionary_ = hasDictionaryWord_ = hasReliableFirstWord_ = isLaterPass_ = false;
+    VSK_ASSERT(!work_);
+    CFragmentWork& work = work_.emplace(fragment);
     for (CModel* model : activeModels_) {
         model->Attach(fragment);
-        canUseDictionary_ = canUseDictionary_ || model->UsesDictionary();
+        work.canUseDictionary = work.canUseDictionary || model->UsesDictionary();
     }
     if (std::optional<CPredictedPath> path = PredictBestPath(fragment, graphemeAlphabets_)) {
-        bestPath_ = std::move(path->steps);
-        predictedQuality_ = path->quality;
+        work.bestPath = std::move(path->steps);
+        work.predictedQuality = path->quality;
     }
     // Draft print is so poor that its words have to be looked for with the dictionary in hand.
     if (fragment.LineFlags().Has(TextType::Printer) || IsGuidedByMachine())
-        machineStart_ = CreateInitialMachineState();
+        work.machineStart = CreateInitialMachineState();
 }
 
 void CLanguageProcessor::DetachFragment()
 {
     for (CModel* model : activeModels_)
         model->Detach();
-    fragment_ = nullptr;
-    bestPath_.clear();
-    predictedQuality_ = NoQuality;
-    machineStart_ = {};
-    results_.clear();
+    work_.reset();
 }
 
 void CLanguageProcessor::ProcessFragment(CVariantList& result, int& qualityFloor)
 {
-    qualityFloor_ = qualityFloor;
-    const int length = static_cast<int>(bestPath_.size());
+    work_->qualityFloor = qualityFloor;
+    const int length = static_cast<int>(work_->bestPath.size());
     const bool isEmergency = stage_ == ProcessorStage::Emergency;
-    if (bestPath_.empty() || (!isEmergency && !CanReachFloor(OptimisticEstimate(length) + predictedQuality_, length)))
+    if (work_->bestPath.empty()
+        || (!isEmergency && !CanReachFloor(OptimisticEstimate(length) + work_->predictedQuality, length)))
         return;
     ReadBestPath();
-    if (!isEmergency && !analyzer_.HasOption(ContextOption::BestPathOnly) && !hasReliableFirstWord_)
+    if (!isEmergency && !analyzer_.HasOption(ContextOption::BestPathOnly) && !work_->hasReliableFirstWord)
         SearchVariants();
-    DropSuspiciousReadings(results_, kind_ == ProcessorKind::Word);
+    DropSuspiciousReadings(work_->results, kind_ == ProcessorKind::Word);
     HandOut(result);
-    qualityFloor = qualityFloor_;
+    qualityFloor = work_->qualityFloor;
 }
 
 bool CLanguageProcessor::CanReachFloor(int estimate, int letterCount) const
 {
-    return estimate + GetSlack(letterCount) >= qualityFloor_;
+    return estimate + GetSlack(letterCount) >= work_->qualityFloor;
 }
 
 int CLanguageProcessor::BestModelEstimate(int letterCount, bool withoutDictionary) const
@@ -155,20 +151,21 @@ int CLanguageProcessor::BestModelEstimate(int letterCount, bool withoutDictionar
 // The most that a reading can gain from its length.
 int CLanguageProcessor::OptimisticEstimate(int letterCount) const
 {
-    return canUseDictionary_ && !isLaterPass_ ? ConfirmedLengthWeight(letterCount)
-                                              : BestModelEstimate(letterCount, isLaterPass_);
+    return work_->canUseDictionary && !work_->isLaterPass ? ConfirmedLengthWeight(letterCount)
+                                                          : BestModelEstimate(letterCount, work_->isLaterPass);
 }
 
 std::optional<CContextVariant> CLanguageProcessor::CreateVariant(std::span<const CPathStep> path) const
 {
-    return CContextVariant::CreateFromCells(path, *translations_, analyzer_.TranslationUsage(), fragment_);
+    return CContextVariant::CreateFromCells(path, *translations_, analyzer_.TranslationUsage(), &work_->fragment);
 }
 
 void CLanguageProcessor::ReadBestPath()
 {
-    isBestPathWeak_ =
-        std::ranges::count_if(bestPath_, [](const CPathStep& step) { return GetQuality(step) < WeakQuality; }) >= 2;
-    if (std::optional<CContextVariant> variant = CreateVariant(bestPath_)) {
+    work_->isBestPathWeak =
+        std::ranges::count_if(work_->bestPath, [](const CPathStep& step) { return GetQuality(step) < WeakQuality; })
+        >= 2;
+    if (std::optional<CContextVariant> variant = CreateVariant(work_->bestPath)) {
         Offer(std::move(*variant), GeneratorMode::Free, 0);
         CollectModelVariants();
     }
@@ -177,12 +174,12 @@ void CLanguageProcessor::ReadBestPath()
 CLanguageProcessor::CSearchBudget CLanguageProcessor::PlanSearch() const
 {
     const bool isPrimary = stage_ == ProcessorStage::Main || stage_ == ProcessorStage::LanguageDetection;
-    const bool hasMachine = !machineStart_.IsEmpty();
-    const TextTypes textType = fragment_->LineFlags();
+    const bool hasMachine = !work_->machineStart.IsEmpty();
+    const TextTypes textType = work_->fragment.LineFlags();
     if (analyzer_.HasOption(ContextOption::ShortSearch))
         return isPrimary ? CSearchBudget{ 0, UsesTrigrams() ? 15 : 0, 5 } : CSearchBudget{};
 
-    if (canUseDictionary_ && (!isBestPathWeak_ || textType.Has(TextType::FixedPitch))) {
+    if (work_->canUseDictionary && (!work_->isBestPathWeak || textType.Has(TextType::FixedPitch))) {
         CSearchBudget budget = !isPrimary   ? CSearchBudget{ 0, 0, 15 }
                                : hasMachine ? CSearchBudget{ 40, 10, 10 }
                                             : CSearchBudget{ 0, 30, 10 };
@@ -201,20 +198,21 @@ CLanguageProcessor::CSearchBudget CLanguageProcessor::PlanSearch() const
 // The cache knows the font, and for some time the best path has nearly always been the right one.
 bool CLanguageProcessor::IsTextReadWithEase() const
 {
-    if (fragment_->LineFlags().Has(TextType::FixedPitch) || isBestPathWeak_)
+    if (work_->fragment.LineFlags().Has(TextType::FixedPitch) || work_->isBestPathWeak)
         return false;
-    const auto knownCells = std::ranges::count_if(
-        bestPath_, [](const CPathStep& step) { return step.cell->Summary().cacheQuality >= ConfidentCacheQuality; });
-    const CLeftContext& context = fragment_->LeftContext();
+    const auto knownCells = std::ranges::count_if(work_->bestPath, [](const CPathStep& step) {
+        return step.cell->Summary().cacheQuality >= ConfidentCacheQuality;
+    });
+    const CLeftContext& context = work_->fragment.LeftContext();
     const bool isBestPathTrusted = context.wordCount > EaseWordCount && 2 * context.ordinalSum < context.wordCount
                                    && context.largestOrdinal < EaseOrdinalLimit && context.letterRun > EaseLetterRun;
-    return isBestPathTrusted && 100 * knownCells / std::ssize(bestPath_) > EaseKnownCellPercent;
+    return isBestPathTrusted && 100 * knownCells / std::ssize(work_->bestPath) > EaseKnownCellPercent;
 }
 
 CWordVariantGenerator CLanguageProcessor::CreateGenerator(const Machines::CStateSet& machine,
                                                           bool prunesByMachine) const
 {
-    return { *fragment_,
+    return { work_->fragment,
              { graphemeAlphabets_, *translations_, *twins_, UsesTrigrams() ? trigrams_ : nullptr, machine,
                prunesByMachine } };
 }
@@ -230,16 +228,16 @@ void CLanguageProcessor::SearchVariants()
     CPassBudget trigram{ budget.trigram, TrigramAttemptsPerResult * budget.trigram };
     CPassBudget free{ budget.free, budget.free };
     const auto grant = [](CPassBudget& pass, int extra) { pass = { pass.results + extra, pass.attempts + extra }; };
-    CWordVariantGenerator generator = CreateGenerator(machineStart_, false);
+    CWordVariantGenerator generator = CreateGenerator(work_->machineStart, false);
 
     if (budget.machine > 0) {
         const int unused =
             budget.machine
             - RunPass(generator, GeneratorMode::Machine, { budget.machine, MachineAttemptsPerResult * budget.machine });
         CollectModelVariants();
-        if (unused < budget.machine && hasDictionaryWord_)
+        if (unused < budget.machine && work_->hasDictionaryWord)
             return;
-        isLaterPass_ = true;
+        work_->isLaterPass = true;
         if (UsesTrigrams()) {
             const int freeShare = unused * budget.free / (budget.free + budget.trigram);
             grant(free, freeShare);
@@ -248,7 +246,7 @@ void CLanguageProcessor::SearchVariants()
     }
     if (trigram.results > 0) {
         grant(free, trigram.results - RunPass(generator, GeneratorMode::Trigram, trigram));
-        isLaterPass_ = true;
+        work_->isLaterPass = true;
     }
     RunPass(generator, GeneratorMode::Free, { std::min(free.results, MaxFreeResults), free.attempts });
     CollectModelVariants();
@@ -263,11 +261,11 @@ int CLanguageProcessor::RunPass(CWordVariantGenerator& generator, GeneratorMode 
         std::optional<CContextVariant> variant = path.empty() ? std::nullopt : CreateVariant(path);
         if (!variant)
             continue;
-        const int length = std::max(variant->LetterCount(), static_cast<int>(bestPath_.size()));
+        const int length = std::max(variant->LetterCount(), static_cast<int>(work_->bestPath.size()));
         // Paths come best first, so none of the later ones can do better.
         if (!CanReachFloor(OptimisticEstimate(length) + variant->estimate, length))
             break;
-        if (!isLaterPass_ && !CanReachFloor(BestModelEstimate(length, true) + variant->estimate, length))
+        if (!work_->isLaterPass && !CanReachFloor(BestModelEstimate(length, true) + variant->estimate, length))
             variant->flags.Set(ReadingFlag::NeedsDictionary);
         if (++count == 1 || variant->Has(ReadingFlag::AllFirstVariants))
             OfferWildcardVariants(path, mode, count);
@@ -279,7 +277,7 @@ int CLanguageProcessor::RunPass(CWordVariantGenerator& generator, GeneratorMode 
 // Lets the dictionary fill in each doubtful letter of the path in turn.
 void CLanguageProcessor::OfferWildcardVariants(std::span<const CPathStep> path, GeneratorMode mode, int ordinal)
 {
-    if (!canUseDictionary_ || !translations_->Graphemes().Has(UnknownGrid))
+    if (!work_->canUseDictionary || !translations_->Graphemes().Has(UnknownGrid))
         return;
     for (size_t i = 0; i < path.size(); ++i) {
         const int wildcard = path[i].cell->result.FindGraphemeIndex(UnknownGrid);
@@ -299,7 +297,7 @@ void CLanguageProcessor::Offer(CContextVariant variant, GeneratorMode mode, int 
     const bool withoutDictionary = analyzer_.HasOption(ContextOption::NoDictionaries);
     variant.flags.Set(ReadingFlag::DictionaryDisabled, withoutDictionary);
     variant.ordinal = ordinal;
-    variant.predictedQuality = predictedQuality_;
+    variant.predictedQuality = work_->predictedQuality;
     LogOfferedPath(variant, GetName(kind_), ordinal == 0 ? "best" : GetName(mode));
 
     // The last model that wants the reading gets the original.
@@ -329,28 +327,28 @@ void CLanguageProcessor::CollectModelVariants()
     CVariantList prohibited;
     analyzer_.ProhibitedWords().RemoveMatches(variants, prohibited);
 
-    const CRasterFragmentComparator comparator(*fragment_);
+    const CRasterFragmentComparator comparator(work_->fragment);
     for (CContextVariant& variant : variants) {
         if (variant.Has(ReadingFlag::Suspicious) || variant.unknownCount > 0
-            || (variant.Score() <= qualityFloor_ && variant.ordinal != 0))
+            || (variant.Score() <= work_->qualityFloor && variant.ordinal != 0))
             continue;
         RaiseFloor(variant, comparator);
-        if (variant.ordinal == 0 && !hasReliableFirstWord_)
-            hasReliableFirstWord_ = IsReliableWord(variant);
+        if (variant.ordinal == 0 && !work_->hasReliableFirstWord)
+            work_->hasReliableFirstWord = IsReliableWord(variant);
     }
-    results_.splice(results_.end(), variants);
+    work_->results.splice(work_->results.end(), variants);
 }
 
 void CLanguageProcessor::RaiseFloor(CContextVariant& variant, const CRasterFragmentComparator& comparator)
 {
     comparator.CalculateBonus(variant);
-    if (variant.Score() <= qualityFloor_ || variant.Has(ReadingFlag::MaybeProhibited))
+    if (variant.Score() <= work_->qualityFloor || variant.Has(ReadingFlag::MaybeProhibited))
         return;
-    fragment_->ComputeGeometryEstimate(variant);
+    work_->fragment.ComputeGeometryEstimate(variant);
     const int score = variant.Score() + variant.geometryEstimate;
-    if (score > qualityFloor_) {
-        qualityFloor_ = score;
-        hasDictionaryWord_ = hasDictionaryWord_ || variant.IsDictionaryWord();
+    if (score > work_->qualityFloor) {
+        work_->qualityFloor = score;
+        work_->hasDictionaryWord = work_->hasDictionaryWord || variant.IsDictionaryWord();
     }
 }
 
@@ -359,7 +357,7 @@ bool CLanguageProcessor::IsReliableWord(CContextVariant& variant) const
 {
     const auto looksLikeTwoLetters = [](const CLetter& letter) { return letter.cell->Has(CellFlag::MergeRejected); };
     if (!variant.IsDictionaryWord() || variant.Has(ReadingFlag::CutToFirstCharacters)
-        || !fragment_->IsCleanVariant(variant) || std::ranges::any_of(variant.letters, looksLikeTwoLetters))
+        || !work_->fragment.IsCleanVariant(variant) || std::ranges::any_of(variant.letters, looksLikeTwoLetters))
         return false;
     const int substitutedCells = CountSubstitutedCells(variant);
     if (variant.builtLetterCount >= ConvincingWordLength && !variant.Offers(Unicode::NewLineSymbol))
@@ -371,11 +369,11 @@ bool CLanguageProcessor::IsReliableWord(CContextVariant& variant) const
 // Of the readings that no dictionary confirms, the best always goes out, and the others if they have a chance.
 void CLanguageProcessor::HandOut(CVariantList& result)
 {
-    SortByScore(results_);
-    const CRasterFragmentComparator comparator(*fragment_);
-    const int length = static_cast<int>(bestPath_.size());
+    SortByScore(work_->results);
+    const CRasterFragmentComparator comparator(work_->fragment);
+    const int length = static_cast<int>(work_->bestPath.size());
     bool hasUnconfirmed = false;
-    KeepIf(results_, [&](CContextVariant& variant) {
+    KeepIf(work_->results, [&](CContextVariant& variant) {
         const bool mustCompete =
             hasUnconfirmed && !variant.IsDictionaryWord() && !variant.Has(ReadingFlag::AllFirstVariants);
         if (mustCompete && !CanReachFloor(variant.Score(), length))
@@ -384,7 +382,7 @@ void CLanguageProcessor::HandOut(CVariantList& result)
         hasUnconfirmed = hasUnconfirmed || !variant.IsDictionaryWord();
         return !mustCompete || CanReachFloor(variant.Score(), length);
     });
-    result.splice(result.end(), results_);
+    result.splice(result.end(), work_->results);
 }
 
 } // namespace Kestrel

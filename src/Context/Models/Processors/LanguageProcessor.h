@@ -63,7 +63,7 @@ public:
 
     // For each fragment: AttachFragment, ProcessFragment at most once, DetachFragment.
     void AttachFragment(CContextFragment& fragment);
-    int PredictedQuality() const { return predictedQuality_; }
+    int PredictedQuality() const { return work_ ? work_->predictedQuality : NoQuality; }
     // Appends the readings, best first. Those that cannot reach the floor are not looked for, and good ones raise it.
     void ProcessFragment(CVariantList& result, int& qualityFloor);
     void DetachFragment();
@@ -97,6 +97,23 @@ protected:
 
 private:
     struct CSearchBudget;
+    // The work on one fragment, from AttachFragment to DetachFragment.
+    struct CFragmentWork {
+        explicit CFragmentWork(CContextFragment& fragment) : fragment(fragment) {}
+
+        CContextFragment& fragment;
+        std::vector<CPathStep> bestPath;
+        int predictedQuality = NoQuality;
+        int qualityFloor = NoQuality;
+        Machines::CStateSet machineStart;
+        CVariantList results;
+        bool canUseDictionary = false;
+        bool isBestPathWeak = false;
+        bool hasDictionaryWord = false;
+        bool hasReliableFirstWord = false;
+        // Once a guided pass has run, the words of the dictionary have had their chance.
+        bool isLaterPass = false;
+    };
 
     template <class TPredicate>
     int ActivateModels(TPredicate isWanted);
@@ -124,19 +141,7 @@ private:
     std::vector<CModel*> activeModels_;
     std::unique_ptr<CTwinGraphemesTable> twins_;
 
-    // The state of the work on the attached fragment.
-    CContextFragment* fragment_ = nullptr;
-    std::vector<CPathStep> bestPath_;
-    int predictedQuality_ = NoQuality;
-    int qualityFloor_ = NoQuality;
-    Machines::CStateSet machineStart_;
-    CVariantList results_;
-    bool canUseDictionary_ = false;
-    bool isBestPathWeak_ = false;
-    bool hasDictionaryWord_ = false;
-    bool hasReliableFirstWord_ = false;
-    // Once a guided pass has run, the words of the dictionary have had their chance.
-    bool isLaterPass_ = false;
+    std::optional<CFragmentWork> work_;
 };
 
 } // namespace Kestrel
