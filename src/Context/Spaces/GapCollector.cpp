@@ -88,7 +88,7 @@ public:
             if (!AddWord(words_[index], index + 1 < words_.size() ? words_[index + 1] : nullptr))
                 break;
         const size_t firstLineCount = firstLineCount_.value_or(gaps_.size());
-        return { std::move(gaps_), firstLineCount };
+        return { std::move(gaps_), firstLineCount, std::move(settled_), std::move(closeToNext_) };
     }
 
 private:
@@ -127,21 +127,21 @@ private:
         const CGapSide last{ word, reading.LetterCount() - 1 };
         if (!IsListEmpty() && nextWord) {
             AddGap(last, { nextWord, 0 });
-            MarkNarrowGap(gaps_.back());
+            if (MayJoinWords(gaps_.back()))
+                closeToNext_.push_back(word);
         } else if (!IsListEmpty()) {
             AddLineEnd(last);
         }
         return true;
     }
 
-    void MarkNarrowGap(const CSpaceGap& gap) const
+    bool MayJoinWords(const CSpaceGap& gap) const
     {
         const auto mayBePart = [](const CContextFragment& word) {
             return !IsItalic(word) && !(word.Best().LetterCount() >= 5 && word.Best().IsDictionaryWord());
         };
-        if (averageWidth_ != 0 && mayBePart(*gap.left.word) && mayBePart(*gap.right.word)
-            && gap.EffectiveWidth() <= 2 * averageWidth_ / 5)
-            gap.left.word->flags.Set(WordFlag::NarrowGapAfter);
+        return averageWidth_ != 0 && mayBePart(*gap.left.word) && mayBePart(*gap.right.word)
+               && gap.EffectiveWidth() <= 2 * averageWidth_ / 5;
     }
 
     void AddGap(CGapSide left, CGapSide right)
@@ -157,11 +157,17 @@ private:
             .left = left,
             .right = right });
         // The digit one stands in a wide cell, so the gaps beside it say nothing.
-        if (!DecideDigitGap(gap) && !left.Letter().IsOnly(u'1') && !right.Letter().IsOnly(u'1'))
+        if (!SettleDigitGap(gap) && !left.Letter().IsOnly(u'1') && !right.Letter().IsOnly(u'1'))
             gap.decision = gap.IsInsideWord() ? ClassifyInnerGap(gap) : ClassifyOuterGap(gap);
     }
 
-    bool DecideDigitGap(CSpaceGap& gap) const
+    GapDecision Settle(const CSpaceGap& gap, bool isSpace)
+    {
+        settled_.push_back({ gap, isSpace });
+        return GapDecision::Closed;
+    }
+
+    bool SettleDigitGap(const CSpaceGap& gap)
     {
         const auto isPlainDigit = [](const CGapSide& side) {
             return IsDigit(side.Character()) && side.Letter().Position() == ScriptPosition::Normal;
@@ -171,9 +177,9 @@ private:
             return false;
         const int height = gap.left.Cell().Box().Height();
         if (gap.right.Character() != u'1')
-            gap.Decide(3 * gap.Width() > height);
+            Settle(gap, 3 * gap.Width() > height);
         else if (2 * gap.Width() > height)
-            gap.Decide(true);
+            Settle(gap, true);
         return true;
     }
 
@@ -201,23 +207,17 @@ private:
         return isOpen ? GapDecision::Open : GapDecision::Closed;
     }
 
-    GapDecision ClassifyOuterGap(CSpaceGap& gap) const
+    GapDecision ClassifyOuterGap(const CSpaceGap& gap)
     {
         const CContextVariant& left = gap.left.Reading();
         const CContextVariant& right = gap.right.Reading();
         const CImageSplitter& cut = gap.left.Cell().EndCut();
         const bool areKnown = left.IsDictionaryWord() && right.IsDictionaryWord();
-        if (cut.IsLayerSpace()) {
-            gap.Decide(true);
-            return GapDecision::Closed;
-        }
+        if (cut.IsLayerSpace())
+            return Settle(gap, true);
         if (&cut == &gap.right.Cell().StartCut() && GetSpacingAt(cut) == GothicSpacing::Likely && IsLetter(gap.left)
-            && IsLetter(gap.right)) {
-            if (cut.IsMarked() || areKnown)
-                return GapDecision::Open;
-            gap.Decide(AreLongEnough(left, right));
-            return GapDecision::Closed;
-        }
+            && IsLetter(gap.right))
+            return cut.IsMarked() || areKnown ? GapDecision::Open : Settle(gap, AreLongEnough(left, right));
         if (gap.Width() >= 2 * letterHeight_ || JoinSigns().Has(gap.left.Character())
             || JoinSigns().Has(gap.right.Character()) || BulletCharacters().Has(gap.left.Character()))
             return GapDecision::Closed;
@@ -240,6 +240,8 @@ private:
     // From the first spaced-out word on, the gaps between digits are left alone.
     bool isSpacedOut_ = false;
     std::vector<CSpaceGap> gaps_;
+    std::vector<CSettledGap> settled_;
+    std::vector<CContextFragment*> closeToNext_;
     size_t lineStart_ = 0;
     std::optional<size_t> firstLineCount_;
 };
@@ -249,6 +251,14 @@ private:
 const Vsk::CUnicodeSet& JoinSigns()
 {
     return "-- + ="_symbols;
+}
+
+void CLineGaps::Settle() const
+{
+    for (auto [gap, isSpace] : settled)
+        gap.Decide(isSpace);
+    for (CContextFragment* word : closeToNext)
+        word->flags.Set(WordFlag::NarrowGapAfter);
 }
 
 CLineGaps CollectGaps(std::span<CContextFragment* const> words, int letterHeight)

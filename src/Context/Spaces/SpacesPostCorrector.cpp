@@ -210,6 +210,7 @@ void CorrectSpaces(std::span<CContextFragment* const> words, Vsk::rational& line
         return;
     const int letterHeight = words.front()->LetterHeight();
     CLineGaps gaps = CollectGaps(words, letterHeight);
+    gaps.Settle();
     if (gaps.firstLineCount < 3)
         return;
     if (!CheckFixedPitchSpaces(gaps.FirstLine(), letterHeight, linePitch))
