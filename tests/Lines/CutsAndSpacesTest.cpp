@@ -23,8 +23,7 @@ CSpaceThresholds FindThresholds(std::initializer_list<int> gapWidths)
     CGapFinder gaps(PictureOfRects(blocks.back().right + 5, 30, blocks), 20, 25);
     gaps.FindGaps();
     CSpaceThresholdFinder finder({ .baseLine = 25, .xHeight = 20 }, gaps, 0, static_cast<int>(blocks.size()));
-    EXPECT_TRUE(finder.Compute());
-    return finder.Thresholds();
+    return finder.Find().value();
 }
 
 TEST(SpaceThresholds, LieBetweenLetterGapsAndSpaces)

@@ -131,14 +131,18 @@ void CNormalHypothesis::RefineSpaceThresholds(CLineFragment& fragment) const
     gapWidths.pop_back();
     CSpaceThresholdFinder finder(fragment.Line(), type, leftContext.MeasuredHeights().GetEstablishedHeight(), gapWidths,
                                  cellsWidth);
-    const bool isFound = finder.Compute();
-    const bool isLowerFound = isFound || (finder.IsValid() && fragment.Line().Params().strokeOffset != 0);
-    if (!isLowerFound && !(finder.IsValid() && isGothic))
+    const std::optional<CSpaceThresholds> found = finder.Find();
+    if (!found)
         return;
-    const CSpaceThresholds found = finder.Thresholds();
-    fragment.RecomputeSpaces(std::min(fragment.UpperSpaceThreshold(), isFound ? found.upper : INT_MAX),
-                             std::min(fragment.LowerSpaceThreshold(), isLowerFound ? found.lower : INT_MAX),
-                             isGothic ? std::optional(isFound ? found.upper : found.lower) : std::nullopt);
+    // Where no gap is surely a space, the lower threshold counts only if the strokes were made thinner or thicker.
+    const bool hasSureSpaces = found->upper != CSpaceThresholds::NoSpace;
+    const bool usesLower = hasSureSpaces || fragment.Line().Params().strokeOffset != 0;
+    if (!usesLower && !isGothic)
+        return;
+    const int lower = fragment.LowerSpaceThreshold();
+    fragment.RecomputeSpaces(std::min(fragment.UpperSpaceThreshold(), found->upper),
+                             usesLower ? std::min(lower, found->lower) : lower,
+                             isGothic ? std::optional(hasSureSpaces ? found->upper : found->lower) : std::nullopt);
 }
 
 void CNormalHypothesis::SegmentUnspacedText()

@@ -31,9 +31,7 @@ bool CItalicLine::FindSpaces()
     thresholds.upper = std::max(thresholds.upper, 3 * h / 5);
     // A slant hides spaces from the upright line, so a long piece may well be several words.
     if (Image().Width() >= 10 * h) {
-        CSpaceThresholdFinder finder = CreateThresholdFinder();
-        finder.Compute();
-        const CSpaceThresholds own = finder.Thresholds();
+        const CSpaceThresholds own = CreateThresholdFinder().Find().value();
         if (own.upper > std::max(h / 4, thresholds.upper / 2))
             thresholds.upper = own.upper;
         thresholds.lower = std::min(thresholds.upper, std::max(thresholds.lower, own.lower));

@@ -14,9 +14,7 @@ CTypesetLine::CTypesetLine(CRLEImage image, const CLineParams& params, Vsk::CPtr
 
 bool CTypesetLine::FindSpaces()
 {
-    CSpaceThresholdFinder finder = CreateThresholdFinder();
-    finder.Compute();
-    CSpaceThresholds thresholds = finder.Thresholds();
+    CSpaceThresholds thresholds = CreateThresholdFinder().Find().value();
     // In a mere piece of dot-matrix print, the gaps between the dots would pass for the letter gaps.
     if (params_.textType.Has(TextType::Printer) && !params_.flags.Has(LineFlag::WholeLine)
         && CurrentParams().params.textStyle == TextStyle::Matrix)

@@ -140,7 +140,7 @@ std::vector<CSpaceThresholdFinder::CEmptyRun> CSpaceThresholdFinder::FindEmptyRu
     return runs;
 }
 
-bool CSpaceThresholdFinder::Compute()
+std::optional<CSpaceThresholds> CSpaceThresholdFinder::Find()
 {
     if (const std::optional<int> percent = CurrentParams().params.spaceWidthPercent) {
         VSK_ASSERT(*percent >= 1);
@@ -148,13 +148,11 @@ bool CSpaceThresholdFinder::Compute()
     } else if (!isSimpleSearch_) {
         SearchIteratively();
     } else if (!FindByEmptyRun()) {
-        isValid_ = lower_ != 0;
-        return false;
+        return lower_ != 0 ? std::optional<CSpaceThresholds>({ CSpaceThresholds::NoSpace, lower_ }) : std::nullopt;
     }
     if (lower_ == 0 || lower_ > upper_)
         lower_ = upper_;
-    isValid_ = true;
-    return true;
+    return CSpaceThresholds{ upper_ + widthOffset_, lower_ + widthOffset_ };
 }
 
 // While no split shows, the rarest widths are taken for stray ones and left out.

@@ -21,12 +21,8 @@ public:
     CSpaceThresholdFinder(const CLine& line, TextTypes textType, int xHeight, std::span<const int> gapWidths,
                           int cellsWidth);
 
-    // Can fail only for a short fragment.
-    bool Compute();
-    // After a failure: the lower threshold is known all the same.
-    bool IsValid() const { return isValid_; }
-    // With the width offset added back.
-    CSpaceThresholds Thresholds() const { return { upper_ + widthOffset_, lower_ + widthOffset_ }; }
+    // With the width offset added back. Only a short fragment may have no sure spaces, or nothing to go by at all.
+    std::optional<CSpaceThresholds> Find();
 
 private:
     // The widths [first, next) that no gap has.
@@ -66,7 +62,6 @@ private:
     int total_ = 0;
     int upper_ = 0;
     int lower_ = 0; // 0 while unknown
-    bool isValid_ = false;
 };
 
 } // namespace Kestrel

@@ -102,10 +102,8 @@ CSpaceThresholds CSpacingAnalyzer::FindThresholds(int firstGap, int lastGap) con
         }
     }
     const int spacing = std::max(Vsk::RoundDivideAwayFromZero(sum, std::max(count, 1)), 3 * line_.xHeight / 5);
-    CSpaceThresholdFinder finder(line_, finder_, firstGap, lastGap, {}, spacing);
-    finder.Compute();
-    CSpaceThresholds own{ .upper = std::max(thresholds_.upper, finder.Thresholds().upper),
-                          .lower = std::max(thresholds_.lower, finder.Thresholds().lower) };
+    CSpaceThresholds own = CSpaceThresholdFinder(line_, finder_, firstGap, lastGap, {}, spacing).Find().value();
+    own = { .upper = std::max(thresholds_.upper, own.upper), .lower = std::max(thresholds_.lower, own.lower) };
     // The few gaps that the line took for spaces may well be spaces.
     if (spaces >= 1 && 4 * spaces < count)
         own.lower = std::min(own.lower, thresholds_.upper);
