@@ -10,11 +10,6 @@ namespace Kestrel {
 
 namespace {
 
-void Record(CHypothesisRecord& record, bool hasWon)
-{
-    ++(hasWon ? record.wins : record.losses);
-}
-
 bool IsUniform(const CContextFragment* word)
 {
     const auto hasStyle = [](const CLetter& letter) {
@@ -61,21 +56,22 @@ void CFragmentHypothesis::Recognize()
 void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)
 {
     using enum HypothesisKind;
-    leftContext.doubtfulPieces += outcome.isDoubtful;
-    if (outcome.tried.Has(SuperThin)) {
-        leftContext.superThinWonLast = Kind() == SuperThin;
-        Record(leftContext.superThin, leftContext.superThinWonLast);
-    }
-    if (outcome.tried.Has(ExtendedContrast)) {
-        leftContext.extendedContrastWonLast = Kind() == ExtendedContrast;
-        Record(leftContext.extendedContrast, leftContext.extendedContrastWonLast);
-    }
-    // The winner may come from an earlier attempt than the last.
-    if (outcome.filterMode && (outcome.tried | Kind()).Has(MorphoFilter))
-        Record(leftContext.filters.at(*outcome.filterMode), Kind() == MorphoFilter);
+    const auto hasWon = [&](HypothesisKind kind) {
+        return outcome.tried.Has(kind) ? std::optional(Kind() == kind) : std::nullopt;
+    };
+    CHypothesisTrials trials{ .superThin = hasWon(SuperThin),
+                              .extendedContrast = hasWon(ExtendedContrast),
+                              .isItalicAttempt =
+                                  outcome.tried.Has(Italic) && !leftContext.position.textType.Has(TextType::Italic),
+                              .isDoubtful = outcome.isDoubtful };
     if (outcome.tried.Has(Fax))
-        Record(leftContext.fax, Kind() == Normal && Readings().front()->Flags().Has(FragmentFlag::Fax));
-    leftContext.italicAttempts += outcome.tried.Has(Italic) && !leftContext.position.textType.Has(TextType::Italic);
+        trials.fax = Kind() == Normal && Readings().front()->Flags().Has(FragmentFlag::Fax);
+    // The winner may come from an earlier attempt than the last.
+    if (outcome.filterMode && (outcome.tried | Kind()).Has(MorphoFilter)) {
+        trials.filter = Kind() == MorphoFilter;
+        trials.filterMode = *outcome.filterMode;
+    }
+    leftContext.AddTrials(trials);
 }
 
 std::vector<const CContextFragment*> CFragmentHypothesis::CollectWords() const

@@ -132,6 +132,44 @@ void CLeftContext::AddWord(const CContextFragment& word)
     followsSentenceEnd = word.EndsSentence();
 }
 
+void CLeftContext::FinishPieces(int count, bool isWordComplete)
+{
+    piecesRead += count;
+    isLastWordComplete = isWordComplete;
+    isPieceComplete = true;
+}
+
+void CLeftContext::AddTrials(const CHypothesisTrials& trials)
+{
+    const auto record = [](CHypothesisRecord& kind, std::optional<bool> hasWon) {
+        if (hasWon)
+            ++(*hasWon ? kind.wins : kind.losses);
+    };
+    record(superThin, trials.superThin);
+    record(extendedContrast, trials.extendedContrast);
+    record(fax, trials.fax);
+    record(filters.at(trials.filterMode), trials.filter);
+    superThinWonLast = trials.superThin.value_or(superThinWonLast);
+    italicAttempts += trials.isItalicAttempt;
+    doubtfulPieces += trials.isDoubtful;
+}
+
+void CLeftContext::AddWinner(Vsk::rational slant, std::optional<int> knownLetters)
+{
+    const bool isSlanted = slant != 0;
+    if (knownLetters && isSlanted == isLastWinnerSlanted) {
+        letterRun += *knownLetters;
+    } else {
+        letterRun = 0;
+        largestOrdinal = 0;
+    }
+    isLastWinnerSlanted = isSlanted;
+    stepsSinceSlant = isSlanted ? 0 : stepsSinceSlant + 1;
+    if (isSlanted)
+        knownSlant = slant;
+    gothicRun = position.textType.Has(TextType::Gothic) ? gothicRun + 1 : 0;
+}
+
 bool CLeftContext::IsFilterModeProven(int mode) const
 {
     return filters[mode].wins > 10 && filters[mode].wins >= 4 * filters[mode].losses;

@@ -56,30 +56,43 @@ struct CLetterShapes {
     bool IsTooNarrowForOne(double aspect) const { return 5 * aspect < 3 * digitOneAspect; }
 };
 
+// How the kinds of hypothesis fared that were tried on a piece: whether each won, and nothing for those not tried.
+struct CHypothesisTrials {
+    std::optional<bool> superThin = {};
+    std::optional<bool> extendedContrast = {};
+    std::optional<bool> fax = {};
+    std::optional<bool> filter = {};
+    int filterMode = 0;
+    bool isItalicAttempt = false;
+    bool isDoubtful = false;
+};
+
 class CLeftContext : public CFragmentOwner {
 public:
     static constexpr int FilterModeCount = 4;
 
     CLeftContext();
 
-    // Kept by the hypotheses.
-    int piecesRead = 0;
+    // Kept by AddTrials.
     int doubtfulPieces = 0;
     int italicAttempts = 0;
-    int stepsSinceSlant = 0;
     CHypothesisRecord extendedContrast;
     CHypothesisRecord fax;
     std::array<CHypothesisRecord, FilterModeCount> filters;
     bool superThinWonLast = false;
-    bool extendedContrastWonLast = false;
-    int gothicRun = 0;
-    bool isGothic = false;
+
+    // Kept by AddWinner. The steps and the slant are those of the last slanted winner.
+    int stepsSinceSlant = 0;
     Vsk::rational knownSlant;
     bool isLastWinnerSlanted = false;
+    int gothicRun = 0;
     // Letters in the current run of confident winners.
     int letterRun = 0;
-    // False when the last word read may go on in the next line, or the piece being read may end in half a word.
+
+    // Kept by FinishPieces. False when the last word read may go on in the next line.
     bool isLastWordComplete = true;
+    int piecesRead = 0;
+    // False while a piece is read that may end in half a word.
     bool isPieceComplete = true;
 
     // Kept by AddWord.
@@ -108,6 +121,10 @@ public:
 
     void StartLine(const CLine& line);
     void AddWord(const CContextFragment& word);
+    void FinishPieces(int count, bool isWordComplete);
+    void AddTrials(const CHypothesisTrials& trials);
+    // The slant of the reading that won a piece, and its letters if most of them are known.
+    void AddWinner(Vsk::rational slant, std::optional<int> knownLetters);
 
     bool IsFilterModeProven(int mode) const;
     bool IsNearDigitHeight(int height) const;

@@ -168,11 +168,10 @@ const CImageSplitter* CNormalHypothesis::FindNextWordStart(const CImageSplitter&
 
 void CNormalHypothesis::AdvanceLeftContext()
 {
-    const bool isPieceComplete = std::exchange(leftContext.isPieceComplete, true);
-    leftContext.isLastWordComplete = true;
     if (words_.empty()) {
         coveredCount = 1;
         leftContext.position = FirstFragment().Position();
+        leftContext.FinishPieces(0, true);
         return;
     }
     const CContextFragment& last = *words_.back();
@@ -185,28 +184,17 @@ void CNormalHypothesis::AdvanceLeftContext()
     leftContext.position = endFragment.Position();
     for (const CContextFragment* word : words_)
         leftContext.AddWord(*word);
-    leftContext.isLastWordComplete = (isPieceComplete && !isJoinRefused)
-                                     || last.Best().model->Is(ModelClass::PunctString)
-                                     || !LastFragment().FindLineEndHyphen().EndsInHalfWord();
-    leftContext.piecesRead += coveredCount;
+    const bool isWordComplete = (leftContext.isPieceComplete && !isJoinRefused)
+                                || last.Best().model->Is(ModelClass::PunctString)
+                                || !LastFragment().FindLineEndHyphen().EndsInHalfWord();
+    leftContext.FinishPieces(coveredCount, isWordComplete);
 }
 
 void CNormalHypothesis::CountFragment(const CStepOutcome& outcome)
 {
     CFragmentHypothesis::CountFragment(outcome);
-    const bool isSlanted = PieceSlant() != 0;
-    if (estimate.HasKnownLetters() && isSlanted == leftContext.isLastWinnerSlanted) {
-        leftContext.letterRun += estimate.letterCount;
-    } else {
-        leftContext.letterRun = 0;
-        leftContext.largestOrdinal = 0;
-    }
-    leftContext.isLastWinnerSlanted = isSlanted;
-    leftContext.stepsSinceSlant = isSlanted ? 0 : leftContext.stepsSinceSlant + 1;
-    if (isSlanted)
-        leftContext.knownSlant = PieceSlant();
-    leftContext.isGothic = leftContext.position.textType.Has(TextType::Gothic);
-    leftContext.gothicRun = leftContext.isGothic ? leftContext.gothicRun + 1 : 0;
+    leftContext.AddWinner(PieceSlant(),
+                          estimate.HasKnownLetters() ? std::optional(estimate.letterCount) : std::nullopt);
 }
 
 } // namespace Kestrel
