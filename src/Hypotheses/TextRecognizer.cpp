@@ -2,7 +2,6 @@
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Hypotheses/Driver/FragmentRecognition.h"
-#include "Lines/Graph/CellEnvironment.h"
 
 namespace Kestrel {
 
@@ -32,8 +31,6 @@ CBlockLanguagesScope::CBlockLanguagesScope(const CLine& line)
     : outerLanguages_(Analyzer().ActiveLanguages()), exceptionsAtStart_(std::uncaught_exceptions())
 {
     Vsk::Current<IPageContext>().ActivateBlockLanguages(line.Params().block);
-    environment_.emplace(Analyzer().DescribeForCells());
-    environmentScope_.emplace(*environment_);
 }
 
 CBlockLanguagesScope::~CBlockLanguagesScope() noexcept(false)

@@ -4,7 +4,6 @@
 
 #include "Hypotheses/FragmentHypothesis.h"
 #include "Hypotheses/RecognizerFlags.h"
-#include "Lines/Graph/CellEnvironment.h"
 
 namespace Kestrel {
 
@@ -69,8 +68,6 @@ public:
 private:
     CLanguageIdSet outerLanguages_;
     int exceptionsAtStart_;
-    std::optional<const CCellEnvironment> environment_;
-    std::optional<Vsk::CScopedCurrent<const CCellEnvironment>> environmentScope_;
 };
 
 } // namespace Kestrel

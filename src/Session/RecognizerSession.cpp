@@ -56,23 +56,12 @@ void AddCjkReadings(const CRecognizerImage& cell, TextTypes textType, CCompactRe
     result = RecognizeWithEuroCjk(cell, result, { .textType = textType }).result;
 }
 
-CCellEnvironment GetCellEnvironment(const CAnalyzerAlphabets& alphabets)
-{
-    return { alphabets.baseLineGraphemes,
-             alphabets.upperAccents,
-             alphabets.lowerAccents,
-             alphabets.lettersWithUpperAccents,
-             alphabets.lettersWithLowerAccents,
-             alphabets.singleClassGraphemes };
-}
-
 } // namespace
 
 CRecognizerSession::CSelection::CSelection(CRecognizerSession& session, int paramsId)
     : paramsId(paramsId),
       analyzer(session.pools_.GetContextAnalyzer(paramsId)),
       params(session.pools_.GetParams(paramsId)),
-      cells(GetCellEnvironment(analyzer.Alphabets())),
       currentPatterns(session.patterns_),
       currentLineKinds(session.lineKinds_),
       currentTeacher(session.training_)
@@ -123,11 +112,8 @@ std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCha
                              GetTextStyleFlags(kind, cell.flags.Has(CharacterRequestFlag::CleanPaper), params));
     if (selection_->params.languages.cjk)
         task.addReadings = AddCjkReadings;
-    const CCellEnvironment& sets = selection_->cells;
-    const CAccentAlphabets accents{ sets.upperAccents, sets.lowerAccents, sets.lettersWithUpperAccents,
-                                    sets.lettersWithLowerAccents, sets.singleClassGraphemes };
     return RecognizeCharacterTask(task, CRecognizerStores::ForTextType(task.textType), selection_->params.alphabet,
-                                  accents, Vsk::FindCurrent<CCache>());
+                                  selection_->analyzer.ForCells().accents, Vsk::FindCurrent<CCache>());
 }
 
 void CRecognizerSession::AddUserWords(int paramsId, std::span<const CUserWord> words)
@@ -189,7 +175,7 @@ void CRecognizerSession::SelectParams(int paramsId, BlockKind kind, const CLangu
     active.keepsCharacterVariants = active.Has(ParamsFlag::CharacterVariants);
     selection_->analyzer.SetRecognitionOptions(active.params, kind);
     SetupLanguages(languages, false);
-    FollowAnalyzer();
+    active.alphabet = selection_->analyzer.ActiveGraphemes();
     if (kind == BlockKind::RuledText)
         patterns_.WidenCommaGeometry();
 }
@@ -232,21 +218,8 @@ void CRecognizerSession::SetupLanguages(const CLanguageIdSet& languages, bool is
     else if (isChange)
         analyzer.SetActiveLanguages(languages, isDetection);
     if (isChange)
-        FollowAnalyzer();
+        selection_->params.alphabet = analyzer.ActiveGraphemes();
     layerClassifier_.SelectLanguages(analyzer.ActiveLanguages());
-}
-
-void CRecognizerSession::FollowAnalyzer()
-{
-    const CContextAnalyzer& analyzer = selection_->analyzer;
-    selection_->params.alphabet = analyzer.ActiveGraphemes();
-    CCellEnvironment& cells = selection_->cells;
-    cells.isRightToLeft = analyzer.IsRightToLeft();
-    cells.readsSubscripts = analyzer.ReadsSubscripts();
-    cells.readsSuperscripts = analyzer.ReadsSuperscripts();
-    cells.usesOnlyUserPatterns = selection_->params.Has(ParamsFlag::UserPatternsOnly);
-    cells.hasDictionaries = analyzer.IsDictionaryEnabled();
-    cells.hasMachineGuidance = analyzer.IsMachineGuidanceEnabled();
 }
 
 void CRecognizerSession::KeepWordVariants()

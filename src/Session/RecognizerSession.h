@@ -45,11 +45,10 @@ private:
         const int paramsId;
         CContextAnalyzer& analyzer;
         CActiveParams params;
-        CCellEnvironment cells;
         CGraphemeWeightTable letterWeights;
         Vsk::CScopedCurrent<CActiveParams> currentParams{ params };
         Vsk::CScopedCurrent<CContextAnalyzer> currentAnalyzer{ analyzer };
-        Vsk::CScopedCurrent<const CCellEnvironment> currentCells{ cells };
+        Vsk::CScopedCurrent<const CCellEnvironment> currentCells{ analyzer.ForCells() };
         Vsk::CScopedCurrent<const CGraphemeWeightTable> currentLetterWeights{ letterWeights };
         Vsk::CScopedCurrent<CRecognizerPatternsManager> currentPatterns;
         Vsk::CScopedCurrent<CLineKinds> currentLineKinds;
@@ -61,7 +60,6 @@ private:
     void SelectParams(int paramsId, BlockKind kind, const CLanguageIdSet& languages);
     void SelectCache(bool isScratch);
     void PrepareTraining();
-    void FollowAnalyzer();
 
     const CRecognizerParams& GetParams(int paramsId) const override { return pools_.GetParams(paramsId); }
     const CContextAnalyzer& GetContextAnalyzer(int paramsId) const override

@@ -232,8 +232,6 @@ TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
         CCache cache;
         const Vsk::CScopedCurrent<CCache> scope(cache);
         const CTestLine text(word);
-        const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
-        const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
         constexpr int FullyConfirmed = 2;
         LastLetter(*reader.Split(text.line).at(0), text)
             .TrainUserPattern("e"_grid, FullyConfirmed, ScriptPosition::Normal, std::nullopt, u"e");
@@ -250,8 +248,6 @@ TEST(Hypotheses, ALatinNameDoesNotTeachThatItsHebrewPrefixIsAFigure)
     const Vsk::CScopedCurrent<CCache> scope(cache);
     const CTestLine text(U"garden-ב", "FreeSerif.otf");
     EXPECT_EQ(reader.Read(text), "garden-2");
-    const CCellEnvironment environment = reader.Analyzer().DescribeForCells();
-    const Vsk::CScopedCurrent<const CCellEnvironment> environmentScope(environment);
     EXPECT_NE(LastLetter(*reader.Split(text.line).at(0), text).Summary().cacheGrapheme, "2"_grid);
 }
 

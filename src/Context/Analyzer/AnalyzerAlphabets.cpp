@@ -78,24 +78,24 @@ bool HasAccentsOnOneSide(GridId grid, const CGridSet& usable)
     return true;
 }
 
-void CollectAccents(CAnalyzerAlphabets& alphabets)
+CAccentAlphabets CollectAccents(const CGridSet& graphemes)
 {
     const CGridAccentTable& accents = GetGridAccentTable();
-    alphabets.upperAccents = alphabets.lowerAccents = {};
-    alphabets.lettersWithUpperAccents = alphabets.lettersWithLowerAccents = {};
-    for (const GridId grid : alphabets.allGraphemes& accents.Graphemes()) {
+    CAccentAlphabets result;
+    for (const GridId grid : graphemes& accents.Graphemes()) {
         const AccentKind kind = accents[grid].kind;
         if (!IsSeparableAccent(kind) || kind == AccentKind::Descender)
             continue;
         const bool isAbove = IsAccentAbove(kind);
-        (isAbove ? alphabets.upperAccents : alphabets.lowerAccents).Add(GetMarkOfAccent(kind));
-        (isAbove ? alphabets.lettersWithUpperAccents : alphabets.lettersWithLowerAccents).Add(accents.GetBase(grid));
+        (isAbove ? result.marksAbove : result.marksBelow).Add(GetMarkOfAccent(kind));
+        (isAbove ? result.lettersForAbove : result.lettersForBelow).Add(accents.GetBase(grid));
     }
-    for (const GridId grid : alphabets.allGraphemes) {
-        for (CGridSet* letters : { &alphabets.lettersWithUpperAccents, &alphabets.lettersWithLowerAccents })
+    for (const GridId grid : graphemes) {
+        for (CGridSet* letters : { &result.lettersForAbove, &result.lettersForBelow })
             if (letters->Has(GetAccentCarrier(grid)))
                 letters->Add(grid);
     }
+    return result;
 }
 
 } // namespace
@@ -130,12 +130,12 @@ void CAnalyzerAlphabets::RebuildGraphemes(const CLanguageIdSet& languages, bool 
     allGraphemes = isAlphabetExact ? usableGraphemes : WithBasesAndPieces(usableGraphemes);
     translations = std::make_unique<CTranslationTable>(global, CTranslationTableFilter(*this, languages, false));
     characterGeometries_.clear();
-    CollectAccents(*this);
+    accents = CollectAccents(allGraphemes);
 
-    singleClassGraphemes = baseLineGraphemes = {};
+    baseLineGraphemes = {};
     for (const GridId grid : usableGraphemes) {
         if (!ConnectedPartGrids().Has(grid) && HasAccentsOnOneSide(grid, usableGraphemes))
-            singleClassGraphemes.Add(grid);
+            accents.noSearchLetters.Add(grid);
         const auto standsOnBaseLine = [](const CTranslation& t) {
             return t.geometry->bottom == Geometry::BaseLineBottom;
         };

@@ -4,6 +4,7 @@
 #include "Context/Variants/PhaseSets.h"
 #include "Graphemes/Languages/LanguageIdSet.h"
 #include "Graphemes/Translations/TranslationTable.h"
+#include "Recognizers/Accents/AccentAlphabets.h"
 
 #include <map>
 #include <memory>
@@ -24,13 +25,7 @@ struct CAnalyzerAlphabets {
     CGridSet usableGraphemes;
     // With the bases of accented letters and the shapes that letters break into.
     CGridSet allGraphemes;
-    // The marks in use above and below letters, and the base letters that carry them.
-    CGridSet upperAccents;
-    CGridSet lowerAccents;
-    CGridSet lettersWithUpperAccents;
-    CGridSet lettersWithLowerAccents;
-    // Graphemes whose accented relatives all carry their marks on one side.
-    CGridSet singleClassGraphemes;
+    CAccentAlphabets accents;
     // Graphemes that stand on the base line however they are translated.
     CGridSet baseLineGraphemes;
 

@@ -110,6 +110,7 @@ void CContextAnalyzer::UseAllLanguages()
 {
     SetActiveLanguages(allLanguages_, false);
     isRightToLeft_ = textLanguage_.isRightToLeft;
+    UpdateForCells();
 }
 
 void CContextAnalyzer::SetActiveLanguages(const CLanguageIdSet& languages, bool isDetectionMode)
@@ -128,12 +129,14 @@ void CContextAnalyzer::SetActiveLanguages(const CLanguageIdSet& languages, bool 
     isRightToLeft_ = hasRightToLeft && (textLanguage_.isRightToLeft || !HasActiveLanguageWithDirection(false));
     CollectDictionaryLanguages();
     UpdateActiveGraphemes();
+    UpdateForCells();
 }
 
 void CContextAnalyzer::SetRecognitionOptions(const CRecognizerParams& params, BlockKind blockKind)
 {
     options_ = OptionsFor(params, blockKind);
     textStyle_ = static_cast<int>(params.textStyle);
+    UpdateForCells();
 }
 
 bool CContextAnalyzer::IsLanguageActive(LanguageId id) const
@@ -229,20 +232,14 @@ const CTranslationTable& CContextAnalyzer::TextLayerTranslationTable()
     return *textLayerTranslations_;
 }
 
-CCellEnvironment CContextAnalyzer::DescribeForCells() const
+void CContextAnalyzer::UpdateForCells()
 {
-    return { .baseLineGraphemes = alphabets_.baseLineGraphemes,
-             .upperAccents = alphabets_.upperAccents,
-             .lowerAccents = alphabets_.lowerAccents,
-             .lettersWithUpperAccents = alphabets_.lettersWithUpperAccents,
-             .lettersWithLowerAccents = alphabets_.lettersWithLowerAccents,
-             .singleClassGraphemes = alphabets_.singleClassGraphemes,
-             .isRightToLeft = IsRightToLeft(),
-             .readsSubscripts = ReadsSubscripts(),
-             .readsSuperscripts = ReadsSuperscripts(),
-             .usesOnlyUserPatterns = HasOption(ContextOption::NoCorrections),
-             .hasDictionaries = IsDictionaryEnabled(),
-             .hasMachineGuidance = IsMachineGuidanceEnabled() };
+    forCells_.isRightToLeft = IsRightToLeft();
+    forCells_.readsSubscripts = ReadsSubscripts();
+    forCells_.readsSuperscripts = ReadsSuperscripts();
+    forCells_.usesOnlyUserPatterns = HasOption(ContextOption::NoCorrections);
+    forCells_.hasDictionaries = IsDictionaryEnabled();
+    forCells_.hasMachineGuidance = IsMachineGuidanceEnabled();
 }
 
 void CContextAnalyzer::OnUserGraphemesChanged()

@@ -94,8 +94,8 @@ public:
     bool ReadsSubscripts() const { return alphabets_.hasSubscripts && !HasOption(ContextOption::NoSubscripts); }
     bool ReadsSuperscripts() const { return alphabets_.hasSuperscripts && !HasOption(ContextOption::NoSuperscripts); }
 
-    // What the cutting and the reading of cells need to know of all this.
-    CCellEnvironment DescribeForCells() const;
+    // What the cutting and the reading of cells need to know of all this. It follows every change.
+    const CCellEnvironment& ForCells() const { return forCells_; }
 
     int NextModelSerialNumber() { return modelCount_++; }
     CProhibitedWords& ProhibitedWords() const { return *prohibitedWords_; }
@@ -118,6 +118,7 @@ private:
     int modelCount_ = 0;
 
     CAnalyzerAlphabets alphabets_;
+    CCellEnvironment forCells_{ alphabets_.baseLineGraphemes, alphabets_.accents };
     CGridSet activeGraphemes_;
     std::unique_ptr<CTranslationTable> textLayerTranslations_;
     std::unique_ptr<Morphology::CCacheDictionary> cacheDictionary_;
@@ -135,6 +136,7 @@ private:
     void CollectDictionaryLanguages();
     void RebuildGraphemeSets();
     void UpdateActiveGraphemes();
+    void UpdateForCells();
 };
 
 } // namespace Kestrel

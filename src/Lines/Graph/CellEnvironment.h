@@ -1,23 +1,17 @@
-// What the languages of the text and the stages above tell the cutting and the reading of cells. Whoever splits
-// fragments makes one current with Vsk::CScopedCurrent.
+// What the languages of the text and the stages above tell the cutting and the reading of cells. The context analyzer
+// keeps the record; whoever selects an analyzer makes its record current with Vsk::CScopedCurrent.
 #pragma once
 
 #include "Graphemes/Containers/GridSet.h"
 #include "Platform/Vsk/Current.h"
+#include "Recognizers/Accents/AccentAlphabets.h"
 
 namespace Kestrel {
 
 struct CCellEnvironment {
     // The graphemes that stand on the base line however they are translated.
     const CGridSet& baseLineGraphemes;
-
-    // The marks in use, and the letters that carry them.
-    const CGridSet& upperAccents;
-    const CGridSet& lowerAccents;
-    const CGridSet& lettersWithUpperAccents;
-    const CGridSet& lettersWithLowerAccents;
-    // A sure reading of one of these needs no search for an accent.
-    const CGridSet& singleClassGraphemes;
+    const CAccentAlphabets& accents;
 
     bool isRightToLeft = false;
     bool readsSubscripts = false;

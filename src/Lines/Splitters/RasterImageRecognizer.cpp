@@ -254,15 +254,11 @@ void CRasterImageRecognizer::RecognizeFully(Alternatives alternatives)
     const CCellRequest request = layerCell.Join(BuildRequest(BuildRecognitionMode()));
     isChecked_ = !request.mode.Has(Mode::StructuralOnlyIfSuspicious);
 
+    CAccentsRecognizer recognizer(RecognizerImage(), request, environment.accents, result, cacheVariant);
     // A person teaches accented letters whole.
-    static const CGridSet noMarks;
-    const CAccentAlphabets accents{ environment.usesOnlyUserPatterns ? noMarks : environment.upperAccents,
-                                    environment.usesOnlyUserPatterns ? noMarks : environment.lowerAccents,
-                                    environment.lettersWithUpperAccents, environment.lettersWithLowerAccents,
-                                    environment.singleClassGraphemes };
-    CAccentsRecognizer recognizer(RecognizerImage(), request, accents, result, cacheVariant);
     TakeFindings(recognizer.Recognize({ .lineBottom = Line().Image().Height(),
-                                        .isWholeCellOnly = Line().Params().flags.Has(LineFlag::VerticalCjk) }));
+                                        .isWholeCellOnly = Line().Params().flags.Has(LineFlag::VerticalCjk),
+                                        .readsMarks = !environment.usesOnlyUserPatterns }));
 
     const bool isRule = GetTextType().Has(TextType::RuledText) && TopGrapheme() == "|"_grid && TopQuality() > 52;
     if (alternatives == Alternatives::Add && !isRule && !RotatedVerticalText.Get())

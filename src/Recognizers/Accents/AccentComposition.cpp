@@ -55,6 +55,9 @@ int GetMarkPenalty(const CRect& body, int gap, int markPixels)
 
 const CGridSet& CAccentsRecognizer::GetMarks(Side side) const
 {
+    static const CGridSet none;
+    if (!readsMarks_)
+        return none;
     return side == Side::Above ? alphabets_.marksAbove : alphabets_.marksBelow;
 }
 
@@ -118,7 +121,7 @@ void CAccentsRecognizer::TryMark(CCellSplit& body, int cut, Side side)
 
 void CAccentsRecognizer::TryMarksAboveAndBelow(CCellSplit& body, CRowBand bodyRows)
 {
-    if (alphabets_.marksAbove.IsEmpty() || alphabets_.marksBelow.IsEmpty())
+    if (GetMarks(Side::Above).IsEmpty() || GetMarks(Side::Below).IsEmpty())
         return;
     if (!IsAccentable(body, Side::Below)) {
         ApplySplitPenalty(body);

@@ -49,6 +49,7 @@ CAccentsRecognizer::CAccentsRecognizer(const CRecognizerImage& image, const CCel
 CCellFindings CAccentsRecognizer::Recognize(const CAccentsRequest& request)
 {
     lineBottom_ = request.lineBottom;
+    readsMarks_ = request.readsMarks;
     findings_ = RecognizeWithOmnifont(image_, request_, request.needsCompletion, result_, reference_);
     if (request.isWholeCellOnly || !NeedsAccentSearch())
         return findings_;

@@ -4,23 +4,13 @@
 #pragma once
 
 #include "Images/Cell/RecognizerImage.h"
+#include "Recognizers/Accents/AccentAlphabets.h"
 #include "Recognizers/Accents/AccentCuts.h"
 #include "Recognizers/CellRequest.h"
 
 #include <list>
 
 namespace Kestrel {
-
-// What the languages of the text allow. The sets outlive the recognizer.
-struct CAccentAlphabets {
-    const CGridSet& marksAbove;
-    const CGridSet& marksBelow;
-    // The letters that may carry such marks.
-    const CGridSet& lettersForAbove;
-    const CGridSet& lettersForBelow;
-    // A very confident reading of the whole cell as one of these ends the search.
-    const CGridSet& noSearchLetters;
-};
 
 // Another way to see the cell: a band of its rows, which is a body alone or a body with one of its marks.
 struct CCellSplit {
@@ -36,11 +26,14 @@ struct CAccentsRequest {
     // Whether CompleteResult has yet to run on the whole cell.
     bool needsCompletion = false;
     bool isWholeCellOnly = false;
+    // Whether a band of the cell may be read as a mark.
+    bool readsMarks = true;
 };
 
 class CAccentsRecognizer {
 public:
-    // The result and the reference variant are those of the whole cell, as COmnifontCharRecognizer takes them.
+    // The result and the reference variant are those of the whole cell, as COmnifontCharRecognizer takes them. The
+    // alphabets outlive the recognizer.
     CAccentsRecognizer(const CRecognizerImage& image, const CCellRequest& request, const CAccentAlphabets& alphabets,
                        CCompactRecResult& result, CRecVariant& referenceVariant);
 
@@ -62,11 +55,12 @@ private:
 
     const CRecognizerImage& image_;
     const CCellRequest request_;
-    const CAccentAlphabets alphabets_;
+    const CAccentAlphabets& alphabets_;
     CCompactRecResult& result_;
     CRecVariant& reference_;
     CCellFindings findings_;
     int lineBottom_ = 0;
+    bool readsMarks_ = true;
 
     std::vector<int> rowPixels_;
     CAccentCuts cuts_;

@@ -35,8 +35,7 @@ public:
 private:
     Vsk::CScopedCurrent<CActiveParams> currentParams_{ params };
     Vsk::CScopedCurrent<CContextAnalyzer> currentAnalyzer_{ analyzer };
-    const CCellEnvironment environment_ = analyzer.DescribeForCells();
-    Vsk::CScopedCurrent<const CCellEnvironment> currentEnvironment_{ environment_ };
+    Vsk::CScopedCurrent<const CCellEnvironment> currentCells_{ analyzer.ForCells() };
 };
 
 class CWrittenLine {

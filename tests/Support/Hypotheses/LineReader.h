@@ -69,6 +69,7 @@ private:
     Vsk::CScopedCurrent<CRecognizerPatternsManager> patternsScope_{ patterns_ };
     CContextAnalyzer analyzer_;
     Vsk::CScopedCurrent<CContextAnalyzer> analyzerScope_{ analyzer_ };
+    Vsk::CScopedCurrent<const CCellEnvironment> cellsScope_{ analyzer_.ForCells() };
     Vsk::CScopedCurrent<IPageContext> pageScope_{ *this };
     Vsk::rational linePitch_ = -1;
 };
