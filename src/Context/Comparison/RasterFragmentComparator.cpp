@@ -37,15 +37,6 @@ CRasterFragmentComparator::CRasterFragmentComparator(const CContextFragment& fra
 {
 }
 
-int GetCutLigatureValue(const CLetter& whole, const CLetter& left, const CLetter& right)
-{
-    const int top = whole.cell->Box().top;
-    const bool isBeheaded = whole.IsLigature() && left.cell->Has(CellFlag::InkAtEnd)
-                            && right.cell->Has(CellFlag::InkAtStart) && right.cell->Has(CellFlag::Reshaped)
-                            && top <= left.cell->Box().top && top < right.cell->Box().top;
-    return isBeheaded ? 10 : 0;
-}
-
 bool IsNumberWord(const CContextVariant& variant)
 {
     return variant.model->IsAny({ ModelClass::Number, ModelClass::ArabicNumber });

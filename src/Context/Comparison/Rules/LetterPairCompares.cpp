@@ -3,7 +3,7 @@
 #include "Context/Comparison/Rules/Rules.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
-#include "Context/Comparison/RasterFragmentComparator.h"
+#include "Context/Comparison/WrongCuts.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Languages/CharacterTools.h"
@@ -16,26 +16,11 @@ namespace {
 
 const Vsk::CCacheSetup<bool> DontUseSuspiciousMergeCompare("Kestrel\\Context", "DontUseSuspiciousMergeCompare", true);
 
-struct CSplit {
+struct CSplit : CSplitLetter {
     const CRuleScope& scope;
     const CStretch& single;
     const CStretch& pair;
-    const CLetter& whole = single.First();
-    const CLetter& left = pair.First();
-    const CLetter& right = pair.Last();
-
-    bool Is(const CGridSet& wholes, const CGridSet& lefts, const CGridSet& rights) const
-    {
-        return wholes.Has(whole.grapheme) && lefts.Has(left.grapheme) && rights.Has(right.grapheme);
-    }
-    bool HasGap() const { return whole.cell->Has(CellFlag::HasInnerGap); }
-    bool IsWholeSpelled() const { return single.variant.IsDictionaryWord(); }
 };
-
-bool HasTwoStems(GridId grid)
-{
-    return grid == "||"_grid || DoubleStemLetterGrids().Has(grid);
-}
 
 bool IsStem(GridId grid)
 {
@@ -80,16 +65,6 @@ int TwoStemCompare(const CSplit& split)
     return forGap + RiseAboveNeighbour(split);
 }
 
-// "11" against "n".
-int TwoStem1Compare(const CSplit& split)
-{
-    if (!HasTwoStems(split.whole.cell->TopGrapheme())
-        || split.whole.cell->Summary().ascent <= split.scope.fragment.ReferenceHeight()
-        || split.left.cell->TopGrapheme() != "1"_grid || !StickGrids().Has(split.right.cell->TopGrapheme()))
-        return 0;
-    return split.left.cell->Has(CellFlag::HelveticaOne) ? 12 : 4;
-}
-
 int RomanIISansSerifCompare(const CSplit& split)
 {
     const GridId stem = split.left.cell->TopGrapheme();
@@ -105,12 +80,6 @@ int LiUCompare(const CSplit& split)
     return AccentedStickGrids().Has(split.right.grapheme) ? 7 : StickOrTGrids().Has(split.right.grapheme) ? 5 : 0;
 }
 
-// "l." against "L".
-int CapitalLCompare(const CSplit& split)
-{
-    return 2 * (!split.IsWholeSpelled() && split.Is("L"_grids, StickOrTGrids(), "."_grids) && split.HasGap());
-}
-
 // ".l" against the Cyrillic El, whose left foot is a dot.
 int CuttedLRusCompare(const CSplit& split)
 {
@@ -124,14 +93,6 @@ int CuttedLRusCompare(const CSplit& split)
     return !isContested ? 0 : split.HasGap() ? 5 : -5;
 }
 
-// A path must not be made by cutting a backslash out of a "w".
-int CuttedSlashCompare(const CSplit& split)
-{
-    return -5
-           * (split.pair.variant.model->Is(ModelClass::FilePath) && "w v y u"_grids.Has(split.whole.grapheme)
-              && (split.left.grapheme == "\\"_grid || split.right.grapheme == "\\"_grid));
-}
-
 // The bowl of a "d" is lower than its stem, the "C" of "Cl" is not.
 int CldCompare(const CSplit& split)
 {
@@ -140,13 +101,6 @@ int CldCompare(const CSplit& split)
     const CCellSummary& bowl = split.left.cell->Summary();
     const Vsk::rational excess = bowl.ascent - Vsk::rational(100 * split.right.cell->Summary().ascent, 115);
     return std::max(0, (100 * excess / std::max(bowl.ascent + bowl.descent, 1)).Ceil());
-}
-
-int RnmCompare(const CSplit& split)
-{
-    if (!split.Is("m |||"_grids, RShapeGrids(), NShapeGrids()) || split.whole.cell->Has(CellFlag::MergeRejected))
-        return 0;
-    return split.left.cell->Has(CellFlag::InkAtEnd) ? -5 : 5;
 }
 
 // One dot of a diaeresis taken for an apostrophe.
@@ -177,66 +131,6 @@ int SuspiciousMergeCompare(const CSplit& split)
     return 6 * (split.whole.cell->Has(CellFlag::MergeRejected) && !DontUseSuspiciousMergeCompare.Get());
 }
 
-bool IsSignWithDot(const CSplit& split, const CGridSet& signs)
-{
-    const auto isSign = [&](GridId grid) { return signs.Has(grid) || GeometricSymbolGrids().Has(grid); };
-    return (isSign(split.left.grapheme) && ". ,"_grids.Has(split.right.grapheme))
-           || (isSign(split.right.grapheme) && ". ,"_grids.Has(split.left.grapheme));
-}
-
-int CuttedColonCompare(const CSplit& split)
-{
-    return -10 * (": ;"_grids.Has(split.whole.grapheme) && IsSignWithDot(split, "'"_grids));
-}
-
-// The full stop under a trademark sign is no dust.
-int FilteredPunctCompare(const CSplit& split)
-{
-    const CGridSet& signs = "(c) (R) TM"_grids;
-    return 10
-           * (split.whole.cell->Has(CellFlag::Reshaped)
-              && (signs.Has(split.whole.grapheme) || GeometricSymbolGrids().Has(split.whole.grapheme))
-              && IsSignWithDot(split, signs));
-}
-
-// Two endings of Ukrainian nouns, of which the one with dots would have shown them.
-int UkrainianFlexCompare(const CSplit& split)
-{
-    return -5
-           * (split.whole.Offers("_и _И"_symbols) && split.left.Offers("_I _i"_symbols)
-              && split.right.Offers("_i: _I:"_symbols) && StickGrids().Has(split.left.grapheme)
-              && StickGrids().Has(split.right.grapheme) && split.single.last == split.single.variant.wordEnd - 1
-              && split.pair.last == split.pair.variant.wordEnd - 1
-              && split.single.variant.IsInLanguage("Ukrainian"_language)
-              && split.pair.variant.IsInLanguage("Ukrainian"_language));
-}
-
-int CuttedLigatureCompare(const CSplit& split)
-{
-    return -GetCutLigatureValue(split.whole, split.left, split.right);
-}
-
-// "1()5" is a number with a broken zero.
-int ParenthesisCompare(const CSplit& split)
-{
-    const auto isInsideNumber = [](const CStretch& stretch) {
-        return IsNumberWord(stretch.variant) && stretch.first > stretch.variant.wordStart
-               && stretch.last < stretch.variant.wordEnd - 1;
-    };
-    return -5
-           * (split.Is("0 6 9"_grids, "( | I l l1"_grids, ") | I l 1"_grids)
-              && (split.left.grapheme == "("_grid || split.right.grapheme == ")"_grid) && isInsideNumber(split.single)
-              && isInsideNumber(split.pair));
-}
-
-// "æ", whose halves share a long stroke.
-int PseudoLigatureCompare(const CSplit& split)
-{
-    return -3
-           * (LetterLigatureGrids().Has(split.whole.grapheme) && split.left.cell->Summary().endCut == CutLocation::Long
-              && split.right.cell->Summary().startCut == CutLocation::Long);
-}
-
 int QuoteCompare(const CSplit& split)
 {
     if (!split.Is("<<"_grids, "( <"_grids, "( <"_grids) && !split.Is(">>"_grids, ") >"_grids, ") >"_grids))
@@ -256,30 +150,15 @@ int XTextPairsCompare(const CSplit& split)
 int PairOverSingle(const CRuleScope& scope, const CStretch& pair, const CStretch& single)
 {
     static constexpr int (*Table[])(const CSplit&) = {
-        TwoStemCompare,
-        TwoStem1Compare,
-        RomanIISansSerifCompare,
-        LiUCompare,
-        CapitalLCompare,
-        CuttedLRusCompare,
-        CuttedSlashCompare,
-        CldCompare,
-        RnmCompare,
-        DiaeresisCompare,
-        SuspiciousMergeCompare,
-        CuttedColonCompare,
-        FilteredPunctCompare,
-        UkrainianFlexCompare,
-        CuttedLigatureCompare,
-        ParenthesisCompare,
-        PseudoLigatureCompare,
-        QuoteCompare,
-        XTextPairsCompare,
+        TwoStemCompare,   RomanIISansSerifCompare, LiUCompare,   CuttedLRusCompare, CldCompare,
+        DiaeresisCompare, SuspiciousMergeCompare,  QuoteCompare, XTextPairsCompare,
     };
     if (!pair.IsPair() || !single.IsSingle())
         return 0;
-    const CSplit split{ scope, single, pair };
-    int sum = 0;
+    const CSplit split{
+        { scope.fragment, single.variant, single.first, pair.variant, pair.first }, scope, single, pair
+    };
+    int sum = GetPairLead(split, Rivals::Readings);
     for (const auto rule : Table)
         sum += rule(split);
     return sum;

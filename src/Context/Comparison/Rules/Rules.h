@@ -28,8 +28,6 @@ int BadTranslationBonus(const CRuleScope& scope, const CComparisonRecord& record
 int RomanNumbersCompare(const CRuleScope& scope, const CComparisonRecord& a, const CComparisonRecord& b);
 int RightLangCompare(const CRuleScope& scope, const CComparisonRecord& a, const CComparisonRecord& b);
 int ListingLetterDigitCompare(const CRuleScope& scope, const CComparisonRecord& a, const CComparisonRecord& b);
-// For dots and dashes among letters [from, to) that are more likely chips of their neighbours.
-int DotsPenalty(const CContextVariant& variant, int from, int to);
 
 // Makes a comparison of a rule that says how much speaks for its first reading against its second.
 template <int (*Favours)(const CRuleScope&, const CComparisonRecord&, const CComparisonRecord&)>

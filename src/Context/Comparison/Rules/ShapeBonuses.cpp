@@ -3,6 +3,7 @@
 
 #include "Context/Analyzer/PatternEvidence.h"
 #include "Context/Comparison/RasterFragmentComparator.h"
+#include "Context/Comparison/WrongCuts.h"
 #include "Context/Geometry/GeometryAnalyzer.h"
 #include "Context/Models/Model.h"
 #include "Context/Variants/LayerReadings.h"
@@ -102,7 +103,7 @@ int IntegralCutBonus(const CRuleScope&, const CComparisonRecord& record)
 
 int IntegralDotsBonus(const CRuleScope&, const CComparisonRecord& record)
 {
-    return -DotsPenalty(*record.variant, 0, record.variant->LetterCount());
+    return GetDotsLead(*record.variant, 0, record.variant->LetterCount(), Rivals::Readings);
 }
 
 int SuperscriptBonus(const CRuleScope&, const CComparisonRecord& record)
