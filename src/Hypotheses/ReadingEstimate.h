@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Context/Fragments/ContextFragment.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
 
 #include <array>
@@ -46,7 +47,7 @@ struct CReadingEstimate {
     int confirmationAverage = -1;
     int letterCount = 0;
     int confidenceAverage = 0;
-    int confidenceMinimum = MaxConfidence;
+    int confidenceMinimum = CellQuality::Perfect;
     int cellCount = 0;
     // Cells that the user patterns know.
     int confidentCells = 0;
@@ -61,7 +62,7 @@ struct CReadingEstimate {
     bool Has(EstimateFlag flag) const { return flags.Has(flag); }
     int ConfidentPercent() const { return cellCount > 0 ? confidentCells * 100 / cellCount : 0; }
     bool IsFullyConfirmed() const { return confirmationAverage == FullyConfirmed; }
-    bool HasPerfectLetters() const { return confidenceAverage >= MaxConfidence; }
+    bool HasPerfectLetters() const { return confidenceAverage >= CellQuality::Perfect; }
     // The user patterns know a fair share of its cells.
     bool HasKnownLetters() const { return ConfidentPercent() >= 40; }
 

@@ -3,6 +3,7 @@
 #include "Context/Fragments/ContextFragment.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Lines/Graph/LineFragment.h"
@@ -22,7 +23,6 @@ constexpr int SmallXHeight = 14;
 constexpr int MinLinesToJudge = 5;
 constexpr int MinReadingsToJudge = 20;
 constexpr int MinCellsToJudge = 101;
-constexpr int PerfectQuality = 55;
 constexpr int GoodQuality = 52;
 constexpr int PoorQuality = 50;
 
@@ -67,7 +67,7 @@ int MeanQuality(const CNormalHypothesis& reading)
         sum += word->Statistics().confidenceSum;
         count += word->Statistics().cellCount;
     }
-    return count == 0 ? PerfectQuality : Vsk::RoundDivideAwayFromZero(sum, count);
+    return count == 0 ? CellQuality::Perfect : Vsk::RoundDivideAwayFromZero(sum, count);
 }
 
 } // namespace
@@ -210,9 +210,9 @@ void CRecognizerTips::CountWord(const CContextVariant& word)
         ++words_.testedByDictionary;
         words_.confirmed += word.IsDictionaryWord();
     }
-    if (word.model->TrigrammChecker() && word.LetterCount() >= 4 && word.Has(ReadingFlag::TrigramsChecked)) {
+    if (word.model->TrigrammChecker() && word.LetterCount() >= 4 && word.unknownTrigrams) {
         ++words_.testedByTrigrams;
-        words_.withKnownTrigrams += word.trigramVerdict == 0;
+        words_.withKnownTrigrams += word.unknownTrigrams == 0;
     }
 }
 

@@ -1,8 +1,8 @@
 #include "TextLayer/CellMatch.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Recognizers/CellRequest.h"

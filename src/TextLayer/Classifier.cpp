@@ -1,6 +1,6 @@
 #include "TextLayer/Classifier.h"
 
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 
 #include <climits>
 

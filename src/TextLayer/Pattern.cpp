@@ -1,6 +1,6 @@
 #include "TextLayer/Pattern.h"
 
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Platform/Vsk/Arithmetic.h"
 
 namespace Kestrel {

@@ -1,6 +1,6 @@
 #include "TextLayer/TextStrip.h"
 
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "TextLayer/CellMatch.h"
 #include "TextLayer/CutZones.h"

@@ -1,6 +1,6 @@
 #include "Training/TrainingImage.h"
 
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Texture/Flooding.h"
 #include "Patterns/Cache/Cache.h"
 #include "Training/Bitmaps.h"

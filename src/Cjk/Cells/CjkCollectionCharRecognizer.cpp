@@ -1,6 +1,7 @@
 #include "Cjk/Cells/CjkCollectionCharRecognizer.h"
 
 #include "Cjk/Cells/CjkNeighboursCharRecognizer.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
 
@@ -90,7 +91,7 @@ bool CCjkCollectionCharRecognizer::IsTooOddForIdeograph() const
 {
     const CGeometryPattern* const ideograph = collection_.Geometry().FindGroupPattern(GeometryGroup::Hieroglyph);
     return ideograph != nullptr && cell_.GetMetricImage().lineGeometry.data != nullptr
-           && GetGeometryPatternScore(cell_, *ideograph) > MaxConfidence;
+           && GetGeometryPatternScore(cell_, *ideograph) > CellQuality::Perfect;
 }
 
 void CCjkCollectionCharRecognizer::RecognizeOddCell()
@@ -241,7 +242,7 @@ void CCjkCollectionCharRecognizer::CorrectVariant(CRecVariant& variant)
 
     int quality = std::max<int>(variant.quality, best);
     if (variant.Has(Geometry) && variant.geometryPenalty > 0)
-        quality -= Vsk::RoundDivide(variant.geometryPenalty * std::max(quality, 30), MaxConfidence);
+        quality -= Vsk::RoundDivide(variant.geometryPenalty * std::max(quality, 30), CellQuality::Perfect);
     variant.quality = static_cast<int16_t>(quality);
 }
 

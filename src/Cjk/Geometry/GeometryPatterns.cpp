@@ -1,6 +1,7 @@
 #include "Cjk/Geometry/GeometryPatterns.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Images/Cell/RecognizerImage.h"
 #include "Patterns/Percentiles/ApportionTable.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
@@ -132,7 +133,7 @@ int GetGeometryPatternScore(const CGeometryFeatures& features, const CGeometryPa
     for (const std::optional<std::int64_t> penalty : best)
         sum += penalty.value_or(0);
     return static_cast<int>(
-        std::min<std::int64_t>(MaxGeometryScore, (MaxConfidence * sum + PenaltyUnit / 2) / PenaltyUnit));
+        std::min<std::int64_t>(MaxGeometryScore, (CellQuality::Perfect * sum + PenaltyUnit / 2) / PenaltyUnit));
 }
 
 int GetGeometryPatternScore(const CRecognizerImage& cell, const CGeometryPattern& pattern)

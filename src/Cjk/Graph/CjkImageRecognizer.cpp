@@ -3,8 +3,8 @@
 #include "Cjk/Graph/CjkSplitter.h"
 #include "Cjk/Unified/EuropeanView.h"
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Images/Statistics/PiecewiseLinear.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 
 namespace Kestrel {

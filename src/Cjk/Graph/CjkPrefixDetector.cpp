@@ -4,7 +4,7 @@
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Cjk/KoreanSyllables.h"
 #include "Graphemes/Cjk/Radicals.h"
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 #include "Lines/Line.h"
 

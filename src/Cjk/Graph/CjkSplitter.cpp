@@ -7,7 +7,7 @@
 #include "Graphemes/Cjk/KoreanMergeTable.h"
 #include "Graphemes/Cjk/KoreanSyllables.h"
 #include "Graphemes/Languages/ActiveParams.h"
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 
 namespace Kestrel {
 

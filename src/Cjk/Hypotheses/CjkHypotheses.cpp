@@ -3,8 +3,8 @@
 #include "Cjk/Hypotheses/CjkItalicDetector.h"
 #include "Cjk/Lines/CjkLine.h"
 #include "Cjk/Unified/EuropeanView.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Hypotheses/Kinds/BinarHypothesis.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Platform/Vsk/Setup.h"
 
 namespace Kestrel {

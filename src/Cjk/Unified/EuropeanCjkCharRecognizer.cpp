@@ -3,6 +3,7 @@
 #include "Cjk/Unified/EuropeanOrCjkDetector.h"
 #include "Cjk/Unified/EuropeanView.h"
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Results/ClassifierPlacement.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Rle/GapFinder.h"
@@ -160,7 +161,8 @@ void CEuropeanCjkCharRecognizer::ScoreEuropeanVariant(CRecVariant& variant) cons
     consider(VariantFlag::Contour, variant.contour, store_.Data().contour);
     variant.flags.Set(VariantFlag::SecondaryQuality);
     variant.secondaryQuality = variant.quality;
-    variant.quality = static_cast<std::int16_t>(std::clamp(variant.quality - confidence + rescaled, 0, MaxConfidence));
+    variant.quality =
+        static_cast<std::int16_t>(std::clamp(variant.quality - confidence + rescaled, 0, CellQuality::Perfect));
     if (store_.Collection().HasGrapheme(variant.grid)) {
         store_.Collection().RecognizeBothLevels({ &variant, 1 }, cell_);
         CCjkCollectionCharRecognizer::CorrectVariant(variant);
@@ -185,7 +187,7 @@ void CEuropeanCjkCharRecognizer::MergeCjkVariants(CRecResult cjk)
         const CConfidenceCurve& curve = CjkGraphemes().Has(variant.grid) ? store_.Data().cjkQuality : OtherQuality;
         const int confidence = std::clamp<int>(variant.quality, GetSmallestClassifierValue(variant, variant.quality),
                                                GetLargestClassifierValue(variant, variant.quality));
-        variant.secondaryQuality = static_cast<std::int16_t>(curve(MaxConfidence - confidence));
+        variant.secondaryQuality = static_cast<std::int16_t>(curve(CellQuality::Perfect - confidence));
         variant.flags.Set(VariantFlag::SecondaryQuality);
     }
     for (const CRecVariant& variant : result_)

@@ -117,13 +117,13 @@ void MarkJoints(CContextVariant& variant, std::span<const Morphology::CJoint> jo
 
 void Confirm(CContextVariant& variant, const CDictionaryResult& result)
 {
-    variant.flags.Set({ ReadingFlag::DictionaryWord, ReadingFlag::TrigramsChecked });
+    variant.flags.Set(ReadingFlag::DictionaryWord);
     variant.flags.Set(ReadingFlag::IrregularWord, result.isIrregular);
     variant.flags.Set(ReadingFlag::MarkedDictionaryWord, result.isName);
     variant.flags.Set(ReadingFlag::Abbreviation, result.kind == MatchKind::BeforeFullStop);
     const bool isListing = variant.fragment->LineFlags().Has(TextType::NoSpacingRules);
     variant.lengthWeightPercent = isListing ? result.weight / ListingTrustDivisor : result.weight;
-    variant.trigramVerdict = 0;
+    variant.unknownTrigrams = 0;
     variant.sourceTag = result.language;
     WriteWord(variant, result);
     if (!result.joints.empty())

@@ -123,17 +123,16 @@ int CContextFragment::StrokeOffset() const
     return WordGraph().FirstFragment().Line().Params().strokeOffset;
 }
 
-void CContextFragment::ComputeGeometryEstimate(CContextVariant& variant) const
+int CContextFragment::GetGeometryEstimate(CContextVariant& variant) const
 {
-    if (variant.Has(ReadingFlag::GeometryValid))
-        return;
-    variant.flags.Set(ReadingFlag::GeometryValid);
-    variant.geometryEstimate = 0;
+    if (variant.geometryEstimate)
+        return *variant.geometryEstimate;
     // With a reference height the geometry is a part of the bonus already.
     const int height = referenceHeight_ == 0 ? initialLeftContext_->CarriedHeights().GetHeight() : 0;
-    if (height != 0 && height > StrokeOffset())
-        variant.geometryEstimate =
-            -CGeometryAnalyzer(variant, height - StrokeOffset(), LineFlags()).TranslationPenalty();
+    return variant.geometryEstimate.emplace(
+        height != 0 && height > StrokeOffset()
+            ? -CGeometryAnalyzer(variant, height - StrokeOffset(), LineFlags()).TranslationPenalty()
+            : 0);
 }
 
 bool CContextFragment::IsCleanVariant(CContextVariant& variant) const
@@ -147,8 +146,7 @@ bool CContextFragment::IsCleanVariant(CContextVariant& variant) const
     const int allowance = AllowanceByLength[std::min<int>(variant.WordLength(), std::size(AllowanceByLength) - 1)];
     if (variant.bonus < allowance)
         return false;
-    ComputeGeometryEstimate(variant);
-    return variant.geometryEstimate >= allowance && std::ranges::none_of(variant.Leading(), IsDoubtfulPunctuation)
+    return GetGeometryEstimate(variant) >= allowance && std::ranges::none_of(variant.Leading(), IsDoubtfulPunctuation)
            && std::ranges::none_of(variant.Trailing(), IsDoubtfulPunctuation);
 }
 

@@ -5,6 +5,7 @@
 #include "Context/Fragments/LeftContext.h"
 #include "Context/Fragments/WordGraph.h"
 #include "Context/Variants/ContextVariant.h"
+#include "Graphemes/Results/CellQuality.h"
 
 #include <optional>
 
@@ -46,7 +47,7 @@ struct CWordStatistics {
     // Of the omnifont classifier's answers.
     int secondarySum = 0;
     int secondaryCount = 0;
-    int minimumConfidence = 55;
+    int minimumConfidence = CellQuality::Perfect;
     // Letters that are substitutes for their graphemes.
     int brokenLetters = 0;
     bool isAllFirm = true;
@@ -109,8 +110,8 @@ public:
     int LetterHeight() const { return letterHeight_; }
     // By how many pixels a hypothesis has thickened the strokes of the line.
     int StrokeOffset() const;
-    // Fills the variant's `geometryEstimate` unless that is done.
-    void ComputeGeometryEstimate(CContextVariant& variant) const;
+    // How badly the letters fit the heights carried over from earlier lines; never positive. It is kept in the variant.
+    int GetGeometryEstimate(CContextVariant& variant) const;
     // Whether nothing speaks against the reading: it has no guessed letter, odd punctuation or heavy penalty.
     bool IsCleanVariant(CContextVariant& variant) const;
 

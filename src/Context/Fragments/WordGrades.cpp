@@ -110,7 +110,7 @@ int CContextFragment::ConfirmationLevel() const
 {
     const CContextVariant& best = Best();
     if (!IsConfirmed(best))
-        return best.Has(ReadingFlag::TrigramsChecked) && best.trigramVerdict == 0 ? 1 : 0;
+        return best.unknownTrigrams == 0 ? 1 : 0;
     const auto levelIf = [](bool isFullyConfirmed) { return isFullyConfirmed ? 2 : 1; };
     if (best.unknownCount > 0)
         return levelIf(best.WordLength() > 9);

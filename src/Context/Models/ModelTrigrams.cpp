@@ -95,7 +95,7 @@ bool CModel::TestSecondReadingByTrigrams(CContextVariant& reading, bool resolve)
 {
     const auto countUnknown = [&](CContextVariant& variant, bool innerOnly) {
         CheckVariantTrigrams(*trigrams_, variant, SingleLanguage()->ignorableLetters, { resolve, innerOnly });
-        return variant.Has(ReadingFlag::TrigramsChecked) ? variant.trigramVerdict : std::numeric_limits<int>::max();
+        return variant.unknownTrigrams.value_or(std::numeric_limits<int>::max());
     };
     std::optional<CContextVariant> best;
     CContextVariant plain = ChooseBrokenEs(reading, 0);

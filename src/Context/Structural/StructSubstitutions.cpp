@@ -1,9 +1,9 @@
 #include "Context/Structural/StructSubstitutions.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Graphemes/Shapes/ProbableGraphemes.h"
 #include "Graphemes/Shapes/SubstitutionTable.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Platform/Vsk/Setup.h"

@@ -132,9 +132,7 @@ void CTrigrammProcessor::ResolveAll()
 void CheckVariantTrigrams(const CTrigrammChecker& checker, CContextVariant& variant, const Vsk::CUnicodeSet& ignored,
                           CTrigrammCheckOptions options)
 {
-    const std::optional<int> unknown = CTrigrammProcessor(checker, variant).Process(ignored, options);
-    variant.flags.Set(ReadingFlag::TrigramsChecked, unknown.has_value());
-    variant.trigramVerdict = unknown.value_or(variant.trigramVerdict);
+    variant.unknownTrigrams = CTrigrammProcessor(checker, variant).Process(ignored, options);
 }
 
 } // namespace Kestrel

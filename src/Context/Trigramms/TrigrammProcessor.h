@@ -15,7 +15,7 @@ struct CTrigrammCheckOptions {
     bool innerOnly = false;
 };
 
-// Sets the variant's trigramVerdict and TrigramsChecked; clears that flag when letters are too ambiguous to tell.
+// Sets the variant's `unknownTrigrams`; to nothing when letters are too ambiguous to tell.
 void CheckVariantTrigrams(const CTrigrammChecker& checker, CContextVariant& variant, const Vsk::CUnicodeSet& ignored,
                           CTrigrammCheckOptions options);
 

@@ -7,14 +7,13 @@
 #include "Graphemes/Accents/LetterAccentTable.h"
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 namespace Kestrel {
 
 namespace {
-
-constexpr int PerfectQuality = 55;
 
 // A cell known only as two or three stems stands for one of the letters that this reading displaced.
 template <class Predicate>
@@ -85,7 +84,8 @@ int CompareLetters(const CLetter& x, const CLetter& y)
 
 int LetterCost(int quality, const CImageRecognizer& cell)
 {
-    return Vsk::RoundDivideAwayFromZero((PerfectQuality - quality) * cell.WidthFactor(), CImageRecognizer::UnitWidth);
+    return Vsk::RoundDivideAwayFromZero((CellQuality::Perfect - quality) * cell.WidthFactor(),
+                                        CImageRecognizer::UnitWidth);
 }
 
 int ConfirmedLengthWeight(int letterCount)
@@ -186,7 +186,10 @@ CContextVariant CContextVariant::CreateFromWordReading(const CWordReading& readi
     variant.wordEnd = reading.wordEnd;
     variant.lengthWeightPercent = reading.lengthWeightPercent;
     variant.sourceTag = reading.dictionaryLanguage;
-    variant.flags.Set({ ReadingFlag::DictionaryWord, ReadingFlag::TrigramsChecked }, reading.isDictionaryWord);
+    if (reading.isDictionaryWord) {
+        variant.flags.Set(ReadingFlag::DictionaryWord);
+        variant.unknownTrigrams = 0;
+    }
 
     const CTranslationTable& table = variant.Analyzer().TranslationTable();
     for (const CWordReading::CItem& item : reading.items) {
@@ -289,9 +292,9 @@ int CContextVariant::Compare(const CContextVariant& x, const CContextVariant& y)
     if (x.Score() != y.Score())
         return x.Score() - y.Score();
     const auto onlyX = [&](ReadingFlag flag) { return x.Has(flag) - y.Has(flag); };
-    const bool haveGeometry = x.Has(ReadingFlag::GeometryValid) && y.Has(ReadingFlag::GeometryValid);
+    const bool haveGeometry = x.geometryEstimate && y.geometryEstimate;
     for (const int difference :
-         { y.estimate - x.estimate, y.bonus - x.bonus, haveGeometry ? y.geometryEstimate - x.geometryEstimate : 0,
+         { y.estimate - x.estimate, y.bonus - x.bonus, haveGeometry ? *y.geometryEstimate - *x.geometryEstimate : 0,
            y.model->SerialNumber() - x.model->SerialNumber(), -onlyX(ReadingFlag::AllFirstVariants),
            y.LetterCount() - x.LetterCount(), y.wordStart - x.wordStart, y.wordEnd - x.wordEnd,
            onlyX(ReadingFlag::DictionaryWord), x.sourceTag - y.sourceTag, -onlyX(ReadingFlag::IrregularWord),

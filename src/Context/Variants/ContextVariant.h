@@ -76,9 +76,7 @@ enum class ReadingFlag : std::uint32_t {
 
     BadLeadingPunctuation = 0x100,
     BadTrailingPunctuation = 0x200,
-    TrigramsChecked = 0x400, // `trigramVerdict` is valid
     BonusComputed = 0x800,
-    GeometryValid = 0x1000, // `geometryEstimate` is valid
     Suspicious = 0x2000,
     NeedsDictionary = 0x4000, // worth keeping only if a dictionary confirms it
     DictionaryDisabled = 0x8000,
@@ -167,8 +165,8 @@ public:
     int builtLetterCount = 0;
     // Rank of the path in the search that found it; 0 for the best path.
     int ordinal = 0;
-    // How many trigrams of the word the language does not know.
-    int trigramVerdict = 0;
+    // How many trigrams of the word the language does not know; nothing when that was not asked or cannot be told.
+    std::optional<int> unknownTrigrams;
     // The dictionary's trust in the word.
     int lengthWeightPercent = 0;
     int unknownCount = 0;
@@ -178,9 +176,9 @@ public:
 
     int estimate = 0; // minus the cost of the letters
     int lengthWeight = 0;
-    int bonus = 0; // never positive
-    int geometryEstimate = 0;
-    int predictedQuality = 0; // the estimate of the best path that the model's processor could find
+    int bonus = 0;                       // never positive
+    std::optional<int> geometryEstimate; // see CContextFragment::GetGeometryEstimate
+    int predictedQuality = 0;            // the estimate of the best path that the model's processor could find
     Vsk::CFlags<ReadingFlag> flags = ReadingFlag::AllFirstVariants;
 
     // Nothing when a cell has no translation in `table` for the text style `usage`.

@@ -2,6 +2,7 @@
 
 #include "Context/Models/Model.h"
 #include "Graphemes/Languages/CharacterTools.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Recognizers/LetterWeight.h"
 
 namespace Kestrel {
@@ -83,8 +84,8 @@ CWordMeasures::CWordMeasures(const CContextVariant& variant) : kind(KindOf(varia
         }
         reliableCount += IsReliable(letter, isPunctuation);
         speckCount += letter.Offers(SpeckSymbols()) || (letter.Offers(SignSymbols()) && chosen.quality < 35);
-        justPerfectCount += chosen.quality == 55;
-        abovePerfectCount += chosen.quality > 55 && chosen.quality < 100;
+        justPerfectCount += chosen.quality == CellQuality::Perfect;
+        abovePerfectCount += chosen.quality > CellQuality::Perfect && chosen.quality < 100;
         qualitySum += chosen.quality;
         omnifontSum += chosen.Has(VariantFlag::Omnifont) ? CalculateLetterWeightO(chosen) : 0;
         rasterSum += chosen.Has(VariantFlag::Raster) ? CalculateLetterWeightR(chosen) : 0;

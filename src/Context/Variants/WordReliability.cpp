@@ -1,6 +1,7 @@
 #include "Context/Variants/WordReliability.h"
 
 #include "Context/Variants/WordMeasures.h"
+#include "Graphemes/Results/CellQuality.h"
 
 namespace Kestrel {
 
@@ -52,8 +53,8 @@ WordReliability GradeLoneSign(const CWordMeasures& w)
 {
     if (w.userSum > 0)
         return Reliable;
-    if (w.quality >= 55 || w.quality <= 46)
-        return LikelyIf(w.quality >= 55);
+    if (w.quality >= CellQuality::Perfect || w.quality <= 46)
+        return LikelyIf(w.quality >= CellQuality::Perfect);
     switch (w.first) {
     case u'\'':
     case u'"':
@@ -139,7 +140,7 @@ WordReliability GradeOneLetter(const CWordMeasures& w)
                      { w.score > 0 || w.estimate > 0 || w.quality >= 56 || w.lengthWeight > 3, Reliable },
                      { (w.classifiers <= -190 && w.estimate <= -20) || w.score < -30, Garbage },
                      { w.score <= -15 && ((w.lengthWeight < 3 && w.classifiers <= -100) || w.quality < 34), Garbage },
-                     { w.score <= -15, LikelyIf(isTrained || w.quality >= 55) } },
+                     { w.score <= -15, LikelyIf(isTrained || w.quality >= CellQuality::Perfect) } },
                    GradeOneLetterByKind(w));
 }
 

@@ -1,9 +1,9 @@
-// The marks on the scale of a variant's quality at which the cutting of a line changes its mind.
+// The marks on the scale of a variant's quality, which the confidences of the classifiers share.
 #pragma once
 
 namespace Kestrel::CellQuality {
 
-// No fault at all. A path costs what its cells lack of this.
+// No fault at all, and the highest there is. A path costs what its cells lack of this.
 inline constexpr int Perfect = 55;
 // Believed even where the shape is one that two letters could make.
 inline constexpr int Flawless = 54;

@@ -1,6 +1,6 @@
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/LineFragment.h"
 

@@ -1,7 +1,7 @@
 #include "Graphemes/Accents/GridAccentTable.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/GraphemeClasses.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/CompositeTable.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/LineFragment.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Graphemes/Languages/LanguageIdSet.h"
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include <Kestrel/TextType.h>
 
 namespace Kestrel {

@@ -1,11 +1,11 @@
 #include "Lines/Graph/ImageRecognizer.h"
 
 #include "Graphemes/Cjk/CjkSets.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Images/Cell/ImageRotations.h"
 #include "Images/Statistics/PiecewiseLinear.h"
 #include "Lines/Graph/CellEnvironment.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {

@@ -1,6 +1,6 @@
 #include "Lines/Graph/ImageSplitter.h"
 
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 
 namespace Kestrel {

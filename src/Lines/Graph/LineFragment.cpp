@@ -2,8 +2,8 @@
 
 #include "Graphemes/Languages/ActiveParams.h"
 #include "Graphemes/Languages/WritingSystem.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/CellEnvironment.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Measures/BoldDetector.h"
 

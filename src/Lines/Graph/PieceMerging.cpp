@@ -1,7 +1,7 @@
 #include "Graphemes/Cjk/KoreanMergeTable.h"
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/CompoundGraphemes.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/GraphPasses.h"
 #include "Lines/Graph/GraphemeMergeTable.h"
 #include "Lines/Graph/KoreanMerging.h"

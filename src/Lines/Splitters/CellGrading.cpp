@@ -1,8 +1,8 @@
 // The part of CRasterImageRecognizer that says how far the variants of a cell can be trusted.
 #include "Graphemes/Languages/WritingSystem.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 #include "Lines/Graph/CellEnvironment.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Lines/Splitters/RasterImageRecognizer.h"
 #include "Lines/Splitters/ShapeClasses.h"

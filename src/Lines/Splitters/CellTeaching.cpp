@@ -1,4 +1,5 @@
 // The part of CRasterImageRecognizer that hands cells to the user patterns.
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Splitters/RasterImageRecognizer.h"
@@ -71,7 +72,7 @@ void CRasterImageRecognizer::ApplyTrainedLabel(CCachePatternLabel label)
 {
     label.isUser = true;
     if (label.grid != NoGrid) {
-        CRecVariant variant(label.grid, 55, VariantFlag::Trained);
+        CRecVariant variant(label.grid, CellQuality::Perfect, VariantFlag::Trained);
         variant.SetScriptPosition(label.position);
         variant.style = label.style;
         variant.letterCase = GetLetterCase(label.text);

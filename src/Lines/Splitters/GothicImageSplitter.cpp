@@ -1,7 +1,7 @@
 #include "Lines/Splitters/GothicImageSplitter.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
-#include "Lines/Graph/CellQuality.h"
 
 namespace Kestrel {
 

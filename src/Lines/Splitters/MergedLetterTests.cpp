@@ -1,7 +1,7 @@
 #include "Lines/Splitters/MergedLetterTests.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/ImageSplitter.h"
 
 namespace Kestrel {

@@ -1,6 +1,6 @@
 #include "Lines/Splitters/MonospaceSplitter.h"
 
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Splitters/ShapeClasses.h"
 
 namespace Kestrel {

@@ -1,8 +1,8 @@
 #include "Lines/Splitters/RasterImageRecognizer.h"
 
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/CellEnvironment.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Graph/LineFragment.h"
 #include "Patterns/Cache/Cache.h"
 #include "Patterns/General/SscPatterns.h"

@@ -2,8 +2,8 @@
 
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/DropCapitals.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Kinds/FixedPitchLines.h"
 #include "Lines/Splitters/GothicImageSplitter.h"
 #include "Lines/Splitters/IndexSplitter.h"

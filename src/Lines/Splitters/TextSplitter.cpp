@@ -1,8 +1,8 @@
 #include "Lines/Splitters/TextSplitter.h"
 
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
-#include "Lines/Graph/CellQuality.h"
 #include "Lines/Splitters/MergedLetterTests.h"
 #include "Lines/Splitters/ShapeClasses.h"
 

@@ -1,6 +1,7 @@
 #include "Page/Blocks/BlockLayoutOptimizer.h"
 
 #include "Graphemes/Languages/ActiveParams.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Platform/Vsk/Arithmetic.h"
 #include "Platform/Vsk/Strings.h"
 
@@ -11,7 +12,6 @@ namespace {
 
 constexpr int WorkingResolution = 295;
 constexpr int MaxCoordinate = 32767;
-constexpr int PerfectQuality = 55;
 
 // The x-heights, exclusive, at which the recognizers work best.
 struct HeightRange {
@@ -199,9 +199,9 @@ void CBlockLayoutOptimizer::WriteDumpWord(int block, int line, const std::string
     word.coreLength = 1;
     word.label = Vsk::FromUtf8("Line " + std::to_string(lineNumber));
 
-    CTextCharacter record{ .rect = rect, .flags = CharacterFlag::NotBold, .quality = PerfectQuality };
+    CTextCharacter record{ .rect = rect, .flags = CharacterFlag::NotBold, .quality = CellQuality::Perfect };
     record.language = Languages::GetUserDefaultLanguage();
-    record.userPatternValue = PerfectQuality;
+    record.userPatternValue = CellQuality::Perfect;
     record.grayProfile.fill({ 0, 1, 1 });
     for (const char character : text) {
         record.character = character;

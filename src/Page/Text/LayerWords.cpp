@@ -1,7 +1,7 @@
 #include "Page/Text/LayerWords.h"
 
 #include "Context/Analyzer/BaseLanguage.h"
-#include "Lines/Graph/CellQuality.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/ImageRecognizer.h"
 #include "Lines/Line.h"
 #include "TextLayer/TextStrip.h"

@@ -2,6 +2,7 @@
 
 #include "Patterns/Omnifont/OmnifontPatterns.h"
 #include "Patterns/Raster/RasterPatterns.h"
+#include "Patterns/Stores/QualitySpacing.h"
 
 namespace Kestrel {
 namespace {
@@ -9,10 +10,7 @@ namespace {
 constexpr int MaxStep = 15;
 // The value of a difference pattern from which on it is certain.
 constexpr int DecisiveMargin = 1500;
-constexpr int MarginPerQualityPoint = 60;
-constexpr int MaxQualityGap = 8;
-// How far a variant drops that was passed by another without a difference pattern.
-constexpr int PassedVariantGap = 4;
+constexpr CQualityGaps QualityGaps{ .widest = 8, .passed = 4 };
 
 // Only the omnifont patterns may overturn a reading, and only when they themselves see something.
 constexpr int TrustedQuality = 40;
@@ -33,23 +31,6 @@ bool AreComparable(const CRecVariant& a, const CRecVariant& b)
 CCompactPatId GetOmnifontId(const CRecVariant& variant)
 {
     return { static_cast<int16_t>(variant.grid), variant.omnifont.patternNumber };
-}
-
-// Makes the gaps between the qualities show the margins, and gives the first variant the given quality.
-void SpreadQualities(CRecResult& result, int topQuality)
-{
-    for (size_t i = 1; i < result.size(); ++i) {
-        const int above = result[i - 1].quality;
-        int quality = result[i].quality;
-        if (result[i].pairMargin != NoPairMargin)
-            quality = std::min(quality, above - std::min(MaxQualityGap, result[i].pairMargin / MarginPerQualityPoint));
-        else if (quality > above)
-            quality = above - PassedVariantGap;
-        result[i].quality = static_cast<int16_t>(quality == above ? above - 1 : quality);
-    }
-    const int shift = topQuality - result.front().quality;
-    for (CRecVariant& variant : result)
-        variant.quality = static_cast<int16_t>(variant.quality + shift);
 }
 
 } // namespace
@@ -157,7 +138,7 @@ void COmnifontPatterns::RefineOrder(CRecResult& result, const CRecognizerImage& 
     SortByPairs(result, cell);
     if (result.front().Has(VariantFlag::Omnifont))
         topQuality = std::max<int>(topQuality, result.front().omnifont.confidence);
-    SpreadQualities(result, topQuality);
+    SpreadQualities(result, topQuality, QualityGaps);
 }
 
 } // namespace Kestrel

@@ -1,5 +1,6 @@
 #include "Patterns/Percentiles/PercentileTable.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Images/Statistics/EvenDistribution.h"
 #include "Patterns/Percentiles/ApportionTable.h"
 #include "Platform/Vsk/Archive.h"
@@ -62,7 +63,7 @@ bool IsValid(const Thresholds& thresholds)
 
 bool IsValid(const std::vector<CCurvePoint>& line)
 {
-    return line.size() >= 2 && line.front().y <= CPercentileTable::MaxQuality && line.back().y >= INT8_MIN
+    return line.size() >= 2 && line.front().y <= CellQuality::Perfect && line.back().y >= INT8_MIN
            && std::all_of(
                line.begin(), line.end(), [](CCurvePoint point) { return point.x >= 0; })
            && std::is_sorted(
@@ -98,7 +99,7 @@ Row ReadValidRow(Vsk::CArchive& archive)
 
 } // namespace
 
-CPercentileTable::CPercentileTable() : qualityLine_{ { 0, MaxQuality }, { 100, 0 } }
+CPercentileTable::CPercentileTable() : qualityLine_{ { 0, CellQuality::Perfect }, { 100, 0 } }
 {
     DistributeEvenly(1000, thresholds_, LastPoint / 2);
     std::copy_n(DistributeEvenly(100, LastPoint).begin() + 1, defaultRow_.size(), defaultRow_.begin());

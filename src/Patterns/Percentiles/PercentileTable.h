@@ -16,8 +16,6 @@ namespace Kestrel {
 
 class CPercentileTable {
 public:
-    static constexpr int MaxQuality = 55;
-
     // Strictly increasing distances. The first has the percent 0 and the last 100.
     using Thresholds = std::array<int, 14>;
     // The percents of the inner thresholds; they never decrease.

@@ -1,6 +1,7 @@
 #include "Patterns/SecondLevel/CommonDifPattern.h"
 
 #include "Graphemes/Cjk/SymbolFrequency.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Images/Cell/ImageInspectors.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
 
@@ -42,7 +43,7 @@ int64_t GetGeometryTerm(const CRecVariant& first, const CRecVariant& second, int
 {
     if (!first.Has(VariantFlag::Geometry) || !second.Has(VariantFlag::Geometry))
         return 0;
-    const int midpoint = std::max<int>(MaxConfidence, std::min(first.geometryPenalty, second.geometryPenalty));
+    const int midpoint = std::max<int>(CellQuality::Perfect, std::min(first.geometryPenalty, second.geometryPenalty));
     return RoundDivideAwayFromZero(full * (second.geometryPenalty - first.geometryPenalty), divisor * midpoint);
 }
 
@@ -140,7 +141,7 @@ int CCommonDefaultDifPattern::Compare(const CRecVariant& first, const CRecVarian
         sum += entry.weight * Clamp(entry.Calculate(first, second));
     const int64_t scores = GetVariantScore(first) + GetVariantScore(second);
     const int64_t total = RoundDivideAwayFromZero(sum, Unit) + GetGeometryTerm(first, second, scores, 2)
-                          + RoundDivideAwayFromZero(GetFrequencyLead(first, second) * scores, 2 * MaxConfidence);
+                          + RoundDivideAwayFromZero(GetFrequencyLead(first, second) * scores, 2 * CellQuality::Perfect);
     const int64_t size = Vsk::CeilDivide(100 * std::abs(total), GetNormalizer(entries));
     return ToValue(total < 0 ? -size : size);
 }

@@ -1,6 +1,7 @@
 #include "Patterns/SecondLevel/PatternsWithSecondLevel.h"
 
 #include "Patterns/Stores/PatternsManager.h"
+#include "Patterns/Stores/QualitySpacing.h"
 #include "Platform/Vsk/Archive.h"
 
 #include <algorithm>
@@ -9,6 +10,7 @@ namespace Kestrel {
 namespace {
 
 constexpr int ComparatorVersion = 1;
+constexpr CQualityGaps QualityGaps{ .widest = 6, .passed = 3 };
 
 // The variants at the end whose percents are far behind are not worth comparing.
 size_t CountVariantsToReorder(const CRecResult& result)
@@ -29,25 +31,6 @@ size_t CountVariantsToReorder(const CRecResult& result)
     while (count > 0 && hasPercent(result[count - 1]) && result[count - 1].percent > limit)
         --count;
     return count;
-}
-
-void RespaceQualities(std::span<CRecVariant> variants, int topQuality)
-{
-    constexpr int MarginPerPoint = 60;
-    constexpr int MaxGap = 6;
-    constexpr int OvertakenGap = 3;
-    for (size_t i = 1; i < variants.size(); ++i) {
-        const int before = variants[i - 1].quality;
-        int quality = variants[i].quality;
-        if (variants[i].pairMargin != NoPairMargin)
-            quality = std::min(quality, before - std::min(variants[i].pairMargin / MarginPerPoint, MaxGap));
-        else if (quality > before)
-            quality = before - OvertakenGap;
-        variants[i].quality = static_cast<int16_t>(quality == before ? before - 1 : quality);
-    }
-    const int lift = topQuality - variants.front().quality;
-    for (CRecVariant& variant : variants)
-        variant.quality = static_cast<int16_t>(variant.quality + lift);
 }
 
 } // namespace
@@ -82,7 +65,7 @@ void CPatternsWithSecondLevel::RecognizeWithSecondLevel(CRecResult& result, cons
     }
     const int topQuality = std::ranges::max_element(result, {}, &CRecVariant::quality)->quality;
     ReorderBySecondLevel(head, cell, specialPairs);
-    RespaceQualities(head, topQuality);
+    SpreadQualities(head, topQuality, QualityGaps);
     for (size_t i = head.size(); i < result.size(); ++i)
         result[i].quality = std::min(result[i].quality, static_cast<int16_t>(result[i - 1].quality - 1));
 }

@@ -1,5 +1,6 @@
 #include "Patterns/SecondLevel/WeightDifFeature.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Results/ClassifierPlacement.h"
 #include "Patterns/Stores/StandardPatternsFile.h"
 #include "Platform/Vsk/Arithmetic.h"
@@ -84,8 +85,8 @@ int Compare(WeightDifKind kind, const CAnswer& a, const CAnswer& b)
     case WeightDifKind::Confidence:
         return static_cast<int>(Full * (a.confidence - b.confidence));
     case WeightDifKind::ConfidenceGap: {
-        const int firstGap = std::max(MaxConfidence - a.confidence, 0);
-        const int secondGap = std::max(MaxConfidence - b.confidence, 0);
+        const int firstGap = std::max(CellQuality::Perfect - a.confidence, 0);
+        const int secondGap = std::max(CellQuality::Perfect - b.confidence, 0);
         return Divide(3 * Full * (secondGap - firstGap), 30 + 2 * std::min(firstGap, secondGap));
     }
     case WeightDifKind::PercentRatio: {

@@ -1,5 +1,6 @@
 #include "Patterns/Stores/StandardPatternsFile.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Patterns/Stores/FileMaker.h"
 #include "Platform/Vsk/Strings.h"
 
@@ -9,7 +10,7 @@ CConfidenceCurve CConfidenceCurve::Read(Vsk::CArchive& archive)
 {
     std::vector<CCurvePoint> points = ReadCurvePoints(archive);
     archive.Require(points.size() >= 2);
-    CCurvePoint previous{ -1, MaxConfidence };
+    CCurvePoint previous{ -1, CellQuality::Perfect };
     for (const CCurvePoint& point : points) {
         archive.Require(point.x > previous.x && point.y >= INT16_MIN && point.y <= previous.y);
         previous = point;

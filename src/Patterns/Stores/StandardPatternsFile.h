@@ -9,7 +9,6 @@ namespace Kestrel {
 // The omnifont and the raster files begin with this word.
 inline constexpr int32_t StandardPatternsMagic = 342854;
 inline constexpr int StandardHeaderWords = 10;
-inline constexpr int MaxConfidence = 55;
 
 // Turns the distance between a cell and a pattern into a confidence, which never rises with the distance.
 class CConfidenceCurve {

@@ -1,6 +1,7 @@
 // Reading the marks of one split of a cell, and composing accented letters from them and its body.
 #include "Graphemes/Accents/AccentMarks.h"
 #include "Graphemes/Accents/GridAccentTable.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Recognizers/Accents/AccentsRecognizer.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 #include "Recognizers/Omnifont/Qualities.h"
@@ -30,8 +31,8 @@ bool IsPlainLetter(const CRecVariant& variant, const CGridSet& letters)
 // The doubts about the letter and about the mark, summed and divided by `doubtDivisor`, make the doubt about the whole.
 CRecVariant Compose(GridId grid, const CRecVariant& letter, const CRecVariant& mark, int doubtDivisor, int penalty = 0)
 {
-    const int doubt = (2 * MaxConfidence - letter.quality - mark.quality) / doubtDivisor;
-    CRecVariant composed(grid, MaxConfidence - doubt - penalty, VariantFlag::Accented);
+    const int doubt = (2 * CellQuality::Perfect - letter.quality - mark.quality) / doubtDivisor;
+    CRecVariant composed(grid, CellQuality::Perfect - doubt - penalty, VariantFlag::Accented);
     if (letter.Has(VariantFlag::Attribute)) {
         composed.flags |= VariantFlag::Attribute;
         composed.attribute = letter.attribute;

@@ -1,6 +1,7 @@
 // The search for a letter's body. Reading the marks and composing accented letters is in AccentComposition.cpp.
 #include "Recognizers/Accents/AccentsRecognizer.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 #include "Recognizers/Omnifont/Qualities.h"
 
@@ -97,7 +98,7 @@ bool CAccentsRecognizer::NeedsAccentSearch() const
     if (result_.empty() || TouchesLineTop() || TouchesLineBottom())
         return reference_.quality < GoodConfidence;
     const CRecVariant& first = result_.front();
-    const bool isBeyondDoubt = first.quality >= MaxConfidence - 1 && alphabets_.noSearchLetters.Has(first.grid)
+    const bool isBeyondDoubt = first.quality >= CellQuality::Perfect - 1 && alphabets_.noSearchLetters.Has(first.grid)
                                && !first.flags.HasAny(ScriptPositionFlags);
     return Cell().hasEmptyRow && !isBeyondDoubt;
 }

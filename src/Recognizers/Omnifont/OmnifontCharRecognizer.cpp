@@ -1,5 +1,6 @@
 #include "Recognizers/Omnifont/OmnifontCharRecognizer.h"
 
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Results/ClassifierPlacement.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Patterns/Cache/Cache.h"
@@ -99,12 +100,13 @@ void COmnifontCharRecognizer::CompleteResult()
 {
     const int qualityBefore = BestQuality();
     if (!Has(RecognizerMode::TextLayer) || !IsTextLayerConfident()) {
-        if (Has(RecognizerMode::Cache) && reference_.quality < MaxConfidence) {
+        if (Has(RecognizerMode::Cache) && reference_.quality < CellQuality::Perfect) {
             const CRecVariant* const match = MatchCache(*request_.alphabet, CacheLearning::On);
             if (match && match->quality >= reference_.quality)
                 reference_ = *match;
         }
-        if (Has(RecognizerMode::Raster) && reference_.quality < ConvincingCacheQuality && qualityBefore < MaxConfidence)
+        if (Has(RecognizerMode::Raster) && reference_.quality < ConvincingCacheQuality
+            && qualityBefore < CellQuality::Perfect)
             RecognizeRaster(result_, ScriptPosition::Normal);
     }
     FilterByAlphabet(result_);
@@ -239,7 +241,7 @@ void COmnifontCharRecognizer::RecognizeOmnifont(const CCandidates& candidates)
         CheckLearnedLeader();
     } else if (!Has(RecognizerMode::Fastest)) {
         // The cache's answer was good enough to skip the raster patterns, but not to go unchecked.
-        if (reference_.quality >= GoodConfidence && reference_.quality < MaxConfidence)
+        if (reference_.quality >= GoodConfidence && reference_.quality < CellQuality::Perfect)
             EstimateVariantsByRaster();
         EstimateCandidates(candidates.graphemes);
     }

@@ -29,20 +29,19 @@ int ByKey(const CRuleScope& scope, const Record& a, const Record& b)
 
 int TrigrammsCompare(const CRuleScope&, const Record& a, const Record& b)
 {
-    if (!a.variant->Has(ReadingFlag::TrigramsChecked) || !b.variant->Has(ReadingFlag::TrigramsChecked))
+    if (!a.variant->unknownTrigrams || !b.variant->unknownTrigrams)
         return 0;
     const auto penalty = [](const CContextVariant& variant) {
         // By the number of unknown trigrams and of letters.
         constexpr int Penalties[3][6] = { {}, { 0, 0, 0, 1, 3, 5 }, { 0, 0, 0, 1, 4, 7 } };
-        return Penalties[std::min(variant.trigramVerdict, 2)][std::min(variant.LetterCount(), 5)];
+        return Penalties[std::min(*variant.unknownTrigrams, 2)][std::min(variant.LetterCount(), 5)];
     };
     return penalty(*b.variant) - penalty(*a.variant);
 }
 
 int GlobalGeometry(const CRuleScope& scope, CContextVariant& variant)
 {
-    scope.fragment.ComputeGeometryEstimate(variant);
-    return variant.geometryEstimate;
+    return scope.fragment.GetGeometryEstimate(variant);
 }
 
 auto FirstPath(const CRuleScope&, const CContextVariant& variant)

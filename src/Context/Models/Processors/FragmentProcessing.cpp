@@ -344,8 +344,7 @@ void CLanguageProcessor::RaiseFloor(CContextVariant& variant, const CRasterFragm
     comparator.CalculateBonus(variant);
     if (variant.Score() <= work_->qualityFloor || variant.Has(ReadingFlag::MaybeProhibited))
         return;
-    work_->fragment.ComputeGeometryEstimate(variant);
-    const int score = variant.Score() + variant.geometryEstimate;
+    const int score = variant.Score() + work_->fragment.GetGeometryEstimate(variant);
     if (score > work_->qualityFloor) {
         work_->qualityFloor = score;
         work_->hasDictionaryWord = work_->hasDictionaryWord || variant.IsDictionaryWord();
