@@ -18,6 +18,8 @@ constexpr int BaseRow = 40;
 constexpr int LetterGap = 2;
 constexpr int NarrowGap = 6;
 constexpr int WordGap = 17;
+// Of the line's image, which is only there to be measured and cut.
+constexpr int InkColumn = 3;
 
 // Where a character is printed, counted from its left edge on the base line.
 CRect ShapeOf(char16_t c)
@@ -67,16 +69,19 @@ public:
 
 class CWrittenCell : public CImageRecognizer {
 public:
-    CWrittenCell(CMetricImage image, CLineFragment& fragment) : CImageRecognizer(std::move(image), fragment) {}
+    CWrittenCell(CMetricImage image, int gapCount, CLineFragment& fragment)
+        : CImageRecognizer(std::move(image), fragment), gapCount_(gapCount)
+    {
+    }
 
     StructuralVerdict GetStructuralVerdict(CRecVariant& variant) override
     {
         return variant.Has(VariantFlag::Structural) ? variant.verdict : StructuralVerdict::Undecided;
     }
     BoundOrder CompareWithCut(const CImageSplitter&) const override { return BoundOrder::Same; }
-    int GetInnerGapCount() const override { return 0; }
-    CutLocation GetStartCutClass() const override { return CutLocation::Clean; }
-    CutLocation GetEndCutClass() const override { return CutLocation::Clean; }
+    int GetInnerGapCount() const override { return gapCount_; }
+    CutLocation GetStartCutClass() const override { return GetLocation(StartCut()); }
+    CutLocation GetEndCutClass() const override { return GetLocation(EndCut()); }
     CVerticalMismatch CompareVerticalExtent(const CImageRecognizer&) const override { return {}; }
     bool IsReliableLetter() const override { return false; }
     void CompleteResult() override {}
@@ -84,12 +89,28 @@ public:
     void TrainUserPattern(GridId, int, ScriptPosition, std::optional<int>, std::u16string_view) override {}
     std::unique_ptr<CImageRecognizer> CloneFor(CLineFragment&) const override { return nullptr; }
     bool IsTopVariantTypical() const override { return false; }
+
+private:
+    static CutLocation GetLocation(const CImageSplitter& cut)
+    {
+        return cut.CrossesInk() ? CutLocation::Middle : CutLocation::Clean;
+    }
+
+    int gapCount_;
 };
+
+CLineBoundsIterator MakeCut(const CLineFragment& fragment, bool isThroughInk)
+{
+    CLineBoundsIterator cut(fragment.Line(), fragment.Piece());
+    if (isThroughInk)
+        cut.SeekNext(InkColumn);
+    return cut;
+}
 
 class CWrittenCut : public CImageSplitter {
 public:
-    explicit CWrittenCut(CLineFragment& fragment)
-        : CImageSplitter({ fragment.Line(), fragment.Piece() }, BaseRow, fragment)
+    CWrittenCut(CLineFragment& fragment, bool isThroughInk)
+        : CImageSplitter(MakeCut(fragment, isThroughInk), BaseRow, fragment)
     {
     }
 
@@ -103,7 +124,9 @@ public:
 
 struct CCellText {
     char16_t printed = 0;
+    bool isRaised = false;
     std::vector<CRecVariant> variants;
+    bool endsInInk = false;
 };
 
 // Takes "a" or "[a:50 o:45]" from the front of the notation.
@@ -114,15 +137,21 @@ CCellText ParseCell(std::u16string_view& notation)
     std::u16string_view answers = isList ? notation.substr(1, length - 2) : notation.substr(0, 1);
     notation.remove_prefix(length);
 
-    CCellText cell{ answers.front() };
+    const auto isRaised = [](std::u16string_view answer) {
+        return answer.size() > 1 && answer[0] == u'^' && answer[1] != u':';
+    };
+    CCellText cell{ .isRaised = isRaised(answers) };
+    cell.printed = answers[cell.isRaised];
     while (!answers.empty()) {
-        const std::u16string_view answer = answers.substr(0, answers.find(u' '));
+        std::u16string_view answer = answers.substr(0, answers.find(u' '));
+        const VariantFlags position = isRaised(answer) ? VariantFlag::Superscript : VariantFlags();
         answers.remove_prefix(std::min(answer.size() + 1, answers.size()));
+        answer.remove_prefix(isRaised(answer));
         const size_t colon = answer.find(u':', 1);
         const int quality = colon == answer.npos ? 55 : std::stoi(Vsk::ToUtf8(answer.substr(colon + 1)));
         if (quality > 0)
             cell.variants.emplace_back(answer == u"\n" ? "NewLine"_grid : GetGridByUnicodeName(answer.substr(0, colon)),
-                                       quality);
+                                       quality, position);
     }
     return cell;
 }
@@ -139,6 +168,10 @@ std::vector<std::vector<CCellText>> ParseRivals(std::u16string_view& notation)
             notation.remove_prefix(1);
         }
         rivals.back().push_back(ParseCell(notation));
+        if (notation.front() == u'~') {
+            rivals.back().back().endsInInk = true;
+            notation.remove_prefix(1);
+        }
     }
     notation.remove_prefix(1);
     return rivals;
@@ -174,23 +207,27 @@ private:
 
     std::unique_ptr<CImageSplitter> CreateFirstSplitter() override { return nullptr; }
 
-    CImageSplitter& AddCut()
+    CImageSplitter& AddCut(bool isThroughInk = false)
     {
-        CImageSplitter& cut = Insert(std::make_unique<CWrittenCut>(*this), nullptr);
+        CImageSplitter& cut = Insert(std::make_unique<CWrittenCut>(*this, isThroughInk), nullptr);
         cut.number = std::ssize(cuts);
         return *cuts.emplace_back(&cut);
     }
 
-    std::unique_ptr<CImageRecognizer> MakeCell(const CCellText& text, int& x)
+    std::unique_ptr<CImageRecognizer> MakeCell(const CCellText& text, int gapCount, int& x)
     {
-        const CRect box = ShapeOf(text.printed).Shifted(x, BaseRow);
+        CRect box = ShapeOf(text.printed).Shifted(x, BaseRow);
+        if (text.isRaised) {
+            box.right -= box.Width() / 2;
+            box.bottom -= box.Height() / 2;
+        }
         CMetricImage image;
         if (text.printed != u'\n') {
             const CRect ink(0, 0, box.Width(), box.Height());
             image = CMetricImage(PictureOfRects(ink.right, ink.bottom, { ink }), box, BaseRow - box.top, SmallHeight);
             x = box.right + LetterGap;
         }
-        auto cell = std::make_unique<CWrittenCell>(std::move(image), *this);
+        auto cell = std::make_unique<CWrittenCell>(std::move(image), gapCount, *this);
         cell->result.Assign(text.variants);
         return cell;
     }
@@ -199,13 +236,16 @@ private:
     {
         CImageSplitter& start = *cuts.back();
         const int left = x_;
+        int cleanCuts = 0;
+        for (const std::vector<CCellText>& cells : rivals)
+            cleanCuts = std::max<int>(cleanCuts, std::ranges::count(cells, false, &CCellText::endsInInk) - 1);
         std::vector<std::pair<CImageSplitter*, std::unique_ptr<CImageRecognizer>>> lastCells;
         for (const std::vector<CCellText>& cells : rivals) {
             int x = left;
             CImageSplitter* from = &start;
             for (const CCellText& cell : std::span(cells).first(cells.size() - 1))
-                from = &from->AddArc(MakeCell(cell, x), AddCut()).EndCut();
-            lastCells.emplace_back(from, MakeCell(cells.back(), x));
+                from = &from->AddArc(MakeCell(cell, 0, x), AddCut(cell.endsInInk)).EndCut();
+            lastCells.emplace_back(from, MakeCell(cells.back(), cells.size() == 1 ? cleanCuts : 0, x));
             x_ = std::max(x_, x);
         }
         CImageSplitter& end = AddCut();

@@ -4,7 +4,9 @@
 //     w[o:50 a:45]rd       one cell with several answers; it has the size of the first
 //     M[a:0 A]N            an answer of quality 0 gives only the size: a small capital
 //     [|]ike               "|" is the plain stick that may be l, I or 1
-//     mode{m|[r:45]n}      rival ways of cutting a stretch
+//     x[^2 ":50]           "^2" is a raised 2
+//     mode{m|[r:45]n}      rival ways of cutting a stretch; a white gap runs through the whole "m" where "rn" is cut
+//     mode{m|r~n}          the cut between "r" and "n" goes through ink
 //     two words            a space ends a word; "_" is a narrow gap that ends one too
 //     hy-\nphen            a line break inside a word
 #pragma once
