@@ -248,6 +248,9 @@ private:
         if (!Recognize(layout.Blocks(), &layout.Layer()))
             return;
         layout.ProofreadBlocks(codes);
+        // Layout analysis finds the marks of Arabic letters, which the boxes of a text layer do not hold.
+        if (script_.lettering == Lettering::Joined && !layout.HasSoundCodes(codes))
+            return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
 
         std::optional<CPageLayout> rest;
         std::vector<std::optional<size_t>> restIndices(layout.Blocks().size());

@@ -159,6 +159,13 @@ TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)
                 testing::AllOf(HasSubstr("בבא\n"), HasSubstr("weiß\n")));
 }
 
+TEST_F(Pdf, AnAccentThatIsDrawnOverItsLetterBelongsToIt)
+{
+    const std::string accented = "BT /Latin 12 Tf 20 140 Td [(B\\250) 445 (orsch, caf\\264) 445 (e)] TJ ET\n";
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + Show(1, Lesson, "/Latin 12 Tf") + accented } } }).output,
+                testing::EndsWith("Börsch, café\n"));
+}
+
 TEST_F(Pdf, WrongCodesAreNotBelievedEvenAfterASoundFileWithTheSameFonts)
 {
     const std::string page = Show(0, Lesson, "/Coded 12 Tf");

@@ -83,9 +83,10 @@ bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b)
 
 } // namespace
 
-void CCodeRecord::CTally::Add(const CGlyphRecord& glyph)
+void CCodeRecord::CTally::Add(const CGlyphRecord& glyph, bool readsLatin)
 {
-    const bool isWrong = glyph.IsRefuted() || (glyph.isPlain && glyph.agreements == 0);
+    const bool isReadable = glyph.isDigit || (glyph.isPlainLetter && readsLatin);
+    const bool isWrong = glyph.IsRefuted() || (isReadable && glyph.agreements == 0);
     wrong += isWrong;
     right += !isWrong && glyph.agreements > 0;
 }
@@ -94,15 +95,17 @@ void CCodeRecord::AddPage(const CTextLayer& layer, std::span<const CPageBlock> b
 {
     for (const CPageBlock& block : blocks)
         for (const CRecognizerTextLine& line : block.text.lines)
-            for (const CRecognizerTextWord& word : line.words)
+            for (const CRecognizerTextWord& word : line.words) {
                 AddWord(layer, word.Best());
+                readsLatin_ |= std::ranges::any_of(word.Best().characters, IsPlainLetter, &CTextCharacter::character);
+            }
 
     documentTally_ = {};
     for (auto& [id, font] : fonts_) {
         font.tally = {};
         for (const auto& [value, glyph] : font.glyphs) {
-            font.tally.Add(glyph);
-            documentTally_.Add(glyph);
+            font.tally.Add(glyph, readsLatin_);
+            documentTally_.Add(glyph, readsLatin_);
         }
     }
 }
@@ -129,7 +132,8 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
         return;
 
     CGlyphRecord& glyph = fonts_[layer.fonts[run.font].id].glyphs[given.glyph];
-    glyph.isPlain = IsAscii(given.code) && std::isalnum(given.code);
+    glyph.isDigit = IsDigit(given.code);
+    glyph.isPlainLetter = IsPlainLetter(given.code);
     const auto wrong = std::ranges::find_if_not(
         read, [&](char16_t c) { return HasCode(run, place.character, c); }, &CTextCharacter::character);
     if (wrong == read.end())

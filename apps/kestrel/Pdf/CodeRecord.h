@@ -21,8 +21,9 @@ private:
         int agreements = 0;
         // It was read as something else that cannot be a slip, such as a letter of a dictionary word.
         int refutations = 0;
-        // It has a code that any recognizer should be able to read.
-        bool isPlain = false;
+        // It has a code that any recognizer should be able to read, if it reads Latin letters.
+        bool isDigit = false;
+        bool isPlainLetter = false;
 
         bool IsRefuted() const { return refutations > agreements; }
     };
@@ -30,7 +31,7 @@ private:
         int right = 0;
         int wrong = 0;
 
-        void Add(const CGlyphRecord& glyph);
+        void Add(const CGlyphRecord& glyph, bool readsLatin);
         bool IsSound() const { return right > 0 && right >= 4 * wrong; }
     };
     struct CFontRecord {
@@ -45,6 +46,8 @@ private:
 
     std::map<uint32_t, CFontRecord> fonts_;
     CTally documentTally_;
+    // Arabic alone, for one, leaves a recognizer without them.
+    bool readsLatin_ = false;
 };
 
 } // namespace Kestrel

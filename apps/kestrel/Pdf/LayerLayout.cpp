@@ -122,8 +122,8 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 
 CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering) : page_(std::move(page))
 {
-    // The boxes of a layer do not tell where the marks of these scripts lie, so they read better as a scan.
-    if (HasStackedMarks(lettering))
+    // The boxes of a layer do not tell where the marks of Thai lie, so it reads better as a scan.
+    if (lettering == Lettering::Stacked)
         return;
     KeepVisibleText(page_);
     CTextLayer& layer = page_.layer;
@@ -159,6 +159,21 @@ void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
             JoinInitial(initial->text, block.text);
         initial = isInitial ? &block : nullptr;
     }
+}
+
+bool CLayerLayout::HasSoundCodes(const CCodeRecord& codes) const
+{
+    int balance = 0;
+    for (const CLayerRun& run : Layer().runs)
+        for (const CLayerCharacter& character : run.characters)
+            if (character.code != u' ')
+                balance += codes.IsBelieved(Layer().fonts[run.font], character) ? 1 : -1;
+    return balance > 0;
+}
+
+CPix CLayerLayout::GetPicture() const
+{
+    return ToPix(page_);
 }
 
 CPix CLayerLayout::GetRest() const

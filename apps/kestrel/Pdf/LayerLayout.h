@@ -21,6 +21,10 @@ public:
     // After recognition: adds the page to the record of its document, and lets the sound fonts correct the text.
     void ProofreadBlocks(CCodeRecord& codes);
 
+    // Whether most of the text can be believed, by what has been read so far.
+    bool HasSoundCodes(const CCodeRecord& codes) const;
+
+    CPix GetPicture() const;
     // The picture without the lines of the blocks, to be read as a scan is. Null when there can be no text in it.
     CPix GetRest() const;
     // Puts the blocks that were read there among these. Returns, for each block of the page, its index among the rest.

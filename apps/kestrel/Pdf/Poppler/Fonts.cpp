@@ -21,6 +21,13 @@ constexpr std::pair<unsigned, std::u16string_view> PlainForms[] = {
     { u'’', u"'" },  { u'“', u"\"" }, { u'”', u"\"" }, { u'\u00A0', u" " }, { u'\t', u" " },
 };
 
+// The accents that fonts have as characters of their own, and the marks that make them part of a letter.
+constexpr std::pair<char16_t, char16_t> Accents[] = {
+    { u'`', u'\u0300' }, { u'´', u'\u0301' }, { u'^', u'\u0302' }, { u'ˆ', u'\u0302' }, { u'~', u'\u0303' },
+    { u'˜', u'\u0303' }, { u'¯', u'\u0304' }, { u'˘', u'\u0306' }, { u'˙', u'\u0307' }, { u'¨', u'\u0308' },
+    { u'˚', u'\u030A' }, { u'˝', u'\u030B' }, { u'ˇ', u'\u030C' }, { u'¸', u'\u0327' }, { u'˛', u'\u0328' },
+};
+
 bool HasMark(const std::string& name, std::span<const std::string_view> marks)
 {
     return std::ranges::any_of(
@@ -109,6 +116,21 @@ std::u16string ToPlainText(std::span<const unsigned> unicode)
             return {};
     }
     return text;
+}
+
+char16_t ComposeAccent(char16_t first, char16_t second)
+{
+    const auto accent = [](char16_t code) {
+        const auto row = std::ranges::find(Accents, code, &std::pair<char16_t, char16_t>::first);
+        return row != std::end(Accents) ? row->second : u'\0';
+    };
+    if (accent(first) != 0)
+        std::swap(first, second);
+    constexpr char16_t DotlessI = u'ı';
+    UErrorCode status = U_ZERO_ERROR;
+    const UChar32 composed = icu::Normalizer2::getNFCInstance(status)->composePair(first == DotlessI ? u'i' : first,
+                                                                                  accent(second));
+    return U_SUCCESS(status) && composed > 0 ? static_cast<char16_t>(composed) : u'\0';
 }
 
 } // namespace Kestrel

@@ -18,4 +18,7 @@ double GetEmScale(const GfxFont& font);
 // What a glyph stands for, written as the recognizer writes it. Empty when that is unknown.
 std::u16string ToPlainText(std::span<const unsigned> unicode);
 
+// The letter with the accent, whichever of the two was drawn first; 0 if there is none.
+char16_t ComposeAccent(char16_t first, char16_t second);
+
 } // namespace Kestrel

@@ -237,7 +237,7 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
                     ToPixel(origin.y + Descent * run_.fontSize));
     const std::u16string text = ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
     CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
-    if (JoinAccent(character))
+    if (JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
         return;
 
     if (!std::exchange(hasRunBegun_, true))
@@ -250,8 +250,9 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     }
 }
 
-// A letter and an accent that are set over each other become one glyph, whose meaning is left to the recognizer.
-bool CLayerDevice::JoinAccent(const CLayerCharacter& character)
+// A letter and an accent that are set over each other become one glyph. Unless there is a code for it, its meaning is
+// left to the recognizer.
+bool CLayerDevice::JoinAccent(const CLayerCharacter& character, char16_t meaning)
 {
     std::vector<CLayerRun>& runs = contents_.layer.runs;
     if (runs.empty() || runs.back().characters.empty() || runs.back().font != run_.font)
@@ -265,11 +266,12 @@ bool CLayerDevice::JoinAccent(const CLayerCharacter& character)
 
     const uint32_t glyph = ((last.glyph + 1) << 16 ^ character.glyph) & INT32_MAX;
     const CRect box = last.box | character.box;
+    const char16_t code = last.isUnmapped ? u'\0' : ComposeAccent(last.code, meaning);
     last = { .glyph = glyph,
-             .code = MakeUpCode(glyph),
+             .code = code != 0 ? code : MakeUpCode(glyph),
              .origin = { box.left, std::max(last.origin.y, character.origin.y) },
              .box = box,
-             .isUnmapped = true };
+             .isUnmapped = code == 0 };
     return true;
 }
 
