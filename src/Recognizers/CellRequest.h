@@ -106,7 +106,7 @@ struct CCellRequest {
     RecognizerModes mode{};
     CellContexts context{};
     TextTypes textType{};
-    // Of the line; the cache sees the cell with the slant taken out.
+    // That the line was read without; the cache sees the cell as it was printed.
     Vsk::rational slant{};
     // No variant outside it survives.
     const CGridSet* alphabet = nullptr;

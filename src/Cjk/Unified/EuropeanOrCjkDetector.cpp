@@ -140,7 +140,7 @@ private:
             return { margin >= 0, Grade(margin, 50, 300) };
         case VariantsComparison::SpecialPair:
             return { margin >= 0, Grade(margin, 7, 20) };
-        case VariantsComparison::Frequency:
+        case VariantsComparison::Preference:
             return { margin >= 0, Strength::Weak };
         case VariantsComparison::Skipped:
         case VariantsComparison::NoPattern:

@@ -23,7 +23,7 @@ struct CSpecialPairKey {
 enum class SpecialPairRule : std::int32_t { ByGeometry, PreferFirst, PreferSecond };
 
 struct SpecialPairVerdict {
-    enum Strength { Undecided = 3, ByGeometry = 4, Fixed = 5 };
+    enum Strength { Undecided, ByGeometry, Fixed };
 
     Strength strength = Undecided;
     int sign = 0; // positive when the first variant wins

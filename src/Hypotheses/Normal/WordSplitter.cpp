@@ -176,21 +176,30 @@ bool CWordSplitter::ShouldBuildWord(const CWordSplitter& end) const
     return (end.best_ && end.best_->isAllJoinable && !swallowsKnownWords) || FitsBudget(end);
 }
 
-// The number of words built stays in proportion to the number of letters.
+// The number of words built stays in proportion to the number of letters in the best reading so far. Where that goes on
+// with words that can be joined, a few are built in any case.
 bool CWordSplitter::FitsBudget(const CWordSplitter& end) const
 {
+    constexpr int LeastBudget = 2;
+    constexpr int MaxEarlyWords = 3;
+    constexpr int LeastLateBudget = 3;
     const std::optional<CContinuation>& whole = Of(*Graph()->FirstVertex()).best_;
     const int builtInAll = hypothesis_.builtWordCount_;
-    if (whole && builtInAll > std::max(2, whole->letters))
+    if (whole && builtInAll > std::max(LeastBudget, whole->letters))
         return false;
-    if (builtWords_ < 3) {
-        const bool isPromising = (end.joinRun_ > 0 || end.IsFinal()) && !(leadsToJoinRun_ && joinRun_ > 0);
-        if (isPromising || (joinRun_ == 0 && BestWord()->endCut > end.cutIndex))
+    if (builtWords_ < MaxEarlyWords) {
+        const bool meetsJoinRun = end.joinRun_ > 0 || end.IsFinal();
+        const bool hasJoinRun = leadsToJoinRun_ && joinRun_ > 0;
+        const bool isShorterThanBest = joinRun_ == 0 && BestWord()->endCut > end.cutIndex;
+        if ((meetsJoinRun && !hasJoinRun) || isShorterThanBest)
             return true;
     }
-    if (joinRun_ >= ConvincingLength || (end.best_ && best_->letters - end.best_->letters > MaxRivalWordLetters))
+
+    const bool losesManyLetters = end.best_ && best_->letters - end.best_->letters > MaxRivalWordLetters;
+    if (joinRun_ >= ConvincingLength || losesManyLetters)
         return false;
-    return !whole || (builtInAll < std::max(whole->letters / 2, 3) && builtWords_ < (cutIndex == 0 ? 2 : 1));
+    const int maxFromHere = cutIndex == 0 ? 2 : 1;
+    return !whole || (builtInAll < std::max(whole->letters / 2, LeastLateBudget) && builtWords_ < maxFromHere);
 }
 
 bool CWordSplitter::LeadsByPunctuationTo(const CWordSplitter& end) const

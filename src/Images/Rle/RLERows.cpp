@@ -247,8 +247,8 @@ std::vector<CRowProfile> CalculateRLERowProfiles(const CRLERun* rows, int width,
 
     int above = 0;
     for (int y = 0; y < rowCount; ++y) {
-        const int own = profiles[y].runCount;
-        profiles[y].runCount = Median(above, own, y + 1 < rowCount ? profiles[y + 1].runCount : 0);
+        const int own = profiles[y].medianRunCount;
+        profiles[y].medianRunCount = Median(above, own, y + 1 < rowCount ? profiles[y + 1].medianRunCount : 0);
         above = own;
     }
     return profiles;

@@ -164,8 +164,8 @@ CRLERowsBounds FindRLERowsBounds(const CRLERun* rows, int rowCount);
 struct CRowProfile {
     int rightMargin = 0;
     int leftMargin = 0;
-    // From three rows on, the median of this row's count and its two neighbours'.
-    int runCount = 0;
+    // The median of this row's count and its two neighbours'. Fewer than three rows keep their own.
+    int medianRunCount = 0;
     int blackLength = 0;
 };
 

@@ -16,7 +16,7 @@ public:
     CRowProfiles(const CRLEImage& image, int xHeight) : xHeight_(xHeight)
     {
         for (const CRowProfile& row : CalculateRLERowProfiles(image.Runs(), image.Width(), image.Height())) {
-            runs_.push_back(row.runCount);
+            runs_.push_back(row.medianRunCount);
             ink_.push_back(row.blackLength);
         }
         const int scale = static_cast<int>(std::bit_ceil(xHeight / 48u + 1));

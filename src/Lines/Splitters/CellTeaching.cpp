@@ -41,7 +41,7 @@ LabelReliability RateSample(const CImageRecognizer& cell, GridId grapheme, int c
 
 } // namespace
 
-CMetricImage CRasterImageRecognizer::GetUprightImage() const
+CMetricImage CRasterImageRecognizer::GetPrintedImage() const
 {
     const Vsk::rational slant = Line().GetSlant();
     return ShearMetricImage(WorkingImage(), slant.Numerator(), slant.Denominator());
@@ -64,7 +64,7 @@ void CRasterImageRecognizer::TrainUserPattern(GridId grapheme, int confirmationL
     label.style.Set(LabelStyle::Italic, GetTextType().Has(TextType::Italic));
     label.percentSum = weightPercent.value_or(0);
     label.percentCount = weightPercent ? 1 : 0;
-    Vsk::Current<CCache>().Confirm(GetUprightImage(), cacheVariant.grid != NoGrid ? &cacheVariant : nullptr,
+    Vsk::Current<CCache>().Confirm(GetPrintedImage(), cacheVariant.grid != NoGrid ? &cacheVariant : nullptr,
                                    result.FindGrapheme(label.grid), label);
 }
 
@@ -80,7 +80,7 @@ void CRasterImageRecognizer::ApplyTrainedLabel(CCachePatternLabel label)
         result.AddVariant(variant);
 
         CCache& cache = Vsk::Current<CCache>();
-        cache.Teach(GetUprightImage(), label);
+        cache.Teach(GetPrintedImage(), label);
         cache.AddResolution(std::max(1, (Line().Params().resolution / Line().Params().scale).Round()));
     }
     cacheVariant = {};

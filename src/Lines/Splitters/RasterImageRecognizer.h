@@ -63,7 +63,8 @@ private:
     bool IsTopVariantSure() const;
     void LimitCertainty(CRecVariant& variant) const;
     void FavourCleanCacheReading();
-    CMetricImage GetUprightImage() const;
+    // With the slant that its line was read without.
+    CMetricImage GetPrintedImage() const;
 
     CLineBoundsIterator start_;
     bool mayTeach_ = true;

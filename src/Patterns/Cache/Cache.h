@@ -25,7 +25,8 @@ inline constexpr CacheLoadFlags RepairsWorthSaving{ CacheLoadFlag::InvalidCharac
 enum class DamagedFile { Refuse, KeepReadablePatterns };
 enum class CacheLearning { Off, On };
 
-// Cells come to it upright: ShearMetricImage takes the slant of their line out.
+// Cells come to it as they were printed: where a line was sheared upright, ShearMetricImage gives them back their
+// slant.
 class CCache : public Vsk::IObject, private CUserGraphemesCallback {
 public:
     static constexpr int AnyResolution = -1;

@@ -12,7 +12,8 @@ namespace Kestrel {
 
 class CPatternsWithSecondLevel;
 
-enum class VariantsComparison { DifPattern, DefaultDifPattern, Skipped, NoPattern, SpecialPair, Frequency };
+// What has decided. A preference knows only the two graphemes, and nothing of the cell.
+enum class VariantsComparison { DifPattern, DefaultDifPattern, Skipped, NoPattern, SpecialPair, Preference };
 
 struct CPairDecision {
     VariantsComparison code = VariantsComparison::NoPattern;

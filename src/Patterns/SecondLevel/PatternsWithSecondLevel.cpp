@@ -74,7 +74,8 @@ void CPatternsWithSecondLevel::RecognizeWithSecondLevel(CRecResult& result, cons
 void CPatternsWithSecondLevel::ReorderBySecondLevel(std::span<CRecVariant> variants, const CRecognizerImage& cell,
                                                     SpecialPairs specialPairs) const
 {
-    for (auto pivot = variants.end() - 1; pivot-- != variants.begin();) {
+    for (auto pivot = variants.end() - 1; pivot != variants.begin();) {
+        --pivot;
         int lostBy = NoPairMargin;
         auto rival = pivot + 1;
         for (; rival != variants.end(); ++rival) {

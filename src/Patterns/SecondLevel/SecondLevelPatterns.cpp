@@ -184,9 +184,11 @@ CPairDecision CSecondLevelPatterns::ComparePair(const CRecVariant& first, const 
         return { code, -margin };
     }
     if (specialPairs == SpecialPairs::Consult) {
-        const SpecialPairVerdict verdict = data_.specialPairs.Compare(first, second);
-        if (verdict.strength != SpecialPairVerdict::Undecided)
-            return { static_cast<VariantsComparison>(verdict.strength), verdict.sign };
+        const auto [strength, sign] = data_.specialPairs.Compare(first, second);
+        if (strength == SpecialPairVerdict::ByGeometry)
+            return { VariantsComparison::SpecialPair, sign };
+        if (strength == SpecialPairVerdict::Fixed)
+            return { VariantsComparison::Preference, sign };
     }
     return CompareOrderedPair(first, second, cell);
 }
@@ -211,7 +213,7 @@ CPairDecision CSecondLevelPatterns::CompareOrderedPair(const CRecVariant& first,
     if (lead == 0)
         return { VariantsComparison::NoPattern };
     const bool havePercents = first.flags.HasAny(PercentCarryingFlags) && second.flags.HasAny(PercentCarryingFlags);
-    return { VariantsComparison::Frequency, havePercents ? second.percent - first.percent + 2 * lead : 0 };
+    return { VariantsComparison::Preference, havePercents ? second.percent - first.percent + 2 * lead : 0 };
 }
 
 } // namespace Kestrel

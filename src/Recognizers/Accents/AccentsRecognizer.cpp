@@ -140,7 +140,7 @@ void CAccentsRecognizer::TrySplit(int topIndex, int bottomIndex, bool isLastReso
     const CRowBand rows{ cuts_.top.rows[topIndex], cuts_.bottom.rows[bottomIndex] };
     // What is cut off may then belong to another line, and need not fit the body at all.
     const bool isAtLineEdge = (!cutsBottom && TouchesLineTop()) || (!cutsTop && TouchesLineBottom());
-    if (!CheckBody(rows, isAtLineEdge))
+    if (!PrepareBody(rows, isAtLineEdge))
         return;
 
     CCellSplit body = RecognizeBody(rows);
@@ -160,8 +160,9 @@ void CAccentsRecognizer::TrySplit(int topIndex, int bottomIndex, bool isLastReso
         splits_.push_back(std::move(body));
 }
 
-// Whether the rows can be a letter's body. Also sets the split penalty.
-bool CAccentsRecognizer::CheckBody(CRowBand rows, bool isAtLineEdge)
+// Charges the split for parts that lie beside the rows, and proposes another when most of the ink lies outside them.
+// Returns whether they can be a letter's body.
+bool CAccentsRecognizer::PrepareBody(CRowBand rows, bool isAtLineEdge)
 {
     const auto findInk = [this](CRowBand band) {
         return FindRLERowsBounds(Cell().image.Row(band.top), band.bottom - band.top);

@@ -86,7 +86,7 @@ private:
     bool IsWeakCell() const;
     void TrySplits();
     void TrySplit(int topIndex, int bottomIndex, bool isLastResort);
-    bool CheckBody(CRowBand rows, bool isAtLineEdge);
+    bool PrepareBody(CRowBand rows, bool isAtLineEdge);
     void ProposeOuterPartAsBody(CRowBand rows);
     CCellSplit RecognizeBody(CRowBand rows) const;
     void ApplySplitPenalty(CCellSplit& body) const;

@@ -185,10 +185,10 @@ void COmnifontCharRecognizer::DoubtDistantMatches()
 const CRecVariant* COmnifontCharRecognizer::MatchCache(const CGridSet& graphemes, CacheLearning learning)
 {
     VSK_ASSERT(request_.cache);
-    if (!uprightCell_)
-        uprightCell_ = ShearMetricImage(Cell(), request_.slant.Numerator(), request_.slant.Denominator());
+    if (!printedCell_)
+        printedCell_ = ShearMetricImage(Cell(), request_.slant.Numerator(), request_.slant.Denominator());
     const std::optional<int> best = request_.cache->CollectMatches(
-        *uprightCell_, graphemes, request_.textType.Has(TextType::Italic), learning, result_);
+        *printedCell_, graphemes, request_.textType.Has(TextType::Italic), learning, result_);
     return best ? &result_[*best] : nullptr;
 }
 

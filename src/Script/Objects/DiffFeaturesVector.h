@@ -40,8 +40,8 @@ public:
     }
     // Times 256; it wraps on overflow.
     void AddScaledFeature(int value) { AddFeature(value << ScaleBits); }
-    // Times 256 for each right angle.
-    void AddAngleFeature(int degrees) { AddFeature((degrees << ScaleBits) / 90); }
+    // Times 256 for each right angle. The angle comes as scripts hold it, in degrees times 1024.
+    void AddAngleFeature(int fixedDegrees) { AddFeature((fixedDegrees << ScaleBits) / 90); }
     void AddUndefinedFeature() { AddFeature(UndefinedFeature); }
 
     Verdict GetVerdict() const { return verdict_; }
