@@ -1,4 +1,6 @@
-// The fixed grapheme and character sets of Chinese, Japanese and Korean text. Each is built on first use.
+// The fixed grapheme and character sets of Chinese, Japanese and Korean text. Each is built on first use. They are not
+// those of Shapes/NamedGridSets.h, which end in "Grids": BracketGraphemes() has the CJK brackets and no braces,
+// SmallPunctuationGraphemes() quotes and CJK commas but no geometric symbols, and GeometricSymbolGraphemes() no tick.
 #pragma once
 
 #include "Graphemes/Containers/GridSet.h"

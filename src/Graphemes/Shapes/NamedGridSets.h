@@ -1,5 +1,6 @@
 // The fixed classes of shapes that splitters, hypotheses and word models test recognized graphemes against. Each is
-// built on first use. "With accents" means that an accented letter belongs wherever its base letter does.
+// built on first use. "With accents" means that an accented letter belongs wherever its base letter does. These are the
+// sets of European text: Cjk/CjkSets.h has some with nearly the same names, ending in "Graphemes", and other members.
 #pragma once
 
 #include "Graphemes/Containers/GridSet.h"
@@ -10,26 +11,27 @@ namespace Kestrel {
 const CGridSet& StickGrids();
 // Stick-like shapes, with accents.
 const CGridSet& StickLikeGrids();
-// First shape class of the splitters on upright text, with accents.
+
+// What the shape of a letter says about where it ends. Whatever the names say, the upright classes are for letters that
+// the user patterns have read, and the italic ones for those that only the general classifiers have: the user patterns
+// know the very font, so more letters are beyond doubt. All but the last two are with accents.
+
+// Neither a part of another letter nor two letters run together.
 const CGridSet& UprightSplitClass1();
-// Second shape class of the splitters on upright text, with accents.
-const CGridSet& UprightSplitClass2();
-// First shape class of the splitters on italic text, with accents.
 const CGridSet& ItalicSplitClass1();
-// Second shape class of the splitters on italic text, with accents.
+// Open to the right: the letter may go on a little.
+const CGridSet& UprightSplitClass2();
 const CGridSet& ItalicSplitClass2();
-// Third shape class of the splitters on upright text, with accents.
+// As wide as a letter gets, but perhaps two.
 const CGridSet& UprightSplitClass3();
-// Third shape class of the splitters on italic text, with accents.
 const CGridSet& ItalicSplitClass3();
-// Fourth shape class of the splitters on upright text, with accents.
+// Two stems, to which a third may belong.
 const CGridSet& UprightSplitClass4();
-// Fourth shape class of the splitters on italic text, with accents.
 const CGridSet& ItalicSplitClass4();
-// All four upright classes, without accents.
+// Any of the four.
 const CGridSet& UprightSplitClasses();
-// All four italic classes, without accents.
 const CGridSet& ItalicSplitClasses();
+
 // Geometric symbols (triangles, diamonds, circles, squares, stars, tick).
 const CGridSet& GeometricSymbolGrids();
 // Dashes, high quotes, slashes and geometric symbols.
@@ -68,13 +70,13 @@ const CGridSet& SideBySideGrids();
 const CGridSet& MultiPartGrids();
 // Dot, comma and long dash.
 const CGridSet& DotCommaDashGrids();
-// Shape class of the raster image recognizer of the line fragmentation.
+// Letters distinct enough to teach the user patterns on weaker evidence.
 const CGridSet& RasterClassGrids();
 // Small round letters.
 const CGridSet& RoundSmallGrids();
 // Punctuation and the Hebrew letters.
 const CGridSet& HebrewAndPunctuationGrids();
-// Shape class of the monospace line markup, with accents.
+// Letters that, read well, confirm where a cell of monospaced print starts, with accents.
 const CGridSet& MonospaceClassGrids();
 // Dots, commas, colons, the apostrophe and geometric symbols.
 const CGridSet& SmallPunctuationGrids();
@@ -98,29 +100,29 @@ const CGridSet& WideStemGrids();
 const CGridSet& SolidShapeGrids();
 // Bowls on a stem, and letters whose accent touches them.
 const CGridSet& ConnectedPartGrids();
-// Shape class of the contour patterns.
+// Letters that the contour patterns read better than the other classifiers do.
 const CGridSet& ContourClassGrids();
 // Letters built like U or П, with accents.
 const CGridSet& UStemGrids();
 // Small letters with a round bowl, with accents.
 const CGridSet& BowlGrids();
-// What a speck beside a word is taken for when it is read as a superscript, with accents.
+// Too simple to be believed as a superscript, since specks look like them, with accents.
 const CGridSet& StickAndDelimiterGrids();
-// The same for subscripts.
+// The same for subscripts, despite the name.
 const CGridSet& URLConfusableGrids();
 // Marks that are never read as superscripts.
 const CGridSet& MarkGridsOmnifont1();
 // Marks that are never read as subscripts.
 const CGridSet& MarkGridsOmnifont2();
-// Stick-like shapes and the narrow shapes taken for them.
+// Subscripts that may as well be marks written low.
 const CGridSet& ConfusableGrids1();
-// Sticks, angle brackets and similar narrow shapes.
+// Superscripts that may as well be marks written high.
 const CGridSet& ConfusableGrids2();
 // Letter ligatures.
 const CGridSet& LetterLigatureGrids();
-// The digits 3, 4, 5, 7, 9.
+// The digits that go below the line in old-style figures: 3, 4, 5, 7, 9.
 const CGridSet& DigitSubsetGrids();
-// Black-letter shapes.
+// Black-letter shapes, which only Gothic text may have.
 const CGridSet& GFamilyGrids();
 // Black-letter shapes with a comma below.
 const CGridSet& GFamilyCommaGrids();

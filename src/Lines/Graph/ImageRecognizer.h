@@ -42,7 +42,6 @@ enum class CellFlag : std::uint16_t {
     HelveticaOne = 0x200,
     MergeRejected = 0x400, // the best variant looks like two letters run together
     CertainComma = 0x800,
-    SkipsInk = 0x1000, // it begins right of its start cut, beyond a small piece
     TouchesLineTop = 0x2000,
     OmnifontApproved = 0x4000,
 };

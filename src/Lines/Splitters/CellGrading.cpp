@@ -62,10 +62,7 @@ void CRasterImageRecognizer::FinishRecognition()
     if (Image().IsEmpty())
         return;
     KeepFirstStick(result);
-    MutableSummary()
-        .flags.Set(CellFlag::Sure, IsTopVariantSure())
-        .Set(CellFlag::MergeRejected, state.isMergeRejected)
-        .Set(CellFlag::SkipsInk, CompareWithCut(StartCut()) == BoundOrder::After);
+    MutableSummary().flags.Set(CellFlag::Sure, IsTopVariantSure()).Set(CellFlag::MergeRejected, state.isMergeRejected);
     if (state.isMergeRejected)
         result.AddToQuality(-std::max(RejectedMergePenalty, TopQuality() - MaxRejectedMergeQuality));
     for (CRecVariant& variant : result)

@@ -18,7 +18,6 @@ struct CErasedRule {
 // Each list is sorted and disjoint. A line that is made from another inherits them.
 struct CErasedRules {
     std::vector<CErasedRule> underlines;
-    std::vector<CErasedRule> thinLines;
     std::vector<CErasedRule> strikeThroughs;
 };
 

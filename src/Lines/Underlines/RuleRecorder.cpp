@@ -118,9 +118,9 @@ CErasedRules RecordErasedRules(const CUnderlineRemover& remover, const CLine& li
 
     CErasedRules erased;
     for (const auto& [place, segments] : rules) {
-        if (place == RulePlace::AboveText)
+        if (place == RulePlace::AboveText || (place != RulePlace::InText && isThin))
             continue;
-        auto& list = place == RulePlace::InText ? erased.strikeThroughs : isThin ? erased.thinLines : erased.underlines;
+        auto& list = place == RulePlace::InText ? erased.strikeThroughs : erased.underlines;
         for (const CErasedSegment& segment : segments)
             InsertWeightedInterval(list, { params.left + segment.left, params.left + segment.right, segment.amount });
     }

@@ -25,7 +25,6 @@ public:
     void Write(Vsk::CArchive& archive) const;
 
     const CGridSet& Graphemes() const;
-    DrawingManners::MannerSet Manners() const { return manners_; }
     bool Has(ApportionMode mode) const { return mode_.Has(mode); }
     int EntryCount() const;
     std::optional<int> FindLocalIndex(int manner, GridId grapheme) const;

@@ -1,5 +1,5 @@
-// Comparators decide between two variants of a cell. A store with several groups of graphemes has one for each pair of
-// groups. A file holds only their trained state; which comparator serves which pair is up to the store's constructor.
+// Comparators decide between two variants of a cell, one for each pair of a store's groups of graphemes. Which serves
+// which pair is fixed in the code of the store; its file holds only their trained state.
 #pragma once
 
 #include "Patterns/SecondLevel/CommonDifPattern.h"
