@@ -150,7 +150,7 @@ TEST(RecognizerImage, KeepsDerivedFormsUntilItIsEdited)
     const CRLEImage keptByCaller = cell.GetTransposedImage();
     EXPECT_EQ(blackPixels() + blackPixels(), 6);
     EXPECT_EQ(builds, 1);
-    EXPECT_NE(&cell.GetStretchedImage({ .storeWords = { 0, 1 } }), stretched);
+    EXPECT_NE(&cell.GetStretchedImage({ .firstSize = 15 }), stretched);
     EXPECT_EQ(&cell.GetStretchedImage({}), stretched);
 
     const auto canvas = cell.ExpandToRect({ 9, 19, 10, 20 });

@@ -89,7 +89,7 @@ CMetricImage CCjkLineAdmixture::CutOut(CCjkCellSpan span) const
 void CCjkLineAdmixture::Describe(CMetricImage& cell) const
 {
     const CCjkSizeRange bottom = Record(CjkRecord::Bottom);
-    cell.baseLineOffset = cell.baseRow =
+    cell.baseLineOffset =
         (bottom.IsMeasured() && !traits_.isColumn ? bottom.typical : line_.Params().baseLine) - cell.rect.top;
     cell.lineGeometry = geometry_;
 

@@ -82,7 +82,7 @@ const CRecognizerImage& GetEuropeanView(const CRecognizerImage& cell)
         CMetricImage image = cell.GetMetricImage();
         const CEuropeanMetrics metrics = GuessEuropeanMetrics(image.baseLineOffset, image.lineHeight);
         // A letter that stands upright in a column has no neighbour to share a base line with.
-        image.baseLineOffset = image.baseRow = image.lineGeometry.isVerticalLine ? image.Height() : metrics.baseLine;
+        image.baseLineOffset = image.lineGeometry.isVerticalLine ? image.Height() : metrics.baseLine;
         image.lineHeight = metrics.xHeight;
         return CEuropeanView{ Vsk::MakeObject<CRecognizerImage>(std::move(image)) };
     };

@@ -127,7 +127,6 @@ CMetricImage::CMetricImage(CRLEImage cellImage, const CRect& imageRect, int rows
       rect(imageRect),
       baseLineOffset(rowsToBaseLine),
       lineHeight(letterHeight),
-      baseRow(rowsToBaseLine),
       scaleFactor(std::max(options.scaleFactor, 1)),
       lineGeometry(options.lineGeometry)
 {
@@ -203,7 +202,6 @@ bool CMetricImage::CropToRows(int first, int end, bool checkWidth)
     image = image.Crop(kept);
     removedPixels += formerPixels - image.GetTotalBlackPixelCount();
     baseLineOffset -= kept.top;
-    baseRow -= kept.top;
     if (baseColumn != Unset)
         baseColumn -= kept.left;
     rect = kept.Shifted(rect.left, rect.top);
@@ -340,7 +338,6 @@ CMetricImage ShearMetricImage(const CMetricImage& source, int numerator, int den
     CMetricImage sheared(std::move(image), rect, source.baseLineOffset, source.lineHeight,
                          { .lineGeometry = source.lineGeometry, .cutDetachedParts = false });
     sheared.baseColumn = source.baseColumn;
-    sheared.baseRow = source.baseRow;
     return sheared;
 }
 

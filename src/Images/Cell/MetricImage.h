@@ -79,8 +79,6 @@ public:
     int removedPixels = 0;
     // The base line of a vertical line, counted from the left of the image.
     int baseColumn = Unset;
-    // The base-line offset as it was measured; crops move it along.
-    int baseRow = 0;
     // How much the image is magnified against the page.
     int scaleFactor = 1;
     int emptyColumns = Unset;

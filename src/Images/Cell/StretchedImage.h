@@ -4,8 +4,6 @@
 #include "Images/Cell/MetricImage.h"
 #include <Kestrel/Flags.h>
 
-#include <array>
-
 namespace Kestrel {
 
 // KeepThin overrides FitStrokes, which overrides Centred. Pattern files store these values.
@@ -27,8 +25,6 @@ struct CStretchKey {
     // What the cell's height is brought to: the width of the result.
     int secondSize = 14;
     Vsk::CFlags<StretchFlag> flags = StretchFlag::LimitAspect;
-    // Kept with the key by the pattern store; stretching does not read them.
-    std::array<int, 2> storeWords{};
 
     bool operator==(const CStretchKey&) const = default;
 };
