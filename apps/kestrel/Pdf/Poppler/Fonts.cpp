@@ -128,8 +128,8 @@ char16_t ComposeAccent(char16_t first, char16_t second)
         std::swap(first, second);
     constexpr char16_t DotlessI = u'ı';
     UErrorCode status = U_ZERO_ERROR;
-    const UChar32 composed = icu::Normalizer2::getNFCInstance(status)->composePair(first == DotlessI ? u'i' : first,
-                                                                                  accent(second));
+    const UChar32 composed =
+        icu::Normalizer2::getNFCInstance(status)->composePair(first == DotlessI ? u'i' : first, accent(second));
     return U_SUCCESS(status) && composed > 0 ? static_cast<char16_t>(composed) : u'\0';
 }
 
