@@ -20,10 +20,7 @@ struct CRasterShape {
     // A template at this distance or farther gives no variant.
     int distanceLimit = 400;
 
-    CStretchKey GetStretchKey() const
-    {
-        return { rows, columns, stretching, { static_cast<int>(thresholdRows), distanceLimit } };
-    }
+    CStretchKey GetStretchKey() const { return { rows, columns, stretching }; }
     int GetRecordSize() const;
 
     static CRasterShape Read(Vsk::CArchive& archive);
