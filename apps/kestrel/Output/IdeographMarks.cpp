@@ -114,9 +114,6 @@ private:
             return u'0';
         if (mark_.character == u'巳' && beginsWord)
             return u'B';
-        // A closing bracket keeps the white half of its square between itself and the word.
-        if (mark_.character == u'」' && beginsWord)
-            return u'J';
         if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
             return u'<';
         return std::nullopt;
