@@ -133,6 +133,20 @@ TEST_F(Pdf, AnInitialBeginsItsWordAndWideSpacingMakesNoParagraphs)
     EXPECT_THAT(Read(pdf), FieldsAre(0, "Heading\n\nThe quick fox\njumps over the\nlazy dog\n", ""));
 }
 
+TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
+{
+    const std::string number = ShowAt(140, 10, "17");
+    const std::string left = ShowAt(20, 150, "The harbour was") + ShowAt(20, 136, "built long ago.")
+                             + ShowAt(20, 70, "Today it serves") + ShowAt(20, 56, "small boats.");
+    const std::string right = ShowAt(160, 150, "A crane lifts the") + ShowAt(160, 136, "boats in winter.");
+    const std::string apart = ShowAt(20, 100, "The old mole") + ShowAt(110, 185, "Our town");
+    EXPECT_THAT(Read({ { { number + left + right + apart } } }),
+                FieldsAre(0,
+                          "Our town\n\nThe harbour was\nbuilt long ago.\n\nThe old mole\n\nToday it serves\n"
+                          "small boats.\n\nA crane lifts the\nboats in winter.\n\n17\n",
+                          ""));
+}
+
 TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)
 {
     const CPdf pdf{

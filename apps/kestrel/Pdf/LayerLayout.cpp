@@ -3,6 +3,7 @@
 #include "Layout/Threshold.h"
 #include "Pdf/LayerLines.h"
 #include "Pdf/Proofreading.h"
+#include "Pdf/ReadingOrder.h"
 #include "Pdf/VisibleText.h"
 
 #include <cmath>
@@ -12,15 +13,11 @@ namespace {
 
 // No font of a PDF file gets it.
 constexpr uint32_t SpaceFontId = 0x80000000;
-// In ems: the room for accents, tails and overhangs around the boxes of a line, and the widest pitch within a block.
+// In ems: the room for accents, tails and overhangs around the boxes of a line.
 constexpr double RoomAbove = 0.12;
 constexpr double RoomBelow = 0.03;
 constexpr double RoomBeside = 0.25;
 constexpr double TailOfInitial = 0.08;
-constexpr double MaxPitch = 1.45;
-constexpr double MaxEvenPitch = 2.5;
-// Browsers round the places of lines.
-constexpr double MaxUnevenness = 0.1;
 // In ems too. A line of these scripts is measured by whole characters, which reach below the base line of their font.
 constexpr double IdeographHeight = 0.9;
 constexpr double IdeographDescent = 0.08;
@@ -49,33 +46,12 @@ CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize, Lettering letter
     return { rect.top, baseLine - std::max(1, height), baseLine, rect.bottom, rect.left, rect.right };
 }
 
-// In ems; 0 unless the line lies below the other.
-double GetPitch(const CLayerLine& above, const CLayerLine& line)
-{
-    const int pitch = line.baseLine - above.baseLine;
-    return pitch > 0 && line.box.left < above.box.right && above.box.left < line.box.right
-               ? pitch / std::min(above.fontSize, line.fontSize)
-               : 0;
-}
-
-// Text may be set with much white, but then evenly.
-bool ContinuesBlock(const std::vector<CLayerLine>& lines, size_t index)
-{
-    const double pitch = GetPitch(lines[index - 1], lines[index]);
-    const auto isEven = [&](size_t next) {
-        return next > 0 && next < lines.size()
-               && std::abs(GetPitch(lines[next - 1], lines[next]) - pitch) < MaxUnevenness;
-    };
-    return !lines[index - 1].isInitial && !lines[index].isInitial && pitch > 0
-           && (pitch <= MaxPitch || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
-}
-
 std::vector<CPageBlock> GroupLines(const std::vector<CLayerLine>& lines, const IPageImageSource& image,
                                    Lettering lettering)
 {
     std::vector<CPageBlock> blocks;
     for (size_t index = 0; index < lines.size(); ++index) {
-        if (index == 0 || !ContinuesBlock(lines, index))
+        if (index == 0 || !ContinuesPassage(lines, index))
             blocks.push_back({ .image = &image, .flags = BlockFlag::GrayInFastMode });
         CPageBlock& block = blocks.back();
         block.lines.push_back(ToBlockLine(lines[index], { image.GetWidth(), image.GetHeight() }, lettering));
@@ -127,7 +103,7 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
         return;
     KeepVisibleText(page_);
     CTextLayer& layer = page_.layer;
-    const std::vector<CLayerLine> lines = FindLayerLines(layer);
+    const std::vector<CLayerLine> lines = PutInReadingOrder(FindLayerLines(layer));
     if (lines.empty())
         return;
 

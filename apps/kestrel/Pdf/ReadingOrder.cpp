@@ -1,0 +1,126 @@
+#include "Pdf/ReadingOrder.h"
+
+#include <climits>
+
+namespace Kestrel {
+namespace {
+
+// In ems: the widest pitch within a passage.
+constexpr double MaxPitch = 1.45;
+constexpr double MaxEvenPitch = 2.5;
+// Browsers round the places of lines.
+constexpr double MaxUnevenness = 0.1;
+
+// In ems; 0 unless the line lies below the other.
+double GetPitch(const CLayerLine& above, const CLayerLine& line)
+{
+    const int pitch = line.baseLine - above.baseLine;
+    return pitch > 0 && line.box.left < above.box.right && above.box.left < line.box.right
+               ? pitch / std::min(above.fontSize, line.fontSize)
+               : 0;
+}
+
+// A paragraph or a table, with its initial.
+struct CPassage {
+    std::span<CLayerLine> lines;
+    CRect box;
+    int lastBaseLine = 0;
+    size_t letterCount = 0;
+    // It stands apart from what was painted before and after it.
+    bool isMoved = false;
+
+    bool IsHigherThan(const CPassage& other) const { return lastBaseLine <= other.box.top; }
+    bool StandsOver(const CPassage& other) const
+    {
+        return IsHigherThan(other) && box.left < other.box.right && other.box.left < box.right;
+    }
+};
+
+std::vector<CPassage> FindPassages(std::span<CLayerLine> lines)
+{
+    std::vector<CPassage> passages;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        CPassage& passage = passages.emplace_back();
+        do {
+            passage.box |= lines[end].box;
+            passage.lastBaseLine = std::max(passage.lastBaseLine, lines[end].baseLine);
+            passage.letterCount += lines[end].glyphs.size();
+            ++end;
+        } while (end < lines.size() && (lines[end - 1].isInitial || ContinuesPassage(lines, end)));
+        passage.lines = lines.subspan(first, end - first);
+    }
+    return passages;
+}
+
+// A page number that is painted first, or a running head that is painted last, need not stand under or over any column.
+// Returns the passages among which there may be another one.
+std::span<CPassage> PlaceRunningTitle(std::span<CPassage> passages)
+{
+    std::vector<int> lowestAfter(passages.size());
+    for (size_t index = passages.size(); index-- > 1;)
+        lowestAfter[index - 1] = std::max(lowestAfter[index], passages[index].lastBaseLine);
+    int top = INT_MAX;
+    for (size_t count = 1; count < passages.size(); ++count) {
+        top = std::min(top, passages[count - 1].box.top);
+        if (lowestAfter[count - 1] <= top) {
+            std::ranges::rotate(passages, passages.begin() + count);
+            return passages.first(passages.size() - count);
+        }
+    }
+    return {};
+}
+
+// After what was painted before it, unless it stands over that or under something that comes later.
+void Place(CPassage& passage, std::vector<CPassage*>& placed)
+{
+    const auto isEarlier = [&](const CPassage* other) { return !other->isMoved && other < &passage; };
+    const auto isOver = [&](const CPassage* other) { return other->StandsOver(passage); };
+    const auto isUnder = [&](const CPassage* other) { return passage.StandsOver(*other); };
+    const auto isHigher = [&](const CPassage* other) { return other->IsHigherThan(passage); };
+    const auto isLower = [&](const CPassage* other) { return passage.IsHigherThan(*other); };
+
+    auto place = std::find_if(placed.rbegin(), placed.rend(), isEarlier).base();
+    const auto afterHigher = std::find_if(placed.rbegin(), placed.rend(), isOver).base();
+    const auto firstLower = std::ranges::find_if(placed, isUnder);
+    passage.isMoved = place > firstLower || place < afterHigher;
+    if (place > firstLower)
+        place = std::all_of(placed.begin(), firstLower, isLower) ? placed.begin() : firstLower;
+    else if (place < afterHigher)
+        place = std::all_of(afterHigher, placed.end(), isHigher) ? placed.end() : afterHigher;
+    placed.insert(place, &passage);
+}
+
+} // namespace
+
+// Text may be set with much white, but then evenly.
+bool ContinuesPassage(std::span<const CLayerLine> lines, size_t index)
+{
+    const double pitch = GetPitch(lines[index - 1], lines[index]);
+    const auto isEven = [&](size_t next) {
+        return next > 0 && next < lines.size()
+               && std::abs(GetPitch(lines[next - 1], lines[next]) - pitch) < MaxUnevenness;
+    };
+    return !lines[index - 1].isInitial && !lines[index].isInitial && pitch > 0
+           && (pitch <= MaxPitch || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
+}
+
+std::vector<CLayerLine> PutInReadingOrder(std::vector<CLayerLine> lines)
+{
+    std::vector<CPassage> passages = FindPassages(lines);
+    for (std::span<CPassage> others = passages; !others.empty();)
+        others = PlaceRunningTitle(others);
+    std::vector<CPassage*> bySize;
+    for (CPassage& passage : passages)
+        bySize.push_back(&passage);
+    std::ranges::stable_sort(bySize, std::greater(), &CPassage::letterCount);
+    std::vector<CPassage*> placed;
+    for (CPassage* passage : bySize)
+        Place(*passage, placed);
+
+    std::vector<CLayerLine> ordered;
+    for (const CPassage* passage : placed)
+        std::ranges::move(passage->lines, std::back_inserter(ordered));
+    return ordered;
+}
+
+} // namespace Kestrel
