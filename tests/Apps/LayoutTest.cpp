@@ -87,6 +87,16 @@ TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
                        Print(Paragraph, { 100, 300 }), Print(Paragraph, { 900, 317 }), Print(U"214", { 830, 1100 }) }));
 }
 
+TEST_F(Layout, ReadsColumnsWhoseWordsLieFarApart)
+{
+    constexpr std::u32string_view Justified =
+        U"the   old   inn   had   no   room\nfor   us   so   we   all   slept   in\n"
+        "the   hay   and   ate   some   figs\nat   dawn   the   rain   set   in   and\n"
+        "it   ran   down   our   necks   but\nwe   went   on   to   the   sea   and\n"
+        "sat   on   the   sand   for   a   day\nto   wait   for   the   boat   home";
+    ExpectLines(page, Join({ Print(Justified, { 100, 100 }), Print(Justified, { 900, 100 }) }));
+}
+
 TEST_F(Layout, ReadsALineAboveTheColumnsWholeEvenIfASpaceLiesOverTheGutter)
 {
     constexpr std::u32string_view Start = U"Serves six people, and keeps";

@@ -55,7 +55,8 @@ struct CRowSide {
 };
 
 // How the text of each row on one side of a gutter lies. The chains are sorted by row.
-std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize)
+std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
+                                  double cellGap = MinGutterWidth)
 {
     std::vector<CRowSide> rows;
     std::vector<std::pair<int, int>> spans;
@@ -69,7 +70,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         int cellEnd = end;
         for (const auto& [near, far] : spans) {
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
-            cellEnd = near - cellEnd < MinGutterWidth * letterSize ? std::max(cellEnd, far) : cellEnd;
+            cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
             farthest = std::max(farthest, far);
         }
         rows.push_back({ start, end - start, cellEnd - start, base, end < farthest });
@@ -160,10 +161,16 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
     if (left.size() < 3)
         return 0;
-    // The figures of a timetable stand close enough together to look like running text.
-    if (std::min(Median(left, &CRowSide::cellWidth), Median(right, &CRowSide::cellWidth)) < MinCellWidth * letterSize)
-        return 0;
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
+    // The figures of a timetable stand close enough together to look like running text. The words of a justified line
+    // may lie far apart too, but not as far as the columns.
+    const double cellGap = std::max(MinGutterWidth, 0.75 * white / letterSize);
+    const auto hasCells = [&](bool isRight) {
+        const std::vector<CRowSide> side = MeasureSide(chains, gutter, isRight, letterSize, cellGap);
+        return Median(side, &CRowSide::cellWidth) < MinCellWidth * letterSize;
+    };
+    if (hasCells(false) || hasCells(true))
+        return 0;
     // Indented lines and short headings do not interrupt a column.
     const int rows = std::min({ 4 * flush / 3, int(right.size()), int(left.size()) });
     const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
