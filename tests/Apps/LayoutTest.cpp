@@ -245,12 +245,18 @@ TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
 TEST_F(Layout, TakesNoBoxForALetter)
 {
     const auto text = Print(Paragraph, { 200, 200 });
-    const auto answers = Print(U"by post\nby telephone\nnot at all", { 300, 800 });
+    const auto answers = Print(U"by post\nby telephone\nby messenger\nnot at all", { 300, 800 });
     for (const CRenderedLine& line : answers) {
         const CRect box(250, line.box.top, 280, line.box.top + 30);
         Fill(box);
         pixRasterop(page.get(), box.left + 4, box.top + 4, 22, 22, PIX_CLR, nullptr, 0, 0);
     }
+    const auto tick = [&](CPoint from, CPoint middle, CPoint to) {
+        pixRenderLine(page.get(), from.x, from.y, middle.x, middle.y, 3, L_SET_PIXELS);
+        pixRenderLine(page.get(), middle.x, middle.y, to.x, to.y, 3, L_SET_PIXELS);
+    };
+    tick({ 252, answers[1].box.top + 12 }, { 264, answers[1].box.top + 26 }, { 284, answers[1].box.top - 8 });
+    tick({ 258, answers[2].box.top + 14 }, { 264, answers[2].box.top + 20 }, { 271, answers[2].box.top + 9 });
     ExpectLines(page, Join({ text, answers }));
 }
 

@@ -1,4 +1,6 @@
 #include "Layout/Rulings.h"
+
+#include "Layout/Median.h"
 #include "Layout/Opening.h"
 
 #include <algorithm>
@@ -36,6 +38,53 @@ bool IsFrame(const CBlob& blob, int letterSize)
     const int side = std::min(letterSize, shorter) / 3;
     return 20 * countInk(side, side, blob.Width() - 2 * side, blob.Height() - 2 * side) < blob.ink
            && CountInk(Own(pixHolesByFilling(blob.pixels.get(), 4))) > LeastHole * blob.Width() * blob.Height();
+}
+
+// Whether the straight strokes of a piece form a box of this size, judged by its upper side.
+bool HasTopOfBox(const CPix& pixels, int size)
+{
+    const CPix strokes = Open(pixels, 3 * size / 4, 1);
+    Paint(strokes, Open(pixels, 1, 3 * size / 4), 0, 0);
+    const CRect box = MakeBlob(strokes, {}).scanBox;
+    if (6 * std::max(std::abs(box.Width() - size), std::abs(box.Height() - size)) > size)
+        return false;
+    const auto countInk = [&](const CRect& rect, int spread) {
+        const CPix part = Own(pixCreate(rect.Width(), rect.Height(), 1));
+        Paint(part, pixels, -rect.left, -rect.top);
+        pixDilateBrick(part.get(), part.get(), 1, spread);
+        return CountInk(part);
+    };
+    const int depth = size / 8 + 1;
+    // A round letter bulges beyond its straight strokes, and has no corners.
+    const CRect bulge(box.left + size / 3, box.top - 2, box.right - size / 3, box.top);
+    return countInk({ box.left, box.top, box.left + depth, box.top + depth }, 1) > 0
+           && 10 * countInk({ box.left, box.top, box.right, box.top + depth }, 2 * depth) > 9 * depth * box.Width()
+           && 5 * countInk(bulge, 1) < 3 * bulge.Area();
+}
+
+// The boxes that look like the empty ones but for the mark in them, which may reach beyond their sides, and the marks
+// that keep within. Those are lower than the capitals and figures that are written into boxes.
+void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBoxes, int letterSize)
+{
+    if (emptyBoxes.empty())
+        return;
+    const int size = Median(emptyBoxes, &CRect::Width);
+    const auto isTickedBox = [&](const CBlob& blob) {
+        const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+        if (6 * shorter < 5 * size || longer > 2 * size)
+            return false;
+        CPix pixels = blob.pixels;
+        int sides = 0;
+        for (; sides < 4 && HasTopOfBox(pixels, size); ++sides)
+            pixels = Own(pixRotate90(pixels.get(), 1));
+        return sides == 4;
+    };
+    const auto isTick = [&](const CBlob& blob) {
+        return 4 * blob.Height() < 5 * letterSize
+               && std::ranges::any_of(
+                   emptyBoxes, [&](const CRect& box) { return box.Contains(blob.scanBox); });
+    };
+    std::erase_if(blobs, [&](const CBlob& blob) { return isTick(blob) || isTickedBox(blob); });
 }
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
@@ -174,9 +223,13 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
 {
     constexpr int MaxRaggedEdge = 2;
     std::vector<CBlob> freed;
+    std::vector<CRect> boxes;
     std::erase_if(blobs, [&](const CBlob& blob) {
-        if (!isAmongIdeographs && IsFrame(blob, letterSize))
+        if (!isAmongIdeographs && IsFrame(blob, letterSize)) {
+            if (std::max(blob.Width(), blob.Height()) < 3 * letterSize)
+                boxes.push_back(blob.scanBox);
             return true;
+        }
         const CPix rules = FindRules(blob, letterSize, isAmongIdeographs);
         if (!rules)
             return false;
@@ -196,6 +249,7 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
         }
         return true;
     });
+    RemoveTickedBoxes(blobs, boxes, letterSize);
     blobs.insert(blobs.end(), freed.begin(), freed.end());
 }
 
