@@ -1,5 +1,7 @@
 #include "Layout/PageLayout.h"
 #include "Layout/ScanBlocks.h"
+#include "Layout/StraightBlock.h"
+#include "Layout/UnusualPrint.h"
 #include "Rendering/RenderedText.h"
 
 #include <gmock/gmock.h>
@@ -258,6 +260,33 @@ TEST_F(Layout, TakesNoBoxForALetter)
     tick({ 252, answers[1].box.top + 12 }, { 264, answers[1].box.top + 26 }, { 284, answers[1].box.top - 8 });
     tick({ 258, answers[2].box.top + 14 }, { 264, answers[2].box.top + 20 }, { 271, answers[2].box.top + 9 });
     ExpectLines(page, Join({ text, answers }));
+}
+
+TEST_F(Layout, MovesAnUnderlineWithTheWordsAboveIt)
+{
+    const CRenderedLine line =
+        Print(U"The old inn had been closed all winter", { 100, 400 }, { .pointSize = 11, .skew = 0.015F }).front();
+    const CRect first = line.letters.front().box.Shifted(100, 400);
+    const CRect last = line.letters.back().box.Shifted(100, 400);
+    pixRenderLine(page.get(), first.left, first.bottom + 6, last.right, last.bottom + 6, 3, L_SET_PIXELS);
+    const CStraightBlock block(FindBlocks(CScan(page.get()), {}).at(0), 300);
+    const int baseLine = block.Block().lines.at(0).baseLine;
+    EXPECT_EQ(CountInk(block.CutOut({ 0, baseLine + 2, 1900, baseLine + 4 })), 0);
+    EXPECT_GT(CountInk(block.CutOut({ 0, baseLine + 4, 1900, baseLine + 10 })), 2 * line.box.Width());
+}
+
+TEST_F(Layout, TakesNoUnderlinedWordForAPanel)
+{
+    const auto heavy = [&](bool isUnderlined) {
+        pixClearAll(page.get());
+        const CRenderedLine line =
+            Print(U"Karl Brandt", { 100, 400 }, { .pointSize = 11 }, "LiberationSerif-Bold.ttf").front();
+        const int feet = line.letters.front().box.bottom + 400;
+        if (isUnderlined)
+            Fill({ line.box.left, feet, line.box.right, feet + 4 });
+        return Own(pixDilateBrick(nullptr, page.get(), 4, 2));
+    };
+    EXPECT_FALSE(FindInvertedPanels(heavy(true), FindBlobs(heavy(true))));
 }
 
 TEST_F(Layout, IgnoresBordersFramesPicturesAndDirt)

@@ -19,6 +19,8 @@ constexpr double IdeographDescent = 0.3;
 constexpr double CellGap = 3;
 constexpr double WidestLetter = 1.5;
 constexpr int MinLoneLetters = 2;
+// In x-heights. Only underlines join more letters than that.
+constexpr int LongestWord = 6;
 
 int Round(double value)
 {
@@ -82,8 +84,11 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
     const size_t firstPlacement = placements_.size();
     for (size_t index = 0; index < line.ink.size(); ++index) {
         const CBlob& blob = line.ink[index];
-        const int shift = line.shifts.empty() ? 0 : line.shifts[index];
-        Place(blob, shiftRight + shift, straight.baseLine - Round(line.base.Under(blob)));
+        const int shift = shiftRight + (line.shifts.empty() ? 0 : line.shifts[index]);
+        if (blob.Width() > LongestWord * line.xHeight)
+            PlaceAlong(blob, line.base, shift, straight.baseLine);
+        else
+            Place(blob, shift, straight.baseLine - Round(line.base.Under(blob)));
     }
     if (const std::optional<CBlob>& capital = line.dropCapital) {
         Place(*capital, Margin - capital->scanBox.left, straight.top + 1 - capital->scanBox.top);
@@ -135,6 +140,20 @@ void CStraightBlock::JoinCells(CPageBlock& block) const
     }
     block.lines.resize(cellCounts_.size());
     texts.resize(cellCounts_.size());
+}
+
+// An underline and what touches it: if it moved as one piece, its ends would run into the letters above them.
+void CStraightBlock::PlaceAlong(const CBlob& blob, const CBaseCurve& base, int shiftRight, int baseLine)
+{
+    const CRect& box = blob.scanBox;
+    for (int left = box.left, right = left; left < box.right; left = right) {
+        const int row = Round(base.At(left));
+        while (right < box.right && Round(base.At(right)) == row)
+            ++right;
+        const CPix part = Own(pixCreate(right - left, box.Height(), 1));
+        Paint(part, blob.pixels, box.left - left, 0);
+        Place({ .pixels = part, .scanBox = { left, box.top, right, box.bottom } }, shiftRight, baseLine - row);
+    }
 }
 
 void CStraightBlock::Place(const CBlob& blob, int shiftRight, int shiftDown)

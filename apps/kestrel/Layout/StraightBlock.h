@@ -32,6 +32,7 @@ private:
     };
 
     void AddLine(const CScanLine& line, int shiftRight);
+    void PlaceAlong(const CBlob& blob, const CBaseCurve& base, int shiftRight, int baseLine);
     void Place(const CBlob& blob, int shiftRight, int shiftDown);
     void AddCells(CBlockLine line, size_t firstPlacement, double xHeight);
 

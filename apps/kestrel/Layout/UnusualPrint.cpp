@@ -1,6 +1,7 @@
 #include "Layout/UnusualPrint.h"
 
 #include "Layout/Median.h"
+#include "Layout/Opening.h"
 #include "Layout/Panels.h"
 #include "Layout/Pictures.h"
 #include "Layout/TextChains.h"
@@ -37,6 +38,14 @@ bool IsPrint(std::vector<CBlob> white)
     return 2 * CountTextInk(white) > ink;
 }
 
+// Words that run together with their underline enclose white too, but their ascenders stick out.
+bool HasEvenRim(const CBlob& area, const CPix& holes)
+{
+    const CPix whole = Own(pixOr(nullptr, area.pixels.get(), holes.get()));
+    const int width = std::min(2 * area.Height(), area.Width() / 2);
+    return CountInk(Open(whole, width, area.Height() / 2)) > 0.87 * CountInk(whole);
+}
+
 } // namespace
 
 CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
@@ -46,7 +55,7 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
         for (const CBlob& area : FindPanels(blob)) {
             const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
             const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
-            if (IsPrint(FindBlobs(white))) {
+            if (IsPrint(FindBlobs(white)) && HasEvenRim(area, holes)) {
                 panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
                 Paint(panels, area.pixels, area.scanBox.left, area.scanBox.top);
                 Paint(panels, holes, area.scanBox.left, area.scanBox.top);
