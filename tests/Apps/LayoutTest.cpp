@@ -225,6 +225,42 @@ TEST_F(Layout, ReadsTwoAddressesOneAfterTheOtherWhenTheirLinesAreOutOfStep)
     ExpectLines(page, Join({ address, account, Print(Paragraph, { 100, 500 }) }));
 }
 
+TEST_F(Layout, ReadsTheBlocksOfALetterheadOneAfterTheOtherWhenOneBeginsALineHigher)
+{
+    const int pitch = Print(U"a\na", { 100, 100 })[1].box.top - Print(U"a", { 100, 100 })[0].box.top;
+    pixClearAll(page.get());
+    const auto address = Print(U"Mr T Ashworth\n5 Mill Brow\nKendal LA9 4QT", { 100, 100 + pitch });
+    const auto account = Print(U"Bill no. 7731\nAccount 40318829\nMeter 09155", { 1200, 100 });
+    ExpectLines(page, Join({ address, account, Print(Paragraph, { 100, 500 }) }));
+}
+
+TEST_F(Layout, ReadsAListAndTheTextBesideItOneAfterTheOther)
+{
+    const auto list = Print(U"250 g butter\n1 lemon\n90 g brown sugar\n4 eggs, beaten\n30 g walnuts", { 100, 100 });
+    const auto text = Print(U"Melt the butter and leave it to cool.\nGrate the peel of the lemon, add the\n"
+                            "sugar and beat until the mixture is\npale. Stir in the eggs one by one, then\n"
+                            "the walnuts, and bake for an hour.",
+                            { 700, 100 });
+    ExpectLines(page, Join({ list, text }));
+}
+
+TEST_F(Layout, ReadsEachCellOfARuledTableWhole)
+{
+    std::vector<CRenderedLine> cells;
+    int top = 100;
+    for (const std::u32string_view item : { U"Door\nhandle", U"Copper\npipe" }) {
+        Fill({ 80, top, 1200, top + 3 });
+        cells = Join({ cells, Print(item, { 100, top + 20 }),
+                       Print(U"Both engines were tested\nat full load for six hours", { 300, top + 20 }),
+                       Print(U"Rents rose again last year\nas nobody had expected", { 800, top + 20 }) });
+        top = cells.back().box.bottom + 20;
+    }
+    Fill({ 80, top, 1200, top + 3 });
+    for (const int x : { 80, 280, 780, 1200 })
+        Fill({ x, 100, x + 3, top + 3 });
+    ExpectLines(page, cells);
+}
+
 TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
 {
     const auto text = Print(Paragraph, { 100, 100 });

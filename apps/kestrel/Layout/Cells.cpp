@@ -1,5 +1,6 @@
 #include "Layout/Cells.h"
 
+#include "Layout/CellText.h"
 #include "Layout/Median.h"
 #include "Layout/TextChains.h"
 
@@ -16,20 +17,7 @@ namespace {
 
 // Lengths are in letter sizes.
 constexpr double OutOfStep = 0.75; // of the closest pitch: no line stands this close under another
-constexpr double SameRow = 0.4;
 constexpr double CellGap = 3;
-constexpr double LeastCellGap = 1.2;
-
-// The words of one cell that stand on one line.
-struct CPiece {
-    CChain chain;
-    int size = 0;
-    bool isText = false;
-    size_t group = 0;
-
-    int Base() const { return chain.bodyBottom; }
-    const CRect& Box() const { return chain.box; }
-};
 
 // How much the lines of bent paper rise or fall, in rows per column: little on a flat scan.
 double MeasureBend(std::span<const CPiece> pieces)
@@ -150,11 +138,33 @@ private:
     std::vector<bool> isOutOfStep_;
 };
 
-std::vector<CPiece> FindPieces(const CBlobList& column, int letterSize)
+// The parts of the chain that stand between the rules.
+std::vector<CChain> CutAtRules(CChain chain, std::span<const CRect> rules)
+{
+    std::vector<int> cuts;
+    for (const CRect& rule : rules)
+        if (rule.left > chain.box.left && rule.right < chain.box.right
+            && Overlap(rule.top, rule.bottom, chain.bodyTop, chain.bodyBottom) == chain.BodyHeight())
+            cuts.push_back(rule.left);
+    if (cuts.empty())
+        return { std::move(chain) };
+    std::map<ptrdiff_t, CBlobList> cells;
+    for (const CBlob* letter : chain.letters)
+        cells[std::ranges::count_if(cuts, [&](int cut) { return cut < letter->box.left; })].push_back(letter);
+    std::vector<CChain> parts;
+    for (auto& [cell, letters] : cells)
+        std::ranges::move(LinkLetters(std::move(letters), CellGap), std::back_inserter(parts));
+    return parts;
+}
+
+std::vector<CPiece> FindPieces(const CBlobList& column, std::span<const CRect> uprightRules, int letterSize)
 {
     constexpr int MostMarks = 5;
     std::vector<CPiece> pieces;
-    for (CChain& chain : LinkLetters(column, CellGap)) {
+    std::vector<CChain> chains;
+    for (CChain& chain : LinkLetters(column, CellGap))
+        std::ranges::move(CutAtRules(std::move(chain), uprightRules), std::back_inserter(chains));
+    for (CChain& chain : chains) {
         const int size = std::min(chain.BodyHeight(), letterSize);
         // A few quotes and commas line up as a word does, only higher or lower than the line.
         const bool mayBeMarks = 5 * size < 4 * letterSize && chain.Count() <= MostMarks;
@@ -163,33 +173,6 @@ std::vector<CPiece> FindPieces(const CBlobList& column, int letterSize)
     }
     std::ranges::stable_sort(pieces, {}, &CPiece::Base);
     return pieces;
-}
-
-struct CCell {
-    std::vector<const CPiece*> pieces;
-    int left = 0;
-    int right = 0;
-
-    int Top() const { return pieces.front()->Base(); }
-    int Bottom() const { return pieces.back()->Base(); }
-    bool IsOneRow(int letterSize) const { return Bottom() - Top() <= SameRow * letterSize; }
-};
-
-// The pieces of a group between the white channels that run through it.
-std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize)
-{
-    std::ranges::stable_sort(pieces, {}, [](const CPiece* piece) { return piece->Box().left; });
-    std::vector<CCell> cells;
-    for (const CPiece* piece : pieces) {
-        const CRect& box = piece->Box();
-        if (cells.empty() || box.left > cells.back().right + LeastCellGap * letterSize)
-            cells.push_back({ {}, box.left, box.right });
-        cells.back().pieces.push_back(piece);
-        cells.back().right = std::max(cells.back().right, box.right);
-    }
-    for (CCell& cell : cells)
-        std::ranges::stable_sort(cell.pieces, {}, [](const CPiece* piece) { return piece->Base(); });
-    return cells;
 }
 
 // Cells of one line that stand on one row are read together.
@@ -208,10 +191,10 @@ std::vector<CCell> JoinRows(std::vector<CCell> cells, int letterSize)
     return joined;
 }
 
-// Pieces that are read together: rows of them, or cells that stand side by side out of step.
+// Pieces that are read together: rows of them, or texts that stand side by side.
 struct CPart {
     std::vector<const CPiece*> pieces;
-    bool isOutOfStep = false;
+    bool readsByCell = false;
 };
 
 // Whether the lines of the cells go on in the next part, as those of two addresses do. Between the rows of a table
@@ -219,7 +202,7 @@ struct CPart {
 bool GoesOnIn(const CPart& part, const CPart& next, int letterSize)
 {
     constexpr double WidestPitch = 3.2;
-    if (!part.isOutOfStep || (!next.isOutOfStep && next.pieces.size() > 1))
+    if (!part.readsByCell || (!next.readsByCell && next.pieces.size() > 1))
         return false;
     const std::vector<CCell> cells = FindCells(part.pieces, letterSize);
     std::vector<const CPiece*> both = part.pieces;
@@ -242,27 +225,91 @@ bool GoesOnIn(const CPart& part, const CPart& next, int letterSize)
     return pitchToNext <= usual;
 }
 
+void Append(const std::vector<const CPiece*>& pieces, std::vector<const CPiece*>& all)
+{
+    all.insert(all.end(), pieces.begin(), pieces.end());
+}
+
+// How far the lines of the part stand below those above them.
+int PitchBetween(const CPart& above, const CPart& part)
+{
+    std::optional<int> pitch;
+    for (const CPiece* piece : part.pieces)
+        for (const CPiece* other : above.pieces)
+            if (piece->isText && other->isText
+                && Overlap(piece->Box().left, piece->Box().right, other->Box().left, other->Box().right) > 0)
+                pitch = std::min(pitch.value_or(std::numeric_limits<int>::max()), piece->Base() - other->Base());
+    return pitch.value_or(part.pieces.front()->Base() - above.pieces.front()->Base());
+}
+
+bool IsRuleBetween(const CPart& above, const CPart& part, std::span<const CRect> levelRules)
+{
+    const CPiece& last = *above.pieces.back();
+    const CPiece& first = *part.pieces.front();
+    return std::ranges::any_of(levelRules, [&](const CRect& rule) {
+        return rule.top >= last.Base() && rule.bottom <= first.Base() && rule.left <= first.Box().left
+               && rule.right >= first.Box().right;
+    });
+}
+
+// Joins the rows that stand closer to one another than to the others, if they are lines of texts side by side.
+std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, std::span<const CRect> levelRules, int letterSize)
+{
+    std::vector<int> pitches{ std::numeric_limits<int>::max() };
+    for (size_t row = 1; row < rows.size(); ++row)
+        pitches.push_back(PitchBetween(rows[row - 1], rows[row]));
+    pitches.push_back(std::numeric_limits<int>::max());
+    std::vector<bool> isBelowRule{ false };
+    for (size_t row = 1; row < rows.size(); ++row)
+        isBelowRule.push_back(IsRuleBetween(rows[row - 1], rows[row], levelRules));
+    isBelowRule.push_back(false);
+
+    std::vector<CPart> parts;
+    for (size_t first = 0, end = 0; first < rows.size(); first = end) {
+        CPart joined{ .readsByCell = true };
+        do {
+            Append(rows[end++].pieces, joined.pieces);
+        } while (end < rows.size() && !isBelowRule[end]
+                 && pitches[end] <= 1.2 * std::min(pitches[end - 1], pitches[end + 1]));
+        if (AreTextsSideBySide(FindCells(joined.pieces, letterSize), isBelowRule[first], letterSize))
+            parts.push_back(std::move(joined));
+        else
+            std::move(rows.begin() + first, rows.begin() + end, std::back_inserter(parts));
+    }
+    return parts;
+}
+
 } // namespace
 
-std::vector<CBlobList> PartCells(const CBlobList& column, int letterSize, bool isRightToLeft)
+std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, bool isRightToLeft)
 {
-    std::vector<CPiece> pieces = FindPieces(column, letterSize);
+    std::vector<CPiece> pieces = FindPieces(column, rules.upright, letterSize);
     const CPieceGroups groups(pieces);
-    std::map<size_t, CPart> parts; // in the order of their first lines
+    std::map<size_t, CPart> groupParts; // in the order of their first lines
     for (const CPiece& piece : pieces) {
-        CPart& part = parts[piece.group];
+        CPart& part = groupParts[piece.group];
         part.pieces.push_back(&piece);
-        part.isOutOfStep = groups.IsOutOfStep(piece.group);
+        part.readsByCell = groups.IsOutOfStep(piece.group);
+    }
+    std::vector<CPart> rows;
+    for (auto& [group, part] : groupParts) {
+        // The commas of a line lie lower than its letters.
+        const bool isSameRow = !rows.empty() && !rows.back().readsByCell && !part.readsByCell
+                               && PitchBetween(rows.back(), part) < letterSize;
+        if (isSameRow)
+            Append(part.pieces, rows.back().pieces);
+        else
+            rows.push_back(std::move(part));
     }
 
     std::vector<CPart> merged;
-    for (auto& [group, part] : parts) {
-        part.isOutOfStep = part.isOutOfStep && FindCells(part.pieces, letterSize).size() > 1;
+    for (CPart& part : JoinTextsSideBySide(std::move(rows), rules.level, letterSize)) {
+        part.readsByCell = part.readsByCell && FindCells(part.pieces, letterSize).size() > 1;
         const bool goesOn =
             !merged.empty()
-            && (merged.back().isOutOfStep ? GoesOnIn(merged.back(), part, letterSize) : !part.isOutOfStep);
+            && (merged.back().readsByCell ? GoesOnIn(merged.back(), part, letterSize) : !part.readsByCell);
         if (goesOn)
-            merged.back().pieces.insert(merged.back().pieces.end(), part.pieces.begin(), part.pieces.end());
+            Append(part.pieces, merged.back().pieces);
         else
             merged.push_back(std::move(part));
     }
@@ -274,7 +321,7 @@ std::vector<CBlobList> PartCells(const CBlobList& column, int letterSize, bool i
             letters.back().insert(letters.back().end(), piece->chain.letters.begin(), piece->chain.letters.end());
     };
     for (const CPart& part : merged) {
-        if (!part.isOutOfStep) {
+        if (!part.readsByCell) {
             add(part.pieces);
             continue;
         }

@@ -2,11 +2,12 @@
 // when some have more lines than their neighbours.
 #pragma once
 
-#include "Layout/Blob.h"
+#include "Layout/Rulings.h"
 
 namespace Kestrel {
 
-// The letters of a column in parts, each of which reads row by row. A column whose rows run through is one part.
-std::vector<CBlobList> PartCells(const CBlobList& column, int letterSize, bool isRightToLeft);
+// The letters of a column in parts, each of which reads row by row. A column whose rows run through is one part. No
+// cell reaches across a rule.
+std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, bool isRightToLeft);
 
 } // namespace Kestrel

@@ -88,7 +88,7 @@ void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBo
 }
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
-CPix FindRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+CPix SelectRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
     const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
@@ -173,25 +173,29 @@ bool StandsInText(const CDashRow& row, std::span<const CRect> boxes, int letterS
 
 } // namespace
 
-std::vector<CRect> FindLevelRules(std::span<const CBlob> blobs, double slope, int letterSize)
+CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
 {
     const int minLength = 8 * letterSize;
-    std::vector<CBlob> rules;
+    CRules rules;
+    const auto add = [&](std::vector<CRect>& boxes, const CBlob& blob, CBlob& part) {
+        part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
+        LevelBlobs({ &part, 1 }, slope);
+        boxes.push_back(part.box);
+    };
     for (const CBlob& blob : blobs) {
         if (blob.Width() < minLength || (blob.Height() > letterSize && blob.Fill() > 0.2))
             continue;
-        for (CBlob& part : FindBlobs(Open(blob.pixels, 2 * letterSize, 1))) {
-            if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width()) {
-                part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
-                rules.push_back(std::move(part));
-            }
-        }
+        const size_t others = rules.level.size();
+        for (CBlob& part : FindBlobs(Open(blob.pixels, 2 * letterSize, 1)))
+            if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width())
+                add(rules.level, blob, part);
+        const bool isGrid = rules.level.size() > others + 1;
+        if (isGrid)
+            for (CBlob& part : FindBlobs(Open(blob.pixels, 1, 5 * letterSize / 2)))
+                if (2 * part.ink < letterSize * part.Height())
+                    add(rules.upright, blob, part);
     }
-    LevelBlobs(rules, slope);
-    std::vector<CRect> boxes;
-    for (const CBlob& rule : rules)
-        boxes.push_back(rule.box);
-    return boxes;
+    return rules;
 }
 
 void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
@@ -230,7 +234,7 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
                 boxes.push_back(blob.scanBox);
             return true;
         }
-        const CPix rules = FindRules(blob, letterSize, isAmongIdeographs);
+        const CPix rules = SelectRules(blob, letterSize, isAmongIdeographs);
         if (!rules)
             return false;
         const bool isUpright = blob.Height() > blob.Width();

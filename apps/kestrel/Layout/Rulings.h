@@ -5,8 +5,13 @@
 
 namespace Kestrel {
 
-// Where the level rules lie, be they in a grid or alone, in coordinates that make them level.
-std::vector<CRect> FindLevelRules(std::span<const CBlob> blobs, double slope, int letterSize);
+// Where rules lie, in coordinates that make them level.
+struct CRules {
+    std::vector<CRect> level;   // in a grid or alone
+    std::vector<CRect> upright; // between the cells of a table
+};
+
+CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize);
 
 // Replaces each by the letters that touch it. The new blobs are not levelled. Ideographs fill their line, so many
 // of them touch a rule, and a single rule counts as well.

@@ -222,7 +222,7 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
     if (letterSize) {
         if (!isIdeographic_)
-            rules = FindLevelRules(blobs, slope, *letterSize);
+            rules = FindRules(blobs, slope, *letterSize);
         DissolveRulings(blobs, *letterSize, isIdeographic_);
         if (!isIdeographic_)
             FreeLettersFromPictures(blobs, *letterSize);

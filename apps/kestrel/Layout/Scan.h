@@ -4,6 +4,7 @@
 #include "Layout/Blob.h"
 #include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/PageScript.h"
+#include "Layout/Rulings.h"
 
 #include <optional>
 
@@ -30,8 +31,8 @@ struct CScan {
     CRect rect;
     CScanTransform transform;
     std::vector<CBlob> blobs;
-    // The level rules, which are no longer among the blobs if they were part of a grid.
-    std::vector<CRect> rules;
+    // Those of a grid are no longer among the blobs.
+    CRules rules;
     // With an even white background; null for a bilevel picture.
     CPix gray;
     // The skew that is left. Turning a picture blurs it, so a slight one is taken out letter by letter instead.

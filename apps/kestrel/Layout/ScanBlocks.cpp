@@ -86,11 +86,12 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScri
     std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters : FindColumns(std::move(chains), scan.rules, letterSize, script.isRightToLeft)) {
+    for (const CBlobList& letters :
+         FindColumns(std::move(chains), scan.rules.level, letterSize, script.isRightToLeft)) {
         columns.push_back(script.lettering == Lettering::Joined
                               ? FindJoinedLines(letters, scan.slope, letterSize)
-                              : FindLines(PartCells(letters, letterSize, script.isRightToLeft), scan.slope, letterSize,
-                                          script.lettering));
+                              : FindLines(PartCells(letters, scan.rules, letterSize, script.isRightToLeft), scan.slope,
+                                          letterSize, script.lettering));
         for (CScanLine& line : columns.back())
             lines.push_back(&line);
     }
