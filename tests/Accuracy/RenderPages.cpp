@@ -1,4 +1,4 @@
-// Renders the pages of `make accuracy`: each kind of page in each language that has a text for it, in two faces, as
+// Renders the pages of `make accuracy`: each kind of page in each language that has a text for it, in three faces, as
 // FOLDER/KIND/LANGUAGE-FACE.png with its true lines beside it in a .txt. Prints the names of the images.
 #include "Layout/Pix.h"
 #include "Parallel.h"
@@ -15,7 +15,7 @@ namespace Kestrel {
 namespace {
 
 // They differ from kind to kind.
-constexpr size_t FacesPerPage = 2;
+constexpr size_t FacesPerPage = 3;
 
 struct CScanning {
     int resolution = 300;
@@ -31,6 +31,7 @@ struct CKind {
     bool isForAllScripts;
     CPageSetting setting;
     CScanning scanning;
+    const char* face = nullptr; // for a kind of print with faces of its own
 };
 
 const CKind Kinds[] = {
@@ -66,6 +67,57 @@ const CKind Kinds[] = {
       false,
       { .pointSize = 8.5F, .width = 480, .columns = 3, .inkSpread = 0.1F },
       { .paper = 0.25F, .contrast = 0.6F, .wear = { .blur = 0.9F, .grain = 0.1F, .blotches = 0.08F } } },
+    { "notes", u"notes", false, { .pointSize = 10, .width = 300 }, {} },
+    { "worn",
+      u"notes",
+      false,
+      { .pointSize = 10, .width = 260 },
+      { .isGray = false,
+        .wear = { .blur = 0.8F, .threshold = 0.52F, .grain = 0.16F, .blotches = 0.35F, .hairlineLoss = 0.24F } } },
+    { "touching",
+      u"notes",
+      false,
+      { .pointSize = 9.5F, .width = 320, .tracking = -0.035F, .inkSpread = 0.2F },
+      { .wear = { .blur = 1, .grain = 0.1F } } },
+    { "narrow",
+      u"notes",
+      false,
+      { .pointSize = 9, .width = 220, .glyphWidth = 0.78F },
+      { .isGray = false, .wear = { .blur = 0.8F, .threshold = 0.45F, .grain = 0.15F } } },
+    { "spaced",
+      u"notes",
+      false,
+      { .pointSize = 10, .tracking = 0.12F, .skew = -0.008F },
+      { .wear = { .blur = 0.7F, .grain = 0.08F } } },
+    { "fax",
+      u"notes",
+      false,
+      { .pointSize = 12 },
+      { .resolution = 200,
+        .isGray = false,
+        .wear = { .blur = 0.6F, .threshold = 0.45F, .grain = 0.15F, .rowRepeat = 2 } } },
+    { "ledger",
+      u"invoice",
+      false,
+      { .pointSize = 7.5F, .width = 330 },
+      { .isGray = false, .wear = { .blur = 0.9F, .threshold = 0.45F, .grain = 0.18F, .blotches = 0.25F } } },
+    { "typescript",
+      u"notes",
+      false,
+      { .pointSize = 11, .isJustified = false, .spaceWidth = 0.6F },
+      { .isGray = false, .wear = { .blur = 0.9F, .threshold = 0.45F, .grain = 0.15F, .blotches = 0.25F } },
+      "PTM55F.ttf" },
+    { "fraktur",
+      u"black letter",
+      false,
+      { .pointSize = 12, .width = 240 },
+      { .isGray = false, .wear = { .blur = 0.8F, .threshold = 0.45F, .grain = 0.15F, .blotches = 0.3F } },
+      "Blankenburg_UNZ1A.ttf" },
+    { "quick",
+      u"notes",
+      false,
+      { .pointSize = 9, .width = 360 },
+      { .isGray = false, .wear = { .blur = 0.9F, .threshold = 0.45F, .grain = 0.15F, .blotches = 0.25F } } },
     { "invoice", u"invoice", false, { .pointSize = 10 }, {} },
     { "receipt",
       u"receipt",
@@ -149,7 +201,8 @@ void RenderPage(const CKind& kind, const CLanguage& language, const CFamily& fam
 {
     const std::u16string text = ReadText(std::string(KESTREL_TEXTS "/") + language.code + ".txt");
     const std::vector<std::u16string_view> source = FindSection(text, kind.section);
-    if (source.empty())
+    // A face for one kind of print may lack the script.
+    if (source.empty() || !CTypeface(family.regular).HasGlyph(source.front().back()))
         return;
     CPageSetting setting = kind.setting;
     setting.pointSize *= language.size;
@@ -184,7 +237,11 @@ int main(int argc, char** argv)
         const CKind& kind = Kinds[index / std::size(Languages)];
         const CLanguage& language = Languages[index % std::size(Languages)];
         const bool isWanted = kinds.empty() || std::ranges::find(kinds, kind.name) != kinds.end();
-        if (isWanted && (kind.isForAllScripts || language.families.size() > 1))
+        if (!isWanted || (!kind.isForAllScripts && language.families.size() == 1))
+            return;
+        if (kind.face != nullptr)
+            RenderPage(kind, language, { kind.face }, argv[1]);
+        else
             for (size_t face = 0; face < std::min<size_t>(FacesPerPage, language.families.size()); ++face)
                 RenderPage(kind, language, language.families[(&kind - Kinds + face) % language.families.size()],
                            argv[1]);

@@ -5,12 +5,12 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace Kestrel {
 namespace {
 
-constexpr float LineSpacing = 1.25F; // in ems, as are the next three
-constexpr float SpaceWidth = 0.27F;
+constexpr float LineSpacing = 1.25F; // in ems, as are the next two
 constexpr float Margin = 4;
 constexpr float HeadingSize = 1.4F;
 // Of the measure: between the right edges of a table's columns, and where the entries of a form begin.
@@ -65,17 +65,21 @@ std::vector<CTypesetter::CSetWord> CTypesetter::SetWords(std::u16string_view tex
 {
     Style style = usual;
     std::vector<CSetWord> words;
-    for (std::u16string_view word : script_ == Script::Ideographic ? SplitIdeographs(text) : Vsk::Split(text)) {
-        if (word.starts_with(u'*') || word.starts_with(u'_')) {
-            style = word.front() == u'*' ? Style::Bold : Style::Italic;
-            word.remove_prefix(1);
+    for (const std::u16string_view word : script_ == Script::Ideographic ? SplitIdeographs(text) : Vsk::Split(text)) {
+        bool isJoined = false;
+        for (std::u16string_view part : Vsk::Split(word, u"~")) {
+            if (part.starts_with(u'*') || part.starts_with(u'_')) {
+                style = part.front() == u'*' ? Style::Bold : Style::Italic;
+                part.remove_prefix(1);
+            }
+            std::u16string letters(part);
+            const bool isLast =
+                std::erase_if(letters, [](char16_t letter) { return letter == u'*' || letter == u'_'; }) > 0;
+            words.push_back(SetWord(letters, em, style));
+            words.back().isJoined = std::exchange(isJoined, true);
+            if (isLast)
+                style = usual;
         }
-        std::u16string letters(word);
-        const bool isLast =
-            std::erase_if(letters, [](char16_t letter) { return letter == u'*' || letter == u'_'; }) > 0;
-        words.push_back(SetWord(letters, em, style));
-        if (isLast)
-            style = usual;
     }
     return words;
 }
@@ -84,10 +88,11 @@ CTypesetter::CSetWord CTypesetter::SetWord(std::u16string_view text, float em, S
 {
     const CTypeface& face = faces_[static_cast<int>(style)];
     const float xHeight = em * face.GetXHeightPerEm();
-    CSetWord word{ std::u16string(text) };
+    CSetWord word{ .text = std::u16string(text), .style = style };
     for (CShapedGlyph& glyph : face.Shape(std::u32string(text.begin(), text.end()))) {
-        glyph.outline.Scale(xHeight, xHeight);
-        word.width += glyph.outline.advance;
+        glyph.outline.Scale(setting_.glyphWidth * xHeight, xHeight);
+        glyph.outline.Move(word.glyphs.size() * setting_.tracking * em, 0);
+        word.width += glyph.outline.advance + setting_.tracking * em;
         word.glyphs.push_back(std::move(glyph.outline));
     }
     if (word.glyphs.empty())
@@ -97,21 +102,36 @@ CTypesetter::CSetWord CTypesetter::SetWord(std::u16string_view text, float em, S
 
 void CTypesetter::AddParagraph(std::span<const CSetWord> words, float em, bool isJustified)
 {
-    const float space = script_ == Script::Ideographic ? 0 : SpaceWidth * em;
+    const float space =
+        script_ == Script::Ideographic ? 0 : (setting_.spaceWidth * setting_.glyphWidth + setting_.tracking) * em;
     while (!words.empty()) {
         float width = words[0].width;
+        size_t spaces = 0;
         size_t count = 1;
-        for (; count < words.size() && width + space + words[count].width <= measure_; ++count)
-            width += space + words[count].width;
-        const bool isStretched = isJustified && count > 1 && count < words.size();
-        const float gap = space + (isStretched ? (measure_ - width) / (count - 1) : 0);
+        for (; count < words.size(); ++count) {
+            const float next = (words[count].isJoined ? 0 : space) + words[count].width;
+            if (width + next > measure_)
+                break;
+            width += next;
+            spaces += !words[count].isJoined;
+        }
+        const bool isStretched = isJustified && spaces > 0 && count < words.size();
+        const float stretch = isStretched ? (measure_ - width) / spaces : 0;
         lines_.push_back({ .height = LineSpacing * em });
         float left = 0;
         for (const CSetWord& word : words.first(count)) {
+            if (&word != &words[0] && !word.isJoined)
+                left += space + stretch;
             Append(word, script_ == Script::RightToLeft ? measure_ - left - word.width : left);
-            left += word.width + gap;
+            left += word.width;
         }
+        const Style style = words[count - 1].style;
         words = words.subspan(count);
+        if (!words.empty() && words[0].isJoined) {
+            CSetWord hyphen = SetWord(u"-", em, style);
+            hyphen.isJoined = true;
+            Append(hyphen, left);
+        }
     }
 }
 
@@ -124,13 +144,14 @@ void CTypesetter::AddRow(std::u16string_view source)
         const std::vector<CSetWord> words = SetWords(cells[column], Em());
         float left = isForm ? column * EntryStart * measure_ : 0;
         if (!isForm && column > 0) {
-            left = measure_ * (1 - ColumnStep * (cells.size() - 1 - column)) - SpaceWidth * Em() * (words.size() - 1);
+            left = measure_ * (1 - ColumnStep * (cells.size() - 1 - column))
+                   - setting_.spaceWidth * Em() * (words.size() - 1);
             for (const CSetWord& word : words)
                 left -= word.width;
         }
         for (const CSetWord& word : words) {
             Append(word, left);
-            left += word.width + SpaceWidth * Em();
+            left += word.width + setting_.spaceWidth * Em();
         }
     }
 }
@@ -145,7 +166,7 @@ void CTypesetter::AddRule()
 void CTypesetter::Append(const CSetWord& word, float left)
 {
     CSetLine& line = lines_.back();
-    if (!line.text.empty() && script_ != Script::Ideographic)
+    if (!line.text.empty() && !word.isJoined && script_ != Script::Ideographic)
         line.text += u' ';
     line.text += word.text;
     for (const COutline& glyph : word.glyphs)
@@ -184,6 +205,7 @@ std::u16string CTypesetter::Text() const
     for (const CSetLine& line : lines_)
         if (!line.text.empty())
             text += line.text + u'\n';
+    std::ranges::replace(text, u'ſ', u's');
     return text;
 }
 

@@ -23,6 +23,9 @@ struct CPageSetting {
     int columns = 1;
     bool isJustified = true;
     bool isItalic = false; // but for the headings
+    float glyphWidth = 1;  // narrow type is below 1
+    float tracking = 0;    // ems between the letters
+    float spaceWidth = 0.27F;
     float inkSpread = 0;
     float skew = 0; // radians
 };
@@ -33,6 +36,7 @@ public:
 
     // One line of a text file:
     //     # heading      a paragraph with *bold* and _italic_ words      left | right | right      left > middle ---
+    // A ~ is where a word may be hyphenated.
     void Add(std::u16string_view source);
     CInkImage Print() const;
     // The lines as they are to be read.
@@ -44,6 +48,8 @@ private:
         std::u16string text;
         std::vector<COutline> glyphs;
         float width = 0;
+        Style style = Style::Regular;
+        bool isJoined = false; // to the one before, as the parts of a word are
     };
     struct CSetLine {
         std::u16string text;
