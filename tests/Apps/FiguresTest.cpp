@@ -42,6 +42,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "see [I, 2] or [I] say", "see [1, 2] or [I] say" },
         { "return O; or n = O, but O, no", "return 0; or n = 0, but O, no" },
         { "5.20 and 599•29", "5.20 and 599.29" },
+        { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
     };
     for (const auto& [read, refined] : cases)
         EXPECT_EQ(Refine(read), refined);

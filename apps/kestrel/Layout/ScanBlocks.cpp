@@ -25,7 +25,7 @@ void CleanLines(std::vector<CScanLine>& lines, const CPix& gray)
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines, gray != nullptr);
     for (CScanLine& line : lines)
-        if (gray && line.lettering == Lettering::Cased)
+        if (gray && (line.lettering == Lettering::Cased || line.lettering == Lettering::Stacked))
             RestoreFaintDots(line, gray);
 }
 

@@ -138,6 +138,30 @@ void TellLoneFigures(CWords& words, int xHeight)
     }
 }
 
+// The zero of Thai is a ring as well, but a number has figures of one kind. The library may take it for several words.
+void TellThaiZeros(CWords& words)
+{
+    constexpr char16_t ThaiZero = u'๐';
+    std::vector<CTextCharacter*> zeros;
+    bool hasDigit = false;
+    bool hasThaiDigit = false;
+    for (CRecognizerTextWord& word : words) {
+        for (CTextCharacter& sign : CharactersOf(word)) {
+            hasDigit |= IsDigit(sign);
+            hasThaiDigit |= sign.character > ThaiZero && sign.character <= u'๙';
+            if (sign.character == ThaiZero)
+                zeros.push_back(&sign);
+        }
+        if (word.Best().flags.Has(TextWordFlag::Continued))
+            continue;
+        if (hasDigit && !hasThaiDigit)
+            for (CTextCharacter* zero : zeros)
+                zero->character = u'0';
+        zeros.clear();
+        hasDigit = hasThaiDigit = false;
+    }
+}
+
 // The height from which a letter with these marks is a capital, in heights of the small letters.
 double GetLowestCapital(std::u16string_view marks)
 {
@@ -304,6 +328,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             TellDashes(line.words, xHeight, hyphens);
             TellSigns(line.words, xHeight, fullStop);
             TellLoneFigures(line.words, xHeight);
+            TellThaiZeros(line.words);
             SettleSharedLetters(line);
             TellCases(line.words, xHeight);
             TellUkrainianCapitals(line.words, xHeight);
