@@ -193,8 +193,7 @@ private:
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());
-        for (CPageBlock& block : layout.Blocks())
-            PutInLogicalOrder(block.text);
+        PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
@@ -263,8 +262,7 @@ private:
             rest->DropNoise();
             restIndices = layout.InsertBlocks(*rest);
         }
-        for (CPageBlock& block : layout.Blocks())
-            PutInLogicalOrder(block.text);
+        PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();
         document.AddPage(
             { name, layout.Size(), layout.Resolution(), layout.Blocks(), [&](size_t block, const CRect& rect) {

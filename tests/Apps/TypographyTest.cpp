@@ -41,6 +41,9 @@ TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
     const std::pair<std::vector<std::u16string>, std::u16string> cases[] = {
         { { u"םויה Windows 10 וניקתה" }, u"התקינו Windows 10 היום\n" },
         { { u"ונלש Zoom-2 השיגפה" }, u"הפגישה ב-Zoom שלנו\n" },
+        { { u"ונלש Zoom-n השיגפה" }, u"הפגישה ב-Zoom שלנו\n" },
+        { { u"ונלש Excel 8.9% השיגפה" }, u"הפגישה Excel 8.9% שלנו\n" },
+        { { u"ةبسنب %4.2" }, u"4.2% بنسبة\n" },
         { { u"ם\"עמ 12 'סמ" }, u"מס׳ 12 מע״ם\n" },
         { { u"םולש םלועל םולש םולש םלוע", u"all went home.", u".Drive" },
           u"עולם שלום שלום לעולם שלום\nall went home.\nDrive.\n" },
@@ -51,9 +54,16 @@ TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
         for (CRecognizerTextWord& word : block.text.lines.front().words)
             if (CTextCharacter& last = word.variants.front().characters.back(); last.character == u'2')
                 last.rect.top += 2;
-        PutInLogicalOrder(block.text);
+        PutInLogicalOrder({ &block, 1 });
         EXPECT_EQ(block.text.Text(), expected);
     }
+}
+
+TEST(LogicalOrder, ALatinParagraphOnAHebrewPageEndsOnTheLeft)
+{
+    std::vector<CPageBlock> blocks = { Block({ u"םולש םלועל םולש םולש םלוע" }), Block({ u"all went", u".home" }) };
+    PutInLogicalOrder(blocks);
+    EXPECT_EQ(blocks.back().text.Text(), u"all went\nhome.\n");
 }
 
 } // namespace

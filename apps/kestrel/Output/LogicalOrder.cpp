@@ -1,9 +1,13 @@
 #include "Output/LogicalOrder.h"
 
+#include "Layout/Median.h"
+
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <stdexcept>
 
 namespace Kestrel {
@@ -38,9 +42,25 @@ bool IsHebrewLetter(char16_t character)
     return character >= u'א' && character <= u'ת';
 }
 
+int HeightOf(const CTextCharacter& character)
+{
+    return character.rect.Height();
+}
+
+// Of most Hebrew letters, if the line has any.
+std::optional<int> MeasureHebrew(const CRecognizerTextLine& line)
+{
+    std::vector<int> heights;
+    for (const CRecognizerTextWord& word : line.words)
+        for (const CTextCharacter& character : word.Best().characters)
+            if (IsHebrewLetter(character.character))
+                heights.push_back(HeightOf(character));
+    return heights.empty() ? std::nullopt : std::optional(Median(heights));
+}
+
 // A Hebrew "in" or "and" stands before a Latin name without a space, and the library takes it for a figure of that
-// name. The letter is lower than a figure.
-void RestorePrefix(CRecognizerTextWord& word)
+// name. The letter is lower than a figure, but higher than an n.
+void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
 {
     constexpr double LowestFigure = 0.91; // in heights of a capital
     constexpr std::pair<char16_t, char16_t> Prefixes[] = { { u'2', u'ב' }, { u'n', u'ב' }, { u'1', u'ו' } };
@@ -49,9 +69,13 @@ void RestorePrefix(CRecognizerTextWord& word)
         return;
     CTextCharacter& sign = characters.back();
     const auto prefix = std::ranges::find(Prefixes, sign.character, &std::pair<char16_t, char16_t>::first);
-    const auto height = [](const CTextCharacter& character) { return character.rect.Height(); };
-    const int highest = height(*std::ranges::max_element(characters, {}, height));
-    if (prefix != std::end(Prefixes) && height(sign) <= LowestFigure * highest)
+    if (prefix == std::end(Prefixes))
+        return;
+    const int height = HeightOf(sign);
+    const int highest = HeightOf(*std::ranges::max_element(characters, {}, HeightOf));
+    const bool isAsHighAsHebrew =
+        hebrewHeight && *hebrewHeight < highest && std::abs(height - *hebrewHeight) <= highest - height;
+    if (sign.character == u'n' || height <= LowestFigure * highest || isAsHighAsHebrew)
         sign.character = prefix->second;
 }
 
@@ -71,17 +95,31 @@ void RestoreAbbreviations(CRecognizerTextWord& word)
     }
 }
 
-// The number of "Windows 10" goes with its name. By itself, it would be typed before it and look the same.
+// The number of "Windows 10" goes with its name. By itself, it would be typed before it and look the same. In Arabic, a
+// percent sign stands on the left of its number, but is typed after it.
 std::u16string BindNumbers(std::u16string text)
 {
+    constexpr char16_t ArabicDigit = u'٠';
+    constexpr std::u16string_view Separators = u".,:";
     const auto isLatin = [](char16_t character) { return u_charDirection(character) == U_LEFT_TO_RIGHT; };
     const auto isDigit = [](char16_t character) { return character >= u'0' && character <= u'9'; };
+    const auto isPartOfNumber = [&](size_t index) {
+        return isDigit(text[index]) || text[index] == u'%'
+               || (Separators.find(text[index]) != Separators.npos && index + 1 < text.size()
+                   && isDigit(text[index + 1]));
+    };
     for (size_t index = 1; index < text.size(); ++index) {
-        const bool isNext =
+        const bool followsLatin =
             isLatin(text[index - 1])
             || (index > 1 && (text[index - 1] == u' ' || text[index - 1] == u'-') && isLatin(text[index - 2]));
-        if (isDigit(text[index]) && isNext)
-            text[index] = u'a';
+        const bool followsSign = text[index - 1] == u'%' && (index == 1 || !isDigit(text[index - 2]));
+        if (!isDigit(text[index]) || !(followsLatin || followsSign))
+            continue;
+        for (; index < text.size() && isPartOfNumber(index); ++index)
+            if (followsLatin)
+                text[index] = u'a';
+            else if (isDigit(text[index]))
+                text[index] = ArabicDigit;
     }
     return text;
 }
@@ -202,12 +240,33 @@ bool IsMostlyRightToLeft(std::u16string_view characters)
     return 2 * std::ranges::count_if(characters, IsRightToLeft) > std::ranges::count_if(characters, u_isalpha);
 }
 
-// A paragraph in another script may stand in the block. The mark that ends a line tells on which side it ends.
-bool RunsRightToLeft(std::u16string_view line, bool isBlockRightToLeft)
+// A paragraph in another script may stand in the block, or be one of its own. The mark that ends a line tells on which
+// side it ends.
+bool RunsRightToLeft(std::u16string_view line, bool isBlockRightToLeft, bool isPageRightToLeft)
 {
+    constexpr std::u16string_view EndMarks = u".,:;!?";
     if (std::ranges::any_of(line, IsRightToLeft))
         return isBlockRightToLeft || IsMostlyRightToLeft(line);
-    return isBlockRightToLeft && (std::ranges::none_of(line, u_isalpha) || u_ispunct(line.front()));
+    if (isBlockRightToLeft)
+        return std::ranges::none_of(line, u_isalpha) || u_ispunct(line.front());
+    return isPageRightToLeft && !line.empty() && EndMarks.find(line.front()) != EndMarks.npos;
+}
+
+void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
+{
+    const bool isRightToLeft = RunsRightToLeft(text);
+    for (CRecognizerTextLine& line : text.lines) {
+        const std::u16string printed = line.Text();
+        const bool runsRightToLeft = RunsRightToLeft(printed, isRightToLeft, isPageRightToLeft);
+        if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
+            const std::optional<int> hebrewHeight = MeasureHebrew(line);
+            for (CRecognizerTextWord& word : line.words)
+                RestorePrefix(word, hebrewHeight);
+            Reorder(line, runsRightToLeft);
+            std::ranges::for_each(line.words, RestoreAbbreviations);
+        }
+        ComposeVowels(line);
+    }
 }
 
 } // namespace
@@ -217,17 +276,14 @@ bool RunsRightToLeft(const CBlockText& text)
     return IsMostlyRightToLeft(text.Text());
 }
 
-void PutInLogicalOrder(CBlockText& text)
+void PutInLogicalOrder(std::span<CPageBlock> blocks)
 {
-    const bool isRightToLeft = RunsRightToLeft(text);
-    for (CRecognizerTextLine& line : text.lines) {
-        if (isRightToLeft || std::ranges::any_of(line.Text(), IsRightToLeft)) {
-            std::ranges::for_each(line.words, RestorePrefix);
-            Reorder(line, RunsRightToLeft(line.Text(), isRightToLeft));
-            std::ranges::for_each(line.words, RestoreAbbreviations);
-        }
-        ComposeVowels(line);
-    }
+    std::u16string page;
+    for (const CPageBlock& block : blocks)
+        page += block.text.Text();
+    const bool isRightToLeft = IsMostlyRightToLeft(page);
+    for (CPageBlock& block : blocks)
+        PutInLogicalOrder(block.text, isRightToLeft);
 }
 
 } // namespace Kestrel
