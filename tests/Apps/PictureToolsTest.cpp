@@ -1,5 +1,6 @@
 // The fast ways of the host, against Leptonica's.
 #include "Input/PlainPng.h"
+#include "Layout/Enlargement.h"
 #include "Layout/Opening.h"
 #include "Layout/Textures.h"
 #include "Layout/Threshold.h"
@@ -74,6 +75,9 @@ TEST_F(PictureTools, GiveTheSameAsLeptonica)
         for (const int threshold : { 0, 100, 255 })
             EXPECT_TRUE(AreEqual(Binarize(gray, threshold), Own(pixThresholdToBinary(gray.get(), threshold))))
                 << width << ", " << threshold;
+        for (const float scale : { 1.1F, 1.7F, 2.F, 3.33F, 4.F })
+            EXPECT_TRUE(AreEqual(Enlarge(gray, scale), Own(pixScaleGrayLI(gray.get(), scale, scale))))
+                << width << ", " << scale;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "Layout/Scan.h"
 
+#include "Layout/Enlargement.h"
 #include "Layout/Pictures.h"
 #include "Layout/Rulings.h"
 #include "Layout/Shades.h"
@@ -101,7 +102,7 @@ CPix ToGray(const CPix& picture)
 CPix Resample(CPix gray, const CScanTransform& transform)
 {
     if (transform.scale != 1)
-        gray = Own(pixScaleGrayLI(gray.get(), float(transform.scale), float(transform.scale)));
+        gray = Enlarge(gray, float(transform.scale));
     if (const float angle = float(-transform.angle); angle != 0) {
         gray = Own(pixEmbedForRotation(gray.get(), angle, L_BRING_IN_WHITE, WidthOf(gray), HeightOf(gray)));
         gray = Own(pixRotateAM(gray.get(), angle, L_BRING_IN_WHITE));
