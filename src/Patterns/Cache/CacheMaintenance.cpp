@@ -19,6 +19,24 @@ const Vsk::CTaskOption<int> LabelConfirmTimeout("LabelConfirmTimeout", 25);
 const Vsk::CTaskOption<int> WeightsExtensionThreshold("WeightsExtensionThreshold", 15);
 const Vsk::CTaskOption<int> WeightsExtensionLabelCount("WeightsExtensionLabelCount", 6);
 
+// Counts the labels of each letter. There are a few dozen letters, so a list is faster than a map.
+class CLetterCounts {
+public:
+    int& operator[](std::uint64_t identity)
+    {
+        const auto found = std::ranges::find(counts_, identity, &CCount::identity);
+        return (found != counts_.end() ? *found : counts_.emplace_back(CCount{ identity, 0 })).labels;
+    }
+    int LetterCount() const { return static_cast<int>(counts_.size()); }
+
+private:
+    struct CCount {
+        std::uint64_t identity;
+        int labels;
+    };
+    std::vector<CCount> counts_;
+};
+
 // Offers the labels weakest first.
 template <class Predicate>
 void RemoveLabelsIf(CCacheContents& contents, const CCacheEntry& entry, Predicate isUnwanted)
@@ -103,7 +121,7 @@ void CCache::ExpireLabels(const CCacheEntry& entry)
 // Each letter keeps the automatic labels that are nearest to the head of the list.
 void CCache::ThinLabels(bool isItalic)
 {
-    std::unordered_map<std::uint64_t, int> counts;
+    CLetterCounts counts;
     for (const CCacheEntry* entry : contents_.GetList(isItalic)) {
         RemoveLabelsIf(
             contents_, *entry,
@@ -132,12 +150,12 @@ void CCache::TrimBurden(bool isItalic)
 
 bool CCache::HasManyPatternsPerLetter() const
 {
-    std::unordered_map<std::uint64_t, int> counts;
+    CLetterCounts counts;
     int lettersWithMany = 0;
     for (const CCacheEntry* entry : contents_.GetAll())
         if (!entry->labels.empty() && counts[entry->labels.front().GetIdentity()]++ == WeightsExtensionLabelCount.Get())
             ++lettersWithMany;
-    return !counts.empty() && lettersWithMany * 100 / std::ssize(counts) > WeightsExtensionThreshold.Get();
+    return counts.LetterCount() > 0 && lettersWithMany * 100 / counts.LetterCount() > WeightsExtensionThreshold.Get();
 }
 
 void CCache::TrimReliability()
