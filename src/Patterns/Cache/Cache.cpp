@@ -107,12 +107,29 @@ int CCache::CountConfirmations(const CCachePatternLabel& label) const
 std::optional<int> CCache::CollectMatches(const CMetricImage& cell, const CGridSet& allowed, bool isItalic,
                                           CacheLearning learning, CRecResult& result)
 {
-    const int firstNew = result.GetCount();
+    return AddVariants(FindMatches(cell, isItalic, learning), allowed, result);
+}
+
+CCacheMatches CCache::FindMatches(const CMetricImage& cell, bool isItalic, CacheLearning learning)
+{
+    CCacheMatches matches{ .contents = contents_.Identity(),
+                           .isItalic = isItalic,
+                           .hasExtendedThresholds = hasExtendedThresholds_ };
     const CCacheCompareCode code(cell);
     const bool scansBoth = AreBothListsScanned();
     for (const bool isItalicList : { false, true })
         if (scansBoth || isItalicList == isItalic)
-            MatchList(cell, code, allowed, isItalicList, learning, result);
+            MatchList(cell, code, isItalicList, learning, matches);
+    return matches;
+}
+
+std::optional<int> CCache::AddVariants(const CCacheMatches& matches, const CGridSet& allowed, CRecResult& result) const
+{
+    const int firstNew = result.GetCount();
+    for (const auto& [entry, match] : matches.patterns)
+        for (const CCachePatternLabel& label : entry->labels)
+            if (allowed.Has(label.grid))
+                result.push_back(MakeVariant(*entry, label, match));
 
     std::optional<int> preferred;
     for (int index = firstNew; index < result.GetCount(); ++index)
@@ -121,8 +138,8 @@ std::optional<int> CCache::CollectMatches(const CMetricImage& cell, const CGridS
     return preferred;
 }
 
-void CCache::MatchList(const CMetricImage& cell, const CCacheCompareCode& code, const CGridSet& allowed, bool isItalic,
-                       CacheLearning learning, CRecResult& result)
+void CCache::MatchList(const CMetricImage& cell, const CCacheCompareCode& code, bool isItalic, CacheLearning learning,
+                       CCacheMatches& matches)
 {
     const int rejectDistance = CacheRejectVariantWeight.Get();
     int nearest = INT_MAX;
@@ -132,9 +149,8 @@ void CCache::MatchList(const CMetricImage& cell, const CCacheCompareCode& code, 
             continue;
         CCacheMatch match = code.Match(entry->pattern);
         match.distance += *sizePenalty;
-        for (const CCachePatternLabel& label : entry->labels)
-            if (match.distance <= rejectDistance && allowed.Has(label.grid))
-                result.push_back(MakeVariant(*entry, label, match));
+        if (match.distance <= rejectDistance && !entry->labels.empty())
+            matches.patterns.emplace_back(entry, match);
         nearest = std::min(nearest, match.distance);
         if (nearest <= GetGoodThreshold())
             break;

@@ -5,7 +5,7 @@
 
 #include "Graphemes/Results/RecResult.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
-#include "Patterns/Cache/CacheContents.h"
+#include "Patterns/Cache/CacheMatch.h"
 
 #include <Kestrel/Object.h>
 
@@ -39,6 +39,15 @@ public:
     // Appends a variant for each allowed label of the patterns that match, and returns the index of the preferred one.
     std::optional<int> CollectMatches(const CMetricImage& cell, const CGridSet& allowed, bool isItalic,
                                       CacheLearning learning, CRecResult& result);
+    // The two halves of it, for a cell that is read several times.
+    CCacheMatches FindMatches(const CMetricImage& cell, bool isItalic, CacheLearning learning);
+    std::optional<int> AddVariants(const CCacheMatches& matches, const CGridSet& allowed, CRecResult& result) const;
+    // Whether the cell would have the same matches now.
+    bool IsCurrent(const CCacheMatches& matches, bool isItalic) const
+    {
+        return matches.contents == contents_.Identity() && matches.isItalic == isItalic
+               && matches.hasExtendedThresholds == hasExtendedThresholds_;
+    }
 
     // Learning
 
@@ -111,8 +120,8 @@ private:
     int GetGoodThreshold() const;
     int CountConfirmations(const CCachePatternLabel& label) const;
 
-    void MatchList(const CMetricImage& cell, const CCacheCompareCode& code, const CGridSet& allowed, bool isItalic,
-                   CacheLearning learning, CRecResult& result);
+    void MatchList(const CMetricImage& cell, const CCacheCompareCode& code, bool isItalic, CacheLearning learning,
+                   CCacheMatches& matches);
     const CCacheEntry* FindBestPattern(const CMetricImage& cell, bool isItalic, int limit) const;
     const CCacheEntry* FindMatchedPattern(const CRecVariant* variant, bool isItalic) const;
     void AddAutomaticLabel(const CCacheEntry& entry, const CCachePatternLabel& label);

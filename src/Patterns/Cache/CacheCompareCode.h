@@ -1,19 +1,12 @@
 // A cell prepared once for comparison with many patterns of the user-pattern cache.
 #pragma once
 
-#include "Patterns/Cache/CachePattern.h"
+#include "Patterns/Cache/CacheMatch.h"
 
 #include <array>
 #include <optional>
 
 namespace Kestrel {
-
-struct CCacheMatch {
-    // 0 for a perfect match, 2000 for the opposite, plus what a wrong height on the line costs.
-    int distance = 0;
-    // Where the cell fits best: the column in the bordered raster, and the row below the border.
-    CPoint offset;
-};
 
 class CCacheCompareCode {
 public:

@@ -54,18 +54,21 @@ const CCacheEntry& CCacheContents::Append(bool isItalic, CCachePattern pattern)
 
 void CCacheContents::Delete(const CCacheEntry& entry)
 {
+    identity_ = {};
     CDeleted record = Extract(entry.id);
     CountStep([&] { return std::move(record); });
 }
 
 void CCacheContents::Move(const CCacheEntry& entry, bool isItalic, int place)
 {
+    identity_ = {};
     CountStep([&] { return CMoved{ entry.id, entry.isItalic, GetPlace(entry) }; });
     Relocate(entry.id, isItalic, place);
 }
 
 CCachePatternLabels& CCacheContents::EditLabels(const CCacheEntry& entry)
 {
+    identity_ = {};
     CountStep([&] { return CRelabelled{ entry.id, entry.labels }; });
     return entries_.at(entry.id)->labels;
 }
@@ -86,6 +89,7 @@ bool CCacheContents::SetUndoRecording(bool isOn)
 void CCacheContents::RollBack(int step)
 {
     VSK_ASSERT(step <= step_ && step_ - step <= std::ssize(undoRecords_));
+    identity_ = {};
     for (; step_ > step; --step_) {
         std::visit([this](auto& record) { Undo(record); }, undoRecords_.back());
         undoRecords_.pop_back();

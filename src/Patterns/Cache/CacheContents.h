@@ -4,6 +4,7 @@
 
 #include "Patterns/Cache/CacheLabel.h"
 #include "Patterns/Cache/CachePattern.h"
+#include "Patterns/Stores/RecentAnswers.h"
 
 #include <memory>
 #include <unordered_map>
@@ -45,6 +46,8 @@ public:
     std::vector<int>& EditResolutions();
 
     int GetStep() const { return step_; }
+    // Another one after every step but those that append a pattern, which has no labels yet.
+    const CPatternsIdentity& Identity() const { return identity_; }
     bool SetUndoRecording(bool isOn);
     // The step must have been reached while recording was on.
     void RollBack(int step);
@@ -76,6 +79,7 @@ private:
     std::vector<int> resolutions_;
     int lastId_ = 0;
     int step_ = 1;
+    CPatternsIdentity identity_;
     bool isRecording_ = false;
     // One for each of the latest steps.
     std::vector<CUndoRecord> undoRecords_;

@@ -185,10 +185,14 @@ void COmnifontCharRecognizer::DoubtDistantMatches()
 const CRecVariant* COmnifontCharRecognizer::MatchCache(const CGridSet& graphemes, CacheLearning learning)
 {
     VSK_ASSERT(request_.cache);
-    if (!printedCell_)
-        printedCell_ = ShearMetricImage(Cell(), request_.slant.Numerator(), request_.slant.Denominator());
-    const std::optional<int> best = request_.cache->CollectMatches(
-        *printedCell_, graphemes, request_.textType.Has(TextType::Italic), learning, result_);
+    const bool isItalic = request_.textType.Has(TextType::Italic);
+    auto& matches = image_.Slot<CCacheMatches>();
+    if (learning == CacheLearning::On || !request_.cache->IsCurrent(matches, isItalic)) {
+        const CMetricImage printedCell =
+            ShearMetricImage(Cell(), request_.slant.Numerator(), request_.slant.Denominator());
+        matches = request_.cache->FindMatches(printedCell, isItalic, learning);
+    }
+    const std::optional<int> best = request_.cache->AddVariants(matches, graphemes, result_);
     return best ? &result_[*best] : nullptr;
 }
 

@@ -35,7 +35,6 @@ private:
     CCellRequest request_;
     CRecResult& result_;
     CRecVariant& reference_;
-    std::optional<CMetricImage> printedCell_;
 
     bool Has(RecognizerMode mode) const { return request_.mode.Has(mode); }
     const CMetricImage& Cell() const { return image_.GetMetricImage(); }
