@@ -125,7 +125,16 @@ CConnectedAreas ExtractConnectedAreas(const CRLERun* rows, int rowCount, Connect
 
 CConnectedAreas ExtractConnectedAreas(const CRLEImage& image, Connectivity connectivity)
 {
-    return ExtractConnectedAreas(image.Runs(), image.Height(), connectivity);
+    // The stages that clean a line ask one after another, and most find nothing to clean.
+    struct CAnswer {
+        CRLEImage image;
+        Connectivity connectivity;
+        CConnectedAreas areas;
+    };
+    thread_local CAnswer last;
+    if (last.image.IsNull() || last.connectivity != connectivity || !(last.image == image))
+        last = { image, connectivity, ExtractConnectedAreas(image.Runs(), image.Height(), connectivity) };
+    return last.areas;
 }
 
 } // namespace Kestrel
