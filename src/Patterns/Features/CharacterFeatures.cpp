@@ -1,6 +1,7 @@
 #include "Patterns/Features/CharacterFeatures.h"
 
 #include "Patterns/Features/BandMeasures.h"
+#include "Patterns/Stores/RecentAnswers.h"
 
 #include <algorithm>
 
@@ -44,7 +45,18 @@ CCharacterFeatures CalculateFeatures(const CGraphemeImage& image)
 
 const CCharacterFeatures& GetFeatures(const CRecognizerImage& cell)
 {
-    return cell.Cached<CCharacterFeatures>([&] { return CalculateFeatures(cell.GetGraphemeImage()); });
+    return cell.Cached<CCharacterFeatures>([&] {
+        // A letter that is printed again, to the pixel, has the same features.
+        thread_local CRecentAnswers<CCharacterFeatures> recentFeatures;
+        static const CPatternsIdentity noPatterns;
+        const CGraphemeImage& image = cell.GetGraphemeImage();
+        std::string key = std::string(BytesOf(image.image));
+        for (const int measure :
+             { image.image.Width(), image.frameWidth, image.frameHeight, image.baseLineOffset, image.lineHeight })
+            key.append(reinterpret_cast<const char*>(&measure), sizeof(measure));
+        return recentFeatures.Get(
+            noPatterns, key, [&](CCharacterFeatures& features) { features = CalculateFeatures(image); });
+    });
 }
 
 void CalculateCjkGlobalFeatures(CCharacterFeatures& features, const CGraphemeImage& image)

@@ -24,12 +24,6 @@ bool IsBlack(const CRLEImage& image, int pixel)
     return run->start <= x;
 }
 
-// They tell it from all others of its size.
-std::string_view BytesOf(const CRLEImage& image)
-{
-    return { reinterpret_cast<const char*>(image.Runs()), image.GetDataLength() * sizeof(CRLERun) };
-}
-
 } // namespace
 
 CRasterPatterns::CRasterPatterns(std::string name, CRasterData data)

@@ -2,6 +2,8 @@
 // so a search that depends on nothing but the cell need not be done again.
 #pragma once
 
+#include "Images/Rle/RLEImage.h"
+
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -21,6 +23,12 @@ private:
     static inline std::atomic<std::uint64_t> last = 0;
     std::uint64_t number_ = ++last;
 };
+
+// They tell an image from all others of its width.
+inline std::string_view BytesOf(const CRLEImage& image)
+{
+    return { reinterpret_cast<const char*>(image.Runs()), image.GetDataLength() * sizeof(CRLERun) };
+}
 
 template <class Answer>
 class CRecentAnswers {
