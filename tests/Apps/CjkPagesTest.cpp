@@ -2,6 +2,7 @@
 #include "Images/Raster/RasterImage.h"
 #include "Layout/PageLayout.h"
 #include "Output/EuropeanRuns.h"
+#include "Output/TextParts.h"
 #include "Output/Typography.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Session/RenderedPage.h"
@@ -254,6 +255,15 @@ TEST_F(CjkPages, NoAmountIsInvented)
     pixRasterop(page.get(), won.left - 2, (won.top + won.bottom) / 2, won.Width() + 4, 3, PIX_SET, nullptr, 0, 0);
     Print(U"8,760입니다. 세금은 340입니다.", { won.right + 4, 100 });
     EXPECT_EQ(Read("ko"), "₩8,760입니다. 세금은 340입니다.\n");
+
+    // A worn 9 can have all that makes a ¥, but an amount has only one sign.
+    pixClearAll(page.get());
+    Print(U"合计¥¥18元。", { 60, 100 });
+    Read("zh");
+    CTextCharacter& nine = *ListCharacters(layout->Blocks().at(0).text.lines.front()).at(3);
+    nine.character = u'9';
+    layout->CheckCurrencySigns();
+    EXPECT_EQ(nine.character, u'9');
 }
 
 TEST_F(CjkPages, TheFiguresOfATableAreNotOneNumber)

@@ -57,10 +57,15 @@ void CheckCurrencySigns(CPageBlock& block, const CStraightBlock& ink)
 {
     for (CRecognizerTextLine& line : block.text.lines) {
         const std::vector<CTextCharacter*> characters = ListCharacters(line);
-        for (size_t index = 0; index + 1 < characters.size(); ++index)
-            if (StandsBefore(*characters[index], *characters[index + 1]))
-                if (const std::optional<char16_t> currency = FindCurrency(ink.CutOut(characters[index]->rect)))
-                    characters[index]->character = *currency;
+        bool isInAmount = false;
+        for (size_t index = 0; index + 1 < characters.size(); ++index) {
+            CTextCharacter& sign = *characters[index];
+            if (!isInAmount && StandsBefore(sign, *characters[index + 1]))
+                if (const std::optional<char16_t> currency = FindCurrency(ink.CutOut(sign.rect)))
+                    sign.character = *currency;
+            isInAmount = (IsDigit(sign) || sign.character == u'¥' || sign.character == u'₩')
+                         && StandsBefore(sign, *characters[index + 1]);
+        }
     }
 }
 
