@@ -2,6 +2,7 @@
 
 #include "Apps/WrittenBlock.h"
 #include "Output/LogicalOrder.h"
+#include "Output/TextParts.h"
 
 #include <gmock/gmock.h>
 
@@ -33,6 +34,16 @@ TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
     };
     for (const auto& [read, expected] : cases)
         EXPECT_EQ(Refine({ read }), expected + u"\n");
+}
+
+TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
+{
+    CPageBlock block = Block({ u"8.957.26 ריחמ" });
+    CCharacters& price = CharactersOf(block.text.lines.front().words.front());
+    price[1].rect = { 10, 7, 13, 12 };
+    price[5].rect = { 50, 7, 53, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\n");
 }
 
 // Hebrew as it is printed, from left to right.

@@ -346,6 +346,40 @@ void DropUnderline(CWords& words)
     words.erase(end.base(), words.end());
 }
 
+bool HasHebrewOrThai(const CWords& words)
+{
+    return std::ranges::any_of(
+        words,
+        [](const CRecognizerTextWord& word) {
+            return std::ranges::any_of(
+                word.Best().characters,
+                [](const CTextCharacter& character) {
+                    return (character.character >= u'א' && character.character <= u'ת')
+                           || (character.character >= u'ก' && character.character <= u'๏');
+                });
+        });
+}
+
+// The library takes the commas of these scripts for full stops where the print is so small that they have hardly a
+// tail. They are still higher than wide, and reach below the line.
+void TellCommas(CWords& words, int xHeight)
+{
+    if (!HasHebrewOrThai(words))
+        return;
+    constexpr double LeastDepth = 0.12; // in heights of the small letters
+    constexpr double LeastSlimness = 1.2;
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 0; characters.size() > 1 && index < characters.size(); ++index) {
+            CTextCharacter& mark = characters[index];
+            const CRect& neighbour = characters[index == 0 ? 1 : index - 1].rect;
+            if (mark.character == u'.' && mark.rect.bottom - neighbour.bottom >= LeastDepth * xHeight
+                && 5 * neighbour.Height() > 4 * xHeight && mark.rect.Height() >= LeastSlimness * mark.rect.Width())
+                mark.character = u',';
+        }
+    }
+}
+
 } // namespace
 
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
@@ -362,6 +396,7 @@ std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
 
 void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
 {
+    TellCommas(words, xHeight);
     if (fullStop)
         TellMiddleDots(words, xHeight, *fullStop);
     TellTimesSigns(words, xHeight);
