@@ -79,6 +79,23 @@ void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
         sign.character = prefix->second;
 }
 
+// The quotation marks of a Hebrew line, which small print draws as two strokes side by side. No word begins with a
+// hyphen, and none has a tilde.
+void RestoreQuotes(CRecognizerTextLine& line)
+{
+    bool startsWord = true;
+    for (CRecognizerTextWord& word : line.words) {
+        std::vector<CTextCharacter>& characters = word.variants.front().characters;
+        const bool isHebrew = std::ranges::any_of(
+            characters, [](const CTextCharacter& character) { return IsHebrewLetter(character.character); });
+        for (CTextCharacter& mark : characters)
+            if (isHebrew
+                && (mark.character == u'~' || (mark.character == u'־' && startsWord && &mark == &characters[0])))
+                mark.character = u'"';
+        startsWord = !word.Best().flags.Has(TextWordFlag::Continued);
+    }
+}
+
 // The marks of a Hebrew abbreviation or numeral, which look like quotation marks.
 void RestoreAbbreviations(CRecognizerTextWord& word)
 {
@@ -263,6 +280,7 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
             for (CRecognizerTextWord& word : line.words)
                 RestorePrefix(word, hebrewHeight);
             Reorder(line, runsRightToLeft);
+            RestoreQuotes(line);
             std::ranges::for_each(line.words, RestoreAbbreviations);
         }
         ComposeVowels(line);
