@@ -1,6 +1,6 @@
 #include "Output/LogicalOrder.h"
 
-#include "Layout/Median.h"
+#include "Output/TextParts.h"
 
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
@@ -77,6 +77,37 @@ void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
         hebrewHeight && *hebrewHeight < highest && std::abs(height - *hebrewHeight) <= highest - height;
     if (sign.character == u'n' || height <= LowestFigure * highest || isAsHighAsHebrew)
         sign.character = prefix->second;
+}
+
+// Parts the Hebrew words that the library has drawn together. It has no dictionary to help, and few spaces to compare
+// in a short line.
+void PartWords(CWords& words, int hebrewHeight)
+{
+    constexpr double LeastSpace = 0.35; // in heights of the letters
+    const auto gapBefore = [](const CCharacters& characters, size_t index) {
+        return characters[index].rect.left - characters[index - 1].rect.right;
+    };
+    std::vector<int> gaps;
+    for (const CRecognizerTextWord& word : words)
+        for (size_t index = 1; index < word.Best().characters.size(); ++index)
+            gaps.push_back(gapBefore(word.Best().characters, index));
+    if (gaps.empty())
+        return;
+    const double leastSpace = std::max(LeastSpace * hebrewHeight, 2.0 * Median(gaps));
+    const auto mayPart = [](const CTextCharacter& left, const CTextCharacter& right) {
+        const bool isLeftHebrew = IsHebrewLetter(left.character);
+        const bool isRightHebrew = IsHebrewLetter(right.character);
+        return (isLeftHebrew || isRightHebrew) && (isLeftHebrew || IsDigit(left)) && (isRightHebrew || IsDigit(right));
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        for (size_t index = 1; index < CharactersOf(*word).size(); ++index) {
+            const CCharacters& characters = CharactersOf(*word);
+            if (mayPart(characters[index - 1], characters[index]) && gapBefore(characters, index) >= leastSpace) {
+                PartWord(words, word, index);
+                index = 0;
+            }
+        }
+    }
 }
 
 // The quotation marks of a Hebrew line, which small print draws as two strokes side by side. No word begins with a
@@ -279,6 +310,8 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
             const std::optional<int> hebrewHeight = MeasureHebrew(line);
             for (CRecognizerTextWord& word : line.words)
                 RestorePrefix(word, hebrewHeight);
+            if (hebrewHeight)
+                PartWords(line.words, *hebrewHeight);
             Reorder(line, runsRightToLeft);
             RestoreQuotes(line);
             std::ranges::for_each(line.words, RestoreAbbreviations);

@@ -8,16 +8,6 @@
 namespace Kestrel {
 namespace {
 
-// Makes the first characters a word of their own, and returns it.
-CWords::iterator PartWord(CWords& words, CWords::iterator word, size_t length)
-{
-    CRecognizerTextWord start = *word;
-    CharactersOf(start).resize(length);
-    SetSpaceAfter(start, true);
-    CharactersOf(*word).erase(CharactersOf(*word).begin(), CharactersOf(*word).begin() + length);
-    return words.insert(word, std::move(start));
-}
-
 // Whether there is room for a space on either side of a sign.
 bool HasRoom(const CWords& words, CWords::const_iterator word, size_t index, int xHeight)
 {

@@ -40,6 +40,16 @@ inline void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
     word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
 }
 
+// Makes the first characters a word of their own, and returns it.
+inline CWords::iterator PartWord(CWords& words, CWords::iterator word, size_t length)
+{
+    CRecognizerTextWord start = *word;
+    CharactersOf(start).resize(length);
+    SetSpaceAfter(start, true);
+    CharactersOf(*word).erase(CharactersOf(*word).begin(), CharactersOf(*word).begin() + length);
+    return words.insert(word, std::move(start));
+}
+
 inline std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)
 {
     std::vector<CTextCharacter*> characters;
