@@ -280,6 +280,12 @@ TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
     EXPECT_THAT(layout.Blocks().front().lines, SizeIs(text.size()));
 }
 
+TEST_F(Layout, SetsALineByItsFiguresHoweverManyAsterisksItHas)
+{
+    const auto text = Print(Paragraph, { 100, 100 });
+    ExpectLines(page, Join({ text, Print(U"Debit ************4417", { 100, 800 }) }));
+}
+
 TEST_F(Layout, TakesNoBoxForALetter)
 {
     const auto text = Print(Paragraph, { 200, 200 });

@@ -78,12 +78,40 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
     line.hasBothHeights = isUsualTall || (higher + descending > 0 && higher + descending >= 0.08 * usual.support);
 }
 
+// The upper quartile of their heights.
+int MeasureTallerLetters(const CBlobList& letters)
+{
+    std::vector<int> heights;
+    for (const CBlob* letter : letters)
+        heights.push_back(letter->Height());
+    const auto upperQuartile = heights.begin() + 3 * std::ssize(heights) / 4;
+    std::ranges::nth_element(heights, upperQuartile);
+    return *upperQuartile;
+}
+
+// The asterisks before the last figures of a card's number may outnumber what stands on the base line.
+CBlobList WithoutAsterisks(const CBlobList& letters)
+{
+    constexpr int MinAsterisks = 4;
+    const int height = MeasureTallerLetters(letters);
+    CBlobList figures = letters;
+    std::erase_if(figures, [&](const CBlob* letter) { return 5 * std::abs(letter->Height() - height) > height; });
+    CBlobList standing = letters;
+    std::erase_if(standing, [&](const CBlob* letter) {
+        const auto distance = [&](const CBlob* other) { return std::abs(other->box.left - letter->box.left); };
+        const CRect& nearest = (*std::ranges::min_element(figures, {}, distance))->box;
+        return 4 * letter->box.bottom < nearest.top + 3 * nearest.bottom && 5 * letter->Height() < 3 * height;
+    });
+    return letters.size() - standing.size() < MinAsterisks ? letters : standing;
+}
+
 } // namespace
 
 CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering)
 {
-    CScanLine line{ .base = CBaseCurve(row.letters, pageSlope), .lettering = lettering };
-    MeasureXHeight(line, row.letters);
+    const CBlobList letters = WithoutAsterisks(row.letters);
+    CScanLine line{ .base = CBaseCurve(letters, pageSlope), .lettering = lettering };
+    MeasureXHeight(line, letters);
     line.letterCount = row.Count();
     line.row = row.bodyBottom;
     line.left = std::numeric_limits<int>::max();
@@ -114,15 +142,8 @@ bool StandsApart(const CChain& row, const CChain& line)
 // By their taller letters, as one may be in capitals or in figures. Those of "same" and "QUAY" differ less.
 bool DifferInSize(const CChain& row, const CChain& other)
 {
-    const auto measure = [](const CChain& chain) {
-        std::vector<int> heights;
-        for (const CBlob* letter : chain.letters)
-            heights.push_back(letter->Height());
-        const auto upperQuartile = heights.begin() + 3 * std::ssize(heights) / 4;
-        std::ranges::nth_element(heights, upperQuartile);
-        return *upperQuartile;
-    };
-    const auto [lower, higher] = std::minmax({ measure(row), measure(other) });
+    const auto [lower, higher] =
+        std::minmax({ MeasureTallerLetters(row.letters), MeasureTallerLetters(other.letters) });
     return higher > 2 * lower;
 }
 
