@@ -286,6 +286,26 @@ TEST_F(Layout, SetsALineByItsFiguresHoweverManyAsterisksItHas)
     ExpectLines(page, Join({ text, Print(U"Debit ************4417", { 100, 800 }) }));
 }
 
+TEST_F(Layout, TellsAPlusMinusSignFromAFigureByItsBars)
+{
+    for (const char32_t sign : { U'±', U'1', U't' }) {
+        pixClearAll(page.get());
+        const CRenderedLine line = Print(U"within " + std::u32string(1, sign) + U"0.4", { 100, 100 }).front();
+        CPageLayout layout(page.get(), 300);
+        CPageBlock& block = layout.Blocks().at(0);
+        const CPix print = layout.Ink(0).CutOut({ 0, 0, 1900, block.lines[0].bottom });
+        const int shiftRight = MakeBlob(print, {}).scanBox.left - line.letters.front().box.left;
+        CRecognizerTextWord& word = block.text.lines.emplace_back().words.emplace_back();
+        word.variants.emplace_back();
+        for (const size_t letter : { 6, 7 })
+            word.variants.front().characters.push_back(
+                { .character = letter == 6 ? u'1' : u'0',
+                  .rect = line.letters[letter].box.Shifted(shiftRight, block.lines[0].baseLine - line.baseLine) });
+        layout.CheckBarredSigns();
+        EXPECT_EQ(word.Best().characters.front().character, sign == U'±' ? u'±' : u'1');
+    }
+}
+
 TEST_F(Layout, TakesNoBoxForALetter)
 {
     const auto text = Print(Paragraph, { 200, 200 });

@@ -20,6 +20,8 @@ TEST(Typography, WhatLooksLikeAFigureIsOneInAColumnOfNumbers)
 {
     EXPECT_EQ(Refine({ u"Анна     120    П", u"Юрий     Ю      7", u"Ольга    12     I2", u"Иван     6      18" }),
               u"Анна 120 11\nЮрий 10 7\nОльга 12 12\nИван 6 18\n");
+    EXPECT_EQ(Refine({ u"Anna    ±0.4", u"Jura       –", u"Olga       O", u"Ivan      12" }),
+              u"Anna ±0.4\nJura –\nOlga 0\nIvan 12\n");
     EXPECT_EQ(Refine({ u"Клас     Група", u"12       З", u"11       П" }), u"Клас Група\n12 З\n11 П\n");
 }
 

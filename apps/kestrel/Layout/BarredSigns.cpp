@@ -1,5 +1,8 @@
 #include "Layout/BarredSigns.h"
 
+#include "Layout/Opening.h"
+#include "Output/TextParts.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -20,18 +23,43 @@ bool HasBarBelow(const CRect& sign, const CStraightBlock& ink)
     });
 }
 
+// Where the cross touches the bar, the library takes the sign for one of these.
+constexpr std::u16string_view PlusMinusLookAlikes = u"1tfiIl†‡";
+
+bool IsPlusMinus(const CRect& sign, const CStraightBlock& ink)
+{
+    const int height = sign.Height();
+    const int corner = sign.Width() / 4;
+    for (const int left : { sign.left, sign.right - corner })
+        if (CountInk(ink.CutOut({ left, sign.top, left + corner, sign.top + height / 5 })) > 0)
+            return false;
+    std::vector<CRect> bars;
+    for (const CBlob& bar : FindBlobs(Open(ink.CutOut(sign), 4 * sign.Width() / 5, 1)))
+        bars.push_back(bar.scanBox);
+    std::ranges::sort(bars, {}, &CRect::top);
+    return bars.size() == 2 && 4 * bars[0].top > height && 3 * bars[0].bottom < 2 * height
+           && 4 * bars[1].top > 3 * height && 10 * bars[1].bottom > 9 * height;
+}
+
 } // namespace
 
 void CheckBarredSigns(CPageBlock& block, const CStraightBlock& ink)
 {
     for (CRecognizerTextLine& line : block.text.lines)
-        for (CRecognizerTextWord& word : line.words)
-            for (CTextCharacter& character : word.variants.front().characters) {
+        for (CRecognizerTextWord& word : line.words) {
+            CCharacters& characters = word.variants.front().characters;
+            for (size_t index = 0; index < characters.size(); ++index) {
+                CTextCharacter& character = characters[index];
                 const auto sign =
                     std::ranges::find(BarredSigns, character.character, &std::pair<char16_t, char16_t>::first);
                 if (sign != std::end(BarredSigns) && HasBarBelow(character.rect, ink))
                     character.character = sign->second;
+                else if (PlusMinusLookAlikes.find(character.character) != PlusMinusLookAlikes.npos
+                         && index + 1 < characters.size() && IsDigit(characters[index + 1])
+                         && IsPlusMinus(character.rect, ink))
+                    character.character = u'±';
             }
+        }
 }
 
 } // namespace Kestrel

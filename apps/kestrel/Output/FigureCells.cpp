@@ -30,7 +30,7 @@ struct CCell {
     int Right() const { return last->Best().Rect().right; }
 };
 
-enum class CellKind { Number, LooksLikeNumber, Words };
+enum class CellKind { Number, LooksLikeNumber, Marks, Words };
 
 const CLikeness* FindLikeness(char16_t character)
 {
@@ -41,7 +41,7 @@ const CLikeness* FindLikeness(char16_t character)
 
 CellKind GetKind(const CCell& cell)
 {
-    constexpr std::u16string_view Marks = u".,:%-";
+    constexpr std::u16string_view Marks = u".,:%-–—+±";
     bool hasFigure = false;
     bool hasLikeness = false;
     for (const CRecognizerTextWord& word : cell.Words()) {
@@ -54,7 +54,7 @@ CellKind GetKind(const CCell& cell)
             hasLikeness |= isAlike;
         }
     }
-    return hasLikeness ? CellKind::LooksLikeNumber : hasFigure ? CellKind::Number : CellKind::Words;
+    return hasLikeness ? CellKind::LooksLikeNumber : hasFigure ? CellKind::Number : CellKind::Marks;
 }
 
 std::vector<CCell> FindCells(CRecognizerTextLine& line)
@@ -118,7 +118,8 @@ void RestoreFigureCells(CPageBlock& block)
         const std::vector<CCell> cells = FindCells(line);
         for (const CCell& cell : cells) {
             const CellKind kind = GetKind(cell);
-            (kind == CellKind::Number ? numbers : kind == CellKind::Words ? others : doubtful).push_back(cell);
+            if (kind != CellKind::Marks)
+                (kind == CellKind::Number ? numbers : kind == CellKind::Words ? others : doubtful).push_back(cell);
         }
     }
     for (const CCell& cell : doubtful) {
