@@ -247,8 +247,9 @@ private:
         if (!Recognize(layout.Blocks(), &layout.Layer()))
             return;
         layout.ProofreadBlocks(codes);
-        // Layout analysis finds the marks of Arabic letters, which the boxes of a text layer do not hold.
-        if (script_.lettering == Lettering::Joined && !layout.HasSoundCodes(codes))
+        // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold.
+        if (script_.lettering != Lettering::Cased && script_.lettering != Lettering::Ideographic
+            && !codes.IsMostlyConfirmed())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
 
         std::optional<CPageLayout> rest;

@@ -59,6 +59,7 @@ TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
         { { u"ةبسنب %4.2" }, u"4.2% بنسبة\n" },
         { { u"ם\"עמ 12 'סמ" }, u"מס׳ 12 מע״ם\n" },
         { { u"~,רתוי יתייה־ ל~אוד" }, u"דוא״ל \"הייתי יותר,\"\n" },
+        { { u"0.5 -4.3 יוניב" }, u"בינוי -4.3 0.5\n" },
         { { u"םולש םלועל םולש םולש םלוע", u"all went home.", u".Drive" },
           u"עולם שלום שלום לעולם שלום\nall went home.\nDrive.\n" },
     };

@@ -172,10 +172,21 @@ std::u16string BindNumbers(std::u16string text)
     return text;
 }
 
+// A sign that is printed before a number is typed before it too, even if it had to be typed after it to get there.
+std::u16string BindSigns(std::u16string text)
+{
+    constexpr std::u16string_view Signs = u"-+\u2212\u2013";
+    for (size_t index = 0; index + 1 < text.size(); ++index)
+        if (Signs.find(text[index]) != Signs.npos && (index == 0 || text[index - 1] == u' ') && text[index + 1] >= u'0'
+            && text[index + 1] <= u'9')
+            text[index] = u'0';
+    return text;
+}
+
 // The places of a printed text in the order of typing.
 std::vector<CPlace> FindLogicalOrder(std::u16string_view line, bool isRightToLeft)
 {
-    const std::u16string printed = BindNumbers(std::u16string(line));
+    const std::u16string printed = BindNumbers(BindSigns(std::u16string(line)));
     UErrorCode status = U_ZERO_ERROR;
     const icu::LocalUBiDiPointer bidi(ubidi_open());
     ubidi_setReorderingMode(bidi.getAlias(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
@@ -257,8 +268,19 @@ bool Compose(CTextCharacter& first, const CTextCharacter& second)
     return true;
 }
 
+// The ring of a sara am may be read before the tone that stands on it.
+void PutRingsAfterTones(std::vector<CTextCharacter>& characters)
+{
+    constexpr std::u16string_view Tones = u"\u0E48\u0E49\u0E4A\u0E4B";
+    for (size_t index = 2; index < characters.size(); ++index)
+        if (characters[index - 2].character == u'\u0E4D' && Tones.find(characters[index - 1].character) != Tones.npos
+            && characters[index].character == u'\u0E32')
+            std::swap(characters[index - 2], characters[index - 1]);
+}
+
 void ComposeVowels(std::vector<CTextCharacter>& characters)
 {
+    PutRingsAfterTones(characters);
     for (int index = 1; index < std::ssize(characters); ++index)
         if (Compose(characters[index - 1], characters[index]))
             characters.erase(characters.begin() + index);

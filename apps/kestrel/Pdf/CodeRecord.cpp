@@ -19,9 +19,11 @@ bool IsDigit(char16_t c)
     return IsAscii(c) && std::isdigit(c);
 }
 
+// Thai is not read well enough to speak against a code.
 bool IsLetter(char16_t c)
 {
-    return IsAscii(c) ? std::isalpha(c) : c >= u'À' && c < u'\u2000';
+    constexpr char16_t FirstThaiLetter = u'\u0E01';
+    return IsAscii(c) ? std::isalpha(c) : c >= u'À' && c < FirstThaiLetter;
 }
 
 // Small capitals have the codes of small letters.
@@ -128,7 +130,10 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
     const CLayerRun& run = layer.runs.at(place.run);
     const CLayerCharacter& given = run.characters.at(place.character);
     const bool isOnLine = 3 * std::abs(given.origin.y - word.baseLine) < word.height;
-    if (given.isUnmapped || given.code == u' ' || !isOnLine)
+    if (given.code == u' ' || !isOnLine)
+        return;
+    ++readingCount_;
+    if (given.isUnmapped)
         return;
 
     CGlyphRecord& glyph = fonts_[layer.fonts[run.font].id].glyphs[given.glyph];
@@ -136,10 +141,16 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
     glyph.isPlainLetter = IsPlainLetter(given.code);
     const auto wrong = std::ranges::find_if_not(
         read, [&](char16_t c) { return HasCode(run, place.character, c); }, &CTextCharacter::character);
+    agreementCount_ += wrong == read.end();
     if (wrong == read.end())
         ++glyph.agreements;
     else if (Refutes(word, wrong->character, given.code) || IsMistakenLigature(given, read))
         ++glyph.refutations;
+}
+
+bool CCodeRecord::IsMostlyConfirmed() const
+{
+    return 5 * agreementCount_ > 4 * readingCount_;
 }
 
 bool CCodeRecord::IsBelieved(const CLayerFont& font, const CLayerCharacter& character) const

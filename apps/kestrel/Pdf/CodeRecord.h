@@ -16,6 +16,9 @@ public:
     // Its font has proved sound, and nothing speaks against this glyph.
     bool IsBelieved(const CLayerFont& font, const CLayerCharacter& character) const;
 
+    // Nearly everything has been read as its code says, as where the codes are right and the languages well chosen.
+    bool IsMostlyConfirmed() const;
+
 private:
     struct CGlyphRecord {
         int agreements = 0;
@@ -46,6 +49,8 @@ private:
 
     std::map<uint32_t, CFontRecord> fonts_;
     CTally documentTally_;
+    int64_t readingCount_ = 0;
+    int64_t agreementCount_ = 0;
     // Arabic alone, for one, leaves a recognizer without them.
     bool readsLatin_ = false;
 };

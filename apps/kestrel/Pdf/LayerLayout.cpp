@@ -96,11 +96,10 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 
 } // namespace
 
-CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering) : page_(std::move(page))
+CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering)
+    : page_(std::move(page)), isStacked_(lettering == Lettering::Stacked)
 {
-    // The boxes of a layer do not tell where the marks of Thai lie, so it reads better as a scan.
-    if (lettering == Lettering::Stacked)
-        return;
+
     KeepVisibleText(page_);
     CTextLayer& layer = page_.layer;
     const std::vector<CLayerLine> lines = PutInReadingOrder(FindLayerLines(layer));
@@ -119,8 +118,39 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
     layer.fonts.push_back({ .id = SpaceFontId });
 }
 
+void CLayerLayout::LocateCharacters()
+{
+    auto place = lines_.begin();
+    size_t firstRun = 0;
+    for (CPageBlock& block : blocks_) {
+        block.text.lines.resize(block.lines.size());
+        for (CRecognizerTextLine& line : block.text.lines) {
+            for (CRecognizerTextWord& word : line.words)
+                for (CTextCharacter& character : word.variants.front().characters)
+                    character.layerPosition = FindPlace(character.rect, firstRun, place->end);
+            firstRun = place++->end;
+        }
+    }
+}
+
+std::optional<CLayerPosition> CLayerLayout::FindPlace(const CRect& rect, size_t firstRun, size_t endRun) const
+{
+    const int middle = (rect.left + rect.right) / 2;
+    for (size_t run = firstRun; run < endRun; ++run) {
+        const std::vector<CLayerCharacter>& characters = Layer().runs[run].characters;
+        const auto place = std::ranges::find_if(characters, [&](const CLayerCharacter& character) {
+            return character.box.left <= middle && middle < character.box.right;
+        });
+        if (place != characters.end())
+            return CLayerPosition{ static_cast<int>(run), static_cast<int>(place - characters.begin()) };
+    }
+    return std::nullopt;
+}
+
 void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
 {
+    if (isStacked_)
+        LocateCharacters();
     codes.AddPage(Layer(), blocks_);
     auto place = lines_.begin();
     size_t first = 0;
@@ -135,16 +165,6 @@ void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
             JoinInitial(initial->text, block.text);
         initial = isInitial ? &block : nullptr;
     }
-}
-
-bool CLayerLayout::HasSoundCodes(const CCodeRecord& codes) const
-{
-    int balance = 0;
-    for (const CLayerRun& run : Layer().runs)
-        for (const CLayerCharacter& character : run.characters)
-            if (character.code != u' ')
-                balance += codes.IsBelieved(Layer().fonts[run.font], character) ? 1 : -1;
-    return balance > 0;
 }
 
 CPix CLayerLayout::GetPicture() const

@@ -21,9 +21,6 @@ public:
     // After recognition: adds the page to the record of its document, and lets the sound fonts correct the text.
     void ProofreadBlocks(CCodeRecord& codes);
 
-    // Whether most of the text can be believed, by what has been read so far.
-    bool HasSoundCodes(const CCodeRecord& codes) const;
-
     CPix GetPicture() const;
     // The picture without the lines of the blocks, to be read as a scan is. Null when there can be no text in it.
     CPix GetRest() const;
@@ -31,7 +28,12 @@ public:
     std::vector<std::optional<size_t>> InsertBlocks(const CPageLayout& rest);
 
 private:
+    // The library reads Thai without the layer, and does not say which glyphs it has read.
+    void LocateCharacters();
+    std::optional<CLayerPosition> FindPlace(const CRect& rect, size_t firstRun, size_t endRun) const;
+
     CPdfPage page_;
+    bool isStacked_;
     std::unique_ptr<IPageImageSource> image_;
     std::vector<CPageBlock> blocks_;
     struct CLinePlace {

@@ -2,6 +2,7 @@
 
 #include <GfxFont.h>
 #include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
 
 #include <cmath>
 #include <numeric>
@@ -69,6 +70,17 @@ bool IsPrintable(unsigned code)
 
 } // namespace
 
+bool IsRightToLeft(char16_t code)
+{
+    const UCharDirection direction = u_charDirection(code);
+    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
+bool IsMark(char16_t code)
+{
+    return u_charType(code) == U_NON_SPACING_MARK;
+}
+
 uint32_t GetFontId(const GfxFont& font)
 {
     return (static_cast<uint32_t>(font.getID()->num) ^ static_cast<uint32_t>(font.getID()->gen) << 24) & INT32_MAX;
@@ -115,6 +127,9 @@ std::u16string ToPlainText(std::span<const unsigned> unicode)
         else
             return {};
     }
+    // As it is printed.
+    if (std::ranges::all_of(text, [](char16_t code) { return IsRightToLeft(code) || IsMark(code); }))
+        std::ranges::reverse(text);
     return text;
 }
 

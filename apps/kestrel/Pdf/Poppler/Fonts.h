@@ -15,6 +15,11 @@ CLayerFont DescribeFont(const GfxFont& font);
 // Against the size that the font is set in. Only a font of drawn glyphs has a scale of its own.
 double GetEmScale(const GfxFont& font);
 
+bool IsRightToLeft(char16_t code);
+
+// Whether it is written over or under a letter.
+bool IsMark(char16_t code);
+
 // What a glyph stands for, written as the recognizer writes it. Empty when that is unknown.
 std::u16string ToPlainText(std::span<const unsigned> unicode);
 

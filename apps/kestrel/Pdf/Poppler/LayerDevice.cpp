@@ -104,6 +104,27 @@ void DescribePaint(GfxState& state, CLayerRun& run)
     run.fillColor = isPlain ? std::optional(ToColor(fill)) : std::nullopt;
 }
 
+uint32_t JoinGlyphs(uint32_t letter, uint32_t mark)
+{
+    return ((letter + 1) << 16 ^ mark) & INT32_MAX;
+}
+
+// All codes of the glyph whose first one has that index.
+void SetCodes(std::vector<CLayerCharacter>& characters, size_t first, uint32_t glyph, std::u16string_view codes)
+{
+    CLayerCharacter part = characters[first];
+    const auto begin = characters.begin() + std::ptrdiff_t(first);
+    const auto end = std::find_if(begin, characters.end(), [&](const auto& other) { return other.box != part.box; });
+    const auto rest = characters.erase(begin, end);
+    part.glyph = glyph;
+    part.isLigaturePart = codes.size() > 1;
+    part.isUnmapped = false;
+    std::vector<CLayerCharacter> parts(codes.size(), part);
+    for (size_t index = 0; index < codes.size(); ++index)
+        parts[index].code = codes[index];
+    characters.insert(rest, parts.begin(), parts.end());
+}
+
 struct COutline {
     CRect bounds;
     // Of each stroke that the path is made of.
@@ -237,7 +258,7 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
                     ToPixel(origin.y + Descent * run_.fontSize));
     const std::u16string text = ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
     CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
-    if (JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
+    if (JoinMark(character, text) || JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
         return;
 
     if (!std::exchange(hasRunBegun_, true))
@@ -248,6 +269,30 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
         character.code = part;
         contents_.layer.runs.back().characters.push_back(character);
     }
+}
+
+// The vowels and tones of Thai, for one, make one glyph with their letter. Their lower forms have no codes but those of
+// the span.
+bool CLayerDevice::JoinMark(const CLayerCharacter& given, std::u16string_view codes)
+{
+    std::vector<CLayerRun>& runs = contents_.layer.runs;
+    const bool isMark =
+        codes.empty() ? !actualText_.empty() && given.box.Width() == 0 : std::ranges::all_of(codes, IsMark);
+    if (!isMark || runs.empty() || runs.back().characters.empty())
+        return false;
+    std::vector<CLayerCharacter>& characters = runs.back().characters;
+    const CLayerCharacter& last = characters.back();
+    // From right to left, the marks are printed first.
+    if (last.isUnmapped || IsRightToLeft(last.code)
+        || 2 * std::abs(given.origin.x - last.box.right) > last.box.Height())
+        return false;
+
+    std::u16string whole(codes);
+    size_t first = characters.size();
+    for (const CRect letter = last.box; first > 0 && characters[first - 1].box == letter; --first)
+        whole.insert(whole.begin(), characters[first - 1].code);
+    SetCodes(characters, first, JoinGlyphs(last.glyph, given.glyph), whole);
+    return true;
 }
 
 // A letter and an accent that are set over each other become one glyph. Unless there is a code for it, its meaning is
@@ -264,7 +309,7 @@ bool CLayerDevice::JoinAccent(const CLayerCharacter& character, char16_t meaning
         || 3 * std::abs(last.origin.y - character.origin.y) > run_.fontSize)
         return false;
 
-    const uint32_t glyph = ((last.glyph + 1) << 16 ^ character.glyph) & INT32_MAX;
+    const uint32_t glyph = JoinGlyphs(last.glyph, character.glyph);
     const CRect box = last.box | character.box;
     const char16_t code = last.isUnmapped ? u'\0' : ComposeAccent(last.code, meaning);
     last = { .glyph = glyph,
@@ -288,6 +333,11 @@ void CLayerDevice::beginActualText(GfxState*, const GooString* text)
 void CLayerDevice::endActualText(GfxState*)
 {
     const std::u16string text = std::exchange(actualText_, {});
+    if (text.size() > 1 && spanCharacters_.size() == 1) {
+        const auto [run, place] = spanCharacters_.front();
+        std::vector<CLayerCharacter>& characters = contents_.layer.runs[run].characters;
+        SetCodes(characters, place, characters[place].glyph, text);
+    }
     if (text.size() != spanCharacters_.size())
         return;
     for (size_t index = 0; index < text.size(); ++index) {

@@ -84,6 +84,7 @@ public:
 private:
     // Its index in the layer, and the scale of its em.
     std::pair<int, double> FindFont(const GfxFont& font);
+    bool JoinMark(const CLayerCharacter& given, std::u16string_view codes);
     bool JoinAccent(const CLayerCharacter& character, char16_t meaning);
     void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
     // Notes the path unless it is something else.
