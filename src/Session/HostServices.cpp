@@ -58,7 +58,8 @@ std::u16string FindUnreadableLetters(const CRecognitionLanguage& language)
     // The languages that have a dictionary are those that the patterns were made for.
     if (Morphology::HasDictionary(language.id))
         return {};
-    return (GetEssentialLetters(language) - GetReadableCharacters()).ToString();
+    const Vsk::CUnicodeSet letters = GetEssentialLetters(language);
+    return letters.IsEmpty() ? std::u16string() : (letters - GetReadableCharacters()).ToString();
 }
 
 std::vector<CLanguageInfo> ListLanguages()
