@@ -24,8 +24,9 @@ const Value* Intern(const Value& value)
 std::u16string_view InternText(std::u16string_view text)
 {
     VSK_ASSERT(!text.empty());
-    // Nearly all texts are one character, which can be its own index.
-    static std::array<char16_t, 0x10000> characters;
+    // Nearly all texts are one character, which can be its own index. On the heap, whose pages are large, and never
+    // destroyed.
+    static auto& characters = *new std::array<char16_t, 0x10000>;
     if (text.size() == 1)
         return { &(characters[text[0]] = text[0]), 1 };
     static std::set<std::u16string, std::less<>> texts;

@@ -16,7 +16,7 @@ constexpr size_t BlockGranule = 64 * 1024;
 
 uint8_t* Map(int file, size_t size, int protection)
 {
-    void* const address = mmap(nullptr, size, protection, MAP_SHARED, file, 0);
+    void* const address = mmap(nullptr, size, protection, MAP_SHARED | MAP_POPULATE, file, 0);
     return address == MAP_FAILED ? nullptr : static_cast<uint8_t*>(address);
 }
 

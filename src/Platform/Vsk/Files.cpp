@@ -93,7 +93,10 @@ CMappedFile::CMappedFile(std::string path, size_t maxCopiedSize) : path_(std::mo
         CheckCall(ReadAll(file.Get(), { copy, size }), path_);
         return;
     }
-    const void* const data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.Get(), 0);
+    // Of a small file most pages are needed, and to map them one by one takes longer.
+    constexpr size_t MaxSizeMappedAtOnce = 4 << 20;
+    const int flags = MAP_PRIVATE | (size <= MaxSizeMappedAtOnce ? MAP_POPULATE : 0);
+    const void* const data = mmap(nullptr, size, PROT_READ, flags, file.Get(), 0);
     CheckCall(data != MAP_FAILED, path_);
     data_ = { static_cast<const uint8_t*>(data), Releaser{ size, false } };
 }
