@@ -160,20 +160,27 @@ void PlaceInitials(std::vector<CLayerLine>& lines)
     }
 }
 
-// The white beside every letter of a spaced-out heading; 0 in other lines. In small letters, "c d e f" is four words.
-double MeasureLetterSpacing(const CLayerLine& line)
+// The white beside every letter of spaced-out print; 0 in other lines. Where spaces are written, "c d e f" is four
+// words, but capitals may have been set apart by spaces too.
+double MeasureLetterSpacing(const CLayerLine& line, bool areSpacesWritten)
 {
-    constexpr size_t MinGaps = 4;
-    const auto isCapital = [](const CLayerLine::CInkGlyph& glyph) { return u_isupper(glyph.character->code) != 0; };
+    constexpr size_t MinGaps = 3;
+    const auto isSpacedOut = [&](const CLayerLine::CInkGlyph& glyph, const CLayerLine::CInkGlyph& next) {
+        const auto [code, nextCode] = std::pair(glyph.character->code, next.character->code);
+        return (u_isupper(code) && u_isupper(nextCode))
+               || (areSpacesWritten && !next.followsSpace && u_isalnum(code) && u_isalnum(nextCode));
+    };
     std::vector<int> gaps;
     for (size_t index = 1; index < line.glyphs.size(); ++index)
-        if (isCapital(line.glyphs[index - 1]) && isCapital(line.glyphs[index]))
+        if (isSpacedOut(line.glyphs[index - 1], line.glyphs[index]))
             gaps.push_back(line.glyphs[index].character->box.left - line.glyphs[index - 1].character->box.right);
-    if (gaps.size() < MinGaps || 2 * gaps.size() < line.glyphs.size())
+    const bool isNumber = std::ranges::none_of(
+        line.glyphs, [](const CLayerLine::CInkGlyph& glyph) { return u_isalpha(glyph.character->code); });
+    if (isNumber || gaps.size() < MinGaps || 2 * gaps.size() < line.glyphs.size())
         return 0;
     const auto middle = gaps.begin() + std::ssize(gaps) / 2;
     std::ranges::nth_element(gaps, middle);
-    return *middle > MinSpace * line.fontSize ? *middle : 0;
+    return *middle > MinSpace * line.fontSize && *middle < MaxGapWithinLine * line.fontSize ? *middle : 0;
 }
 
 // The places where a side of a cell or of a box to be ticked crosses the line.
@@ -202,26 +209,38 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer)
     JoinParts(lines);
     std::ranges::for_each(lines, Measure);
     PlaceInitials(lines);
+    const bool areSpacesWritten = std::ranges::any_of(lines, [](const CLayerLine& line) {
+        return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
+    });
+    for (CLayerLine& line : lines)
+        line.letterSpacing = MeasureLetterSpacing(line, areSpacesWritten);
     return lines;
 }
 
 void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
                       std::vector<CLayerRun>& runs)
 {
-    const double letterSpacing = MeasureLetterSpacing(line);
     const std::vector<int> uprights = FindUprights(line, rulings);
     const auto hasUpright = [&](int left, int right) {
         const auto upright = std::ranges::lower_bound(uprights, left);
         return upright != uprights.end() && *upright <= right;
     };
+    const auto isRaised = [&](const CLayerCharacter& character) {
+        return line.baseLine - character.origin.y > MinShift * line.fontSize;
+    };
     const CLayerRun* openRun = nullptr;
     int reach = line.box.left;
+    // The number of a footnote stands close to its first word.
+    bool followsMark = false;
     for (const auto& [run, character, followsSpace] : line.glyphs) {
         // Letters such as I have more white of their own than others.
-        const bool isGap = character->box.left - reach - 1.5 * letterSpacing
+        const bool isGap = character->box.left - reach - 1.5 * line.letterSpacing
                            > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize);
-        if (isGap || (character->box.left > reach && hasUpright(reach, character->box.left))) {
-            const CRect gap(reach, character->box.top, character->box.left, character->box.bottom);
+        const bool endsMark = followsMark && !isRaised(*character) && u_isalpha(character->code);
+        followsMark = isRaised(*character) && u_isdigit(character->code)
+                      && (followsMark || character == line.glyphs.front().character);
+        if (isGap || endsMark || (character->box.left > reach && hasUpright(reach, character->box.left))) {
+            const CRect gap(reach, character->box.top, std::max(reach, character->box.left), character->box.bottom);
             runs.push_back({ .font = spaceFont,
                              .characters = { { u' ', u' ', { reach, character->origin.y }, gap } },
                              .paintOrder = run->paintOrder,

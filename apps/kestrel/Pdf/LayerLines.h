@@ -21,6 +21,8 @@ struct CLayerLine {
     int baseLine = 0;
     double fontSize = 0;
     double xHeight = 0;
+    // The white beside every letter, if the print is spaced out.
+    double letterSpacing = 0;
     // A large letter that the next lines stand around. It begins the first of them.
     bool isInitial = false;
 };

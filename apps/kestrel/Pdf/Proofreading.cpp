@@ -46,15 +46,17 @@ int Middle(const CRect& rect)
     return (rect.left + rect.right) / 2;
 }
 
-// Something was read where the layer has a space, such as an underscore that is drawn as a rule.
+// Something was read where the layer has a space, such as an underscore that is drawn as a rule. The dots of a leader
+// are not measured one by one.
 bool HasUnlistedCharacter(const CWords& read, std::span<const CLayerWord> given)
 {
     const auto isUnlisted = [&](const CTextCharacter& character) {
-        return std::ranges::none_of(
-            given,
-            [&](const CLayerWord& word) {
-                return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
-            });
+        return character.character != u'.'
+               && std::ranges::none_of(
+                   given,
+                   [&](const CLayerWord& word) {
+                       return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
+                   });
     };
     return std::ranges::any_of(
         read, [&](const CRecognizerTextWord& word) { return std::ranges::any_of(word.Best().characters, isUnlisted); });
@@ -89,8 +91,15 @@ CTextCharacter ToCharacter(const CLayerCharacter& given, const CWords& read)
 CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLine& place)
 {
     if (!std::ranges::all_of(given, &CLayerWord::isBelieved) || HasUnlistedCharacter(read, given)) {
-        for (auto word = read.begin(); given.size() == 1 && word != read.end(); ++word)
-            word->variants.front().flags.Set(TextWordFlag::Continued, word != std::prev(read.end()));
+        // A cross in a box belongs to no word beside it.
+        const auto isClose = [&](const CRecognizerTextWord& left, const CRecognizerTextWord& right) {
+            return 2 * (right.Best().characters.front().rect.left - left.Best().characters.back().rect.right)
+                   < place.XHeight();
+        };
+        for (auto word = read.begin(); given.size() == 1 && word != read.end(); ++word) {
+            const auto next = std::next(word);
+            word->variants.front().flags.Set(TextWordFlag::Continued, next != read.end() && isClose(*word, *next));
+        }
         return read;
     }
 

@@ -41,6 +41,8 @@ private:
     std::optional<uint32_t> color_;
 };
 
+constexpr double WidthOfSpace = 0.3;
+
 // Where the neighbours do not reach. A space may be underlined.
 CRect GetCore(const CLayerCharacter& character, const CLayerRun& run)
 {
@@ -50,8 +52,12 @@ CRect GetCore(const CLayerCharacter& character, const CLayerRun& run)
     // Chinese and Japanese stops and brackets lie at one side of a whole square.
     if (character.code != u' ' && box.Width() > 0.95 * run.fontSize)
         return box.Inflated(-box.Width() / 12, -box.Height() / 20);
-    const int bottom = character.code == u' ' ? character.origin.y - box.Height() / 20 : box.bottom;
-    return { box.left + 35 * box.Width() / 100, box.top + box.Height() / 10, box.right - box.Width() / 5, bottom };
+    if (character.code == u' ') {
+        // The space of a justified line may reach over the next word.
+        box.right = std::min(box.right, box.left + static_cast<int>(WidthOfSpace * run.fontSize));
+        box.bottom = character.origin.y - box.Height() / 20;
+    }
+    return { box.left + 35 * box.Width() / 100, box.top + box.Height() / 10, box.right - box.Width() / 5, box.bottom };
 }
 
 // From the heights of a font's glyphs; all in ems.

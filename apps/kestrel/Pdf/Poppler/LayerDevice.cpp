@@ -230,7 +230,11 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
     const double spacing = TextDeltaToDevice(*state, state->getCharSpace(), 0).x;
-    const bool isWord = text->getLength() > (font.isCIDFont() ? 8 : 4);
+    // The dots of a leader stand apart, while spaced-out letters make words.
+    const std::string_view codes = text->toStr();
+    const size_t length = font.isCIDFont() ? 8 : 4;
+    const bool isWord = codes.size() > length
+                        && !codes.substr(0, codes.size() - length / 4).ends_with(codes.substr(codes.size() - length));
     run_.characterSpacing = isWord && spacing < MaxLetterSpacing * run_.fontSize ? spacing : 0;
     DescribePaint(*state, run_);
     hasRunBegun_ = false;
@@ -282,9 +286,9 @@ bool CLayerDevice::JoinMark(const CLayerCharacter& given, std::u16string_view co
         return false;
     std::vector<CLayerCharacter>& characters = runs.back().characters;
     const CLayerCharacter& last = characters.back();
+    const int distance = std::max(std::abs(given.origin.x - last.box.right), std::abs(given.origin.y - last.origin.y));
     // From right to left, the marks are printed first.
-    if (last.isUnmapped || IsRightToLeft(last.code)
-        || 2 * std::abs(given.origin.x - last.box.right) > last.box.Height())
+    if (last.isUnmapped || IsRightToLeft(last.code) || 2 * distance > last.box.Height())
         return false;
 
     std::u16string whole(codes);
