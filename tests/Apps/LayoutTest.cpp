@@ -303,6 +303,8 @@ TEST_F(Layout, TellsAPlusMinusSignFromAFigureByItsBars)
                   .rect = line.letters[letter].box.Shifted(shiftRight, block.lines[0].baseLine - line.baseLine) });
         layout.CheckBarredSigns();
         EXPECT_EQ(word.Best().characters.front().character, sign == U'±' ? u'±' : u'1');
+        word.variants.front().characters.front() = { .character = u'l', .rect = CRect(8, 20, 11, 50) };
+        EXPECT_NO_THROW(layout.CheckBarredSigns());
     }
 }
 

@@ -30,8 +30,10 @@ bool IsPlusMinus(const CRect& sign, const CStraightBlock& ink)
 {
     const int height = sign.Height();
     const int corner = sign.Width() / 4;
+    if (corner == 0 || height < 2 * corner)
+        return false;
     for (const int left : { sign.left, sign.right - corner })
-        if (CountInk(ink.CutOut({ left, sign.top, left + corner, sign.top + height / 5 })) > 0)
+        if (CountInk(ink.CutOut({ left, sign.top, left + corner, sign.top + height / 5 + 1 })) > 0)
             return false;
     std::vector<CRect> bars;
     for (const CBlob& bar : FindBlobs(Open(ink.CutOut(sign), 4 * sign.Width() / 5, 1)))
