@@ -46,14 +46,14 @@ TEST(Group4, AgreesWithLibtiffInBothDirections)
     for (int length = 0; length < 5500; length += length < 64 ? 1 : 63) {
         allRuns.AddRun(length, 2 * length + 1);
         allRuns.EndRow();
-        allRuns.AddEmptyRows(1);
+        allRuns.EndRow();
     }
     std::vector<CRLEImage> images{ allRuns.Build(), CRLEImage::Blank(1, 1), CRLEImage::Blank(9, 3).Invert() };
     for (unsigned seed = 0; seed < 30; ++seed)
         images.push_back(RandomPicture(1 + seed * 11, 1 + seed * 3, seed));
 
     for (const CRLEImage& image : images) {
-        const Bytes bits = PackRLEImageToBits(image, BlackBit::One);
+        const Bytes bits = PackToBits(image);
         Bytes ours = EncodeGroup4(image);
         ours.resize(ours.size() + 2);
         EXPECT_TRUE(PassThroughTiff(image, ours, TIFFWriteRawStrip, TIFFReadEncodedStrip) == bits);

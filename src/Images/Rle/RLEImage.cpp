@@ -195,12 +195,6 @@ void CRLEImageBuilder::AddRows(const CRLERun* rows, int rowCount)
     height_ += rowCount;
 }
 
-void CRLEImageBuilder::AddEmptyRows(int rowCount)
-{
-    cells_.insert(cells_.end(), rowCount, RLETerminator);
-    height_ += rowCount;
-}
-
 CRLEImage CRLEImageBuilder::Build() const
 {
     if (width_ <= 0 || height_ == 0)

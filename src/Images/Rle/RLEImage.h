@@ -197,7 +197,6 @@ public:
     }
     // Appends whole terminated rows.
     void AddRows(const CRLERun* rows, int rowCount = 1);
-    void AddEmptyRows(int rowCount);
 
     int Height() const { return height_; }
     // Null without rows or columns.
