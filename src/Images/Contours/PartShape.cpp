@@ -176,19 +176,21 @@ private:
     std::vector<CImagePoint> corners_;
     std::vector<Step> steps_;
 
-    // At the two ends of the part a corner counts only when the contour leaves it backward: to the left or up.
+    // A corner lies between two pixels of the contour. At either end of the part it counts only when the contour leaves
+    // it backward: to the left or up.
     void Collect(const CContour& contour, int from, int to, bool startsPart)
     {
-        int previousPixel = -1;
-        contour.ForEachStep([&](CImagePoint corner, Step step, int pixel) {
-            const bool isFirst = previousPixel < from && pixel == from;
-            const bool isInner = (from <= previousPixel && previousPixel < to) || (isFirst && !startsPart);
+        int before = -1;
+        contour.ForEachStep([&](CImagePoint corner, Step step, int after) {
+            const bool isInside = from <= before && before < to;
+            const bool isFirst = before < from && after == from;
+            const bool isLast = before == to;
             const bool leavesBackward = step == Step::Left || step == Step::Up;
-            if (isInner || ((isFirst || previousPixel == to) && leavesBackward)) {
+            if (isInside || (isFirst && !startsPart) || ((isFirst || isLast) && leavesBackward)) {
                 corners_.push_back(corner);
                 steps_.push_back(step);
             }
-            previousPixel = pixel;
+            before = after;
         });
     }
 };
