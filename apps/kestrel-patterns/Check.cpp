@@ -66,7 +66,7 @@ CCharacterAnswer CChecker::Read(const CMetricImage& cell, const CGridSet& alphab
     flags.Set(CharacterRequestFlag::Italic, set.print.effect == PrintEffect::Straightened);
 
     const auto start = std::chrono::steady_clock::now();
-    const CCharacterTask task = PrepareCharacterTask(cell.image, cell.baseLineOffset, cell.lineHeight, flags);
+    const CCharacterTask task = PrepareCharacterTask(cell.image, cell.baseLineOffset, cell.xHeight, flags);
     const std::vector<CCharacterAnswer> answers = RecognizeCharacterTask(
         task, CRecognizerStores::ForTextType(task.textType), alphabet, { none, none, none, none, alphabet });
     readingTime_ += std::chrono::steady_clock::now() - start;

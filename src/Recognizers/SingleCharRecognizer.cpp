@@ -37,10 +37,10 @@ RecognizerModes GetRequestedMode(CharacterRequestFlags flags)
 
 } // namespace
 
-CCharacterTask PrepareCharacterTask(CRLEImage image, int baseLine, int lineHeight, CharacterRequestFlags flags,
+CCharacterTask PrepareCharacterTask(CRLEImage image, int baseLine, int xHeight, CharacterRequestFlags flags,
                                     TextTypes styleTextType)
 {
-    VSK_ASSERT(!image.IsNull() && lineHeight >= 1);
+    VSK_ASSERT(!image.IsNull() && xHeight >= 1);
     CCharacterTask task;
     task.textType = styleTextType | GetRequestedTextType(flags);
     task.mode = GetRequestedMode(flags);
@@ -48,7 +48,7 @@ CCharacterTask PrepareCharacterTask(CRLEImage image, int baseLine, int lineHeigh
     const CTrimOffset trimmed = image.TrimMargins();
     if (image.IsNull())
         return task;
-    task.cell = CMetricImage(image, image.Rect().Shifted(0, LineMargin), baseLine - trimmed.top, lineHeight);
+    task.cell = CMetricImage(image, image.Rect().Shifted(0, LineMargin), baseLine - trimmed.top, xHeight);
     task.context.Set(CellContext::HasInnerGap, task.cell.emptyColumns > 0);
     return task;
 }

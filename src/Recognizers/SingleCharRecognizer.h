@@ -21,7 +21,7 @@ struct CCharacterTask {
 
 // The base line is a row of the image, and the line height that of the small letters. `styleTextType` is what
 // GetTextStyleFlags gives for the parameter set.
-CCharacterTask PrepareCharacterTask(CRLEImage image, int baseLine, int lineHeight, CharacterRequestFlags flags = {},
+CCharacterTask PrepareCharacterTask(CRLEImage image, int baseLine, int xHeight, CharacterRequestFlags flags = {},
                                     TextTypes styleTextType = {});
 
 // Best first. The stores are those of the task's text type; the cache may be null.

@@ -9,7 +9,7 @@ struct CLayerStatistics {
     std::optional<int> fontOffset;
     bool hasItalicGlyphs = false;
     // At the scale of the line.
-    std::optional<int> letterHeight;
+    std::optional<int> xHeight;
 };
 
 std::optional<double> GetCommonHeight(std::span<const CXGlyph> glyphs)
@@ -36,7 +36,7 @@ CLayerStatistics ComputeLayerStatistics(const CLine& line, std::span<const CXGly
         statistics.hasItalicGlyphs |= glyph.Has(GlyphStyle::Italic);
     }
     if (const std::optional<double> height = GetCommonHeight({ first, end }))
-        statistics.letterHeight = RoundLength(std::ldexp(*height, params.scaleShift));
+        statistics.xHeight = RoundLength(std::ldexp(*height, params.scaleShift));
     return statistics;
 }
 
@@ -44,7 +44,7 @@ CLayerStatistics ComputeLayerStatistics(const CLine& line, std::span<const CXGly
 // are always slanted about the base line.
 int GetPivotRow(const CLine& line, const CLayerStatistics& statistics)
 {
-    const int height = statistics.letterHeight.value_or(line.XHeight());
+    const int height = statistics.xHeight.value_or(line.XHeight());
     const std::optional<int> offset = statistics.fontOffset;
     if (line.IsCjkLine() || (offset ? *offset > 10 : !statistics.hasItalicGlyphs))
         return line.Params().baseLine;

@@ -39,7 +39,7 @@ CXLine::CXLine(std::vector<CXGlyph> glyphs, const CLineImageInfo& info)
     : glyphs_(std::move(glyphs)),
       top_(info.origin.y),
       baseLine_(info.origin.y + info.baseLine),
-      letterHeight_(info.XHeight())
+      xHeight_(info.XHeight())
 {
     VSK_ASSERT(!glyphs_.empty());
 }
@@ -47,7 +47,7 @@ CXLine::CXLine(std::vector<CXGlyph> glyphs, const CLineImageInfo& info)
 // Sorts the gaps into those between letters and those between words, which differ by a clear step.
 bool CXLine::CheckGaps(std::optional<int> wordGapLimit)
 {
-    const int step = std::max(3, letterHeight_ / 4);
+    const int step = std::max(3, xHeight_ / 4);
     const auto addWordGap = [this](int gap) { smallestWordGap_ = std::min(smallestWordGap_.value_or(gap), gap); };
     int lastLetterGap = 0;
     const CXGlyph* previous = &glyphs_.front();
@@ -127,8 +127,8 @@ bool CXLine::IsWordGap(size_t index) const
 
     const bool hasInk = !before.inkBox.IsEmpty();
     const int expected = (hasInk ? before.inkBox : before.box).Width()
-                         + std::min(largestLetterGap_ + hasInk, letterHeight_ / 2) + before.run->SpacingOf(before.code);
-    const bool areApart = glyph.run != before.run && glyph.box.left - before.box.right > std::max(1, letterHeight_ / 8);
+                         + std::min(largestLetterGap_ + hasInk, xHeight_ / 2) + before.run->SpacingOf(before.code);
+    const bool areApart = glyph.run != before.run && glyph.box.left - before.box.right > std::max(1, xHeight_ / 8);
     return advance >= expected && (areApart || glyph.run->fontId != before.run->fontId);
 }
 

@@ -32,7 +32,7 @@ public:
     const std::vector<CXWord>& Words() const { return words_; }
     // A row of the block's image.
     int BaseLine() const { return baseLine_; }
-    int LetterHeight() const { return letterHeight_; }
+    int XHeight() const { return xHeight_; }
 
 private:
     CXLine(std::vector<CXGlyph> glyphs, const CLineImageInfo& info);
@@ -51,7 +51,7 @@ private:
     std::vector<bool> isLeader_;
     int top_;
     int baseLine_;
-    int letterHeight_;
+    int xHeight_;
     int largestLetterGap_ = INT_MIN;
     std::optional<int> smallestWordGap_;
     std::vector<CXWord> words_;

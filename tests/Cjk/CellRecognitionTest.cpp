@@ -41,7 +41,7 @@ CMetricImage Print(char16_t character)
 {
     static const CTypeface face("wqy-microhei.ttc");
     CMetricImage cell = RenderCell(face, std::u32string(1, character), {}, TypicalScan(character));
-    cell.lineHeight = IdeographSize;
+    cell.xHeight = IdeographSize;
     return cell;
 }
 

@@ -11,9 +11,9 @@ namespace {
 
 using testing::FieldsAre;
 
-CMetricImage CellOf(int width, int height, const std::vector<CRect>& ink, int lineHeight)
+CMetricImage CellOf(int width, int height, const std::vector<CRect>& ink, int xHeight)
 {
-    return CreateMetricImageAtOrigin(PictureOfRects(width, height, ink), height, lineHeight);
+    return CreateMetricImageAtOrigin(PictureOfRects(width, height, ink), height, xHeight);
 }
 
 TEST(MetricImage, CutsOffASpeckOnlyWhenItLiesFarFromTheLetter)
@@ -112,7 +112,7 @@ TEST(GraphemeImage, ScalesByPowersOfTwoAndMapsRectanglesBack)
 {
     const CGraphemeImage halved(CellOf(120, 160, { { 0, 0, 120, 160 } }, 200));
     EXPECT_EQ(halved.image.Rect(), CRect(0, 0, 30, 40));
-    EXPECT_EQ(halved.lineHeight, 50);
+    EXPECT_EQ(halved.xHeight, 50);
     EXPECT_EQ(halved.MapRect({ 0, 0, 10, 20 }), CRect(0, 0, 43, 83));
 
     const CGraphemeImage doubled(CellOf(10, 12, { { 0, 0, 10, 12 } }, 12));

@@ -16,13 +16,13 @@ using testing::ElementsAre;
 using testing::ElementsAreArray;
 
 // Takes the picture as it is, without normalizing it.
-CCharacterFeatures FeaturesOf(const CRLEImage& picture, int baseLineOffset, int lineHeight)
+CCharacterFeatures FeaturesOf(const CRLEImage& picture, int baseLineOffset, int xHeight)
 {
     CGraphemeImage image;
     image.image = picture;
     image.transposedImage = picture.Transpose();
     image.baseLineOffset = baseLineOffset;
-    image.lineHeight = lineHeight;
+    image.xHeight = xHeight;
     image.frameWidth = std::max(picture.Width(), picture.Height() / 3);
     image.frameHeight = std::max(picture.Height(), picture.Width() / 3);
     return CalculateFeatures(image);

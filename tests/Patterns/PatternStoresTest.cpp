@@ -80,8 +80,8 @@ TEST_F(PatternStores, ACellSaysNothingOfVariantsThatWereReadFromItsSide)
 TEST_F(PatternStores, ARaisedFigureReadsWellOnlyAsASuperscript)
 {
     CMetricImage raised = Cell(U"3");
-    raised.lineHeight = raised.Height() + 2;
-    raised.baseLineOffset += raised.lineHeight * 2 / 3;
+    raised.xHeight = raised.Height() + 2;
+    raised.baseLineOffset += raised.xHeight * 2 / 3;
     for (const int classifier : { 0, 1 }) {
         const CRecVariant best = Read(raised, ScriptPosition::Superscript)[classifier];
         EXPECT_EQ(best.grid, "3"_grid);

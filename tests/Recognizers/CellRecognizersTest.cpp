@@ -61,7 +61,7 @@ TEST_F(CellRecognizers, ASingleCharacterIsReadFromAnImageWithMargins)
     for (const char32_t letter : std::u32string_view(U"abcdefghijkmnpqrst2.,-")) {
         const CMetricImage cell = Cell({ &letter, 1 });
         const CCharacterTask task =
-            PrepareCharacterTask(cell.image.Pad(3, 9, 2, 4), cell.baseLineOffset + 9, cell.lineHeight);
+            PrepareCharacterTask(cell.image.Pad(3, 9, 2, 4), cell.baseLineOffset + 9, cell.xHeight);
         const auto answers = RecognizeCharacterTask(task, request.stores, alphabet, accents);
         ASSERT_FALSE(answers.empty());
         EXPECT_EQ(answers[0].grid, GetGridByName(std::string(1, static_cast<char>(letter))))
@@ -104,8 +104,8 @@ TEST_F(CellRecognizers, SubstitutesComeOnlyWhereTheirConditionsHold)
 TEST_F(CellRecognizers, ARaisedDigitIsASuperscriptWhenThoseAreAllowed)
 {
     CMetricImage two = Cell(U"2", 5, 7);
-    two.lineHeight = Cell(U"2").lineHeight;
-    two.baseLineOffset += 2 * two.lineHeight / 3;
+    two.xHeight = Cell(U"2").xHeight;
+    two.baseLineOffset += 2 * two.xHeight / 3;
     request.mode |= Superscripts;
     const CRecResult result = Read(two);
     EXPECT_EQ(result[0].grid, "2"_grid);
@@ -197,7 +197,7 @@ TEST_F(CellRecognizers, AScrapOfTheLineAboveIsCutOff)
     const CRLEImage touched =
         UniteRLEImages(padded, PictureOfRects(padded.Width(), padded.Height(), { { 14, 0, 18, 16 } }));
     const auto [result, splits] =
-        ReadWithAccents({ touched, touched.Rect(), letter.baseLineOffset + 14, letter.lineHeight });
+        ReadWithAccents({ touched, touched.Rect(), letter.baseLineOffset + 14, letter.xHeight });
 
     const auto isCleanN = [&](const CCellSplit& split) {
         return split.result[0].grid == "n"_grid && split.result[0].quality >= 45;

@@ -52,7 +52,7 @@ GridId Read(const CMetricImage& cell, const CRecognizerStores& stores, const CGr
 {
     const CGridSet none;
     const std::vector<CCharacterAnswer> answers = RecognizeCharacterTask(
-        PrepareCharacterTask(cell.image, cell.baseLineOffset, cell.lineHeight, CharacterRequestFlag::Thorough), stores,
+        PrepareCharacterTask(cell.image, cell.baseLineOffset, cell.xHeight, CharacterRequestFlag::Thorough), stores,
         alphabet, { none, none, none, none, alphabet });
     return answers.empty() ? UnknownGrid : answers.front().grid;
 }

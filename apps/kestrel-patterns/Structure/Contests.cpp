@@ -50,9 +50,9 @@ void MisjudgeLine(CMetricImage& cell, CRandom& random)
 {
     if (!random.Chance(MisjudgedLineShare))
         return;
-    const auto error = [&](float most) { return std::lround(cell.lineHeight * random.Peaked(-most, most)); };
+    const auto error = [&](float most) { return std::lround(cell.xHeight * random.Peaked(-most, most)); };
     cell.baseLineOffset += error(BaseLineError);
-    cell.lineHeight += error(LineHeightError);
+    cell.xHeight += error(LineHeightError);
 }
 
 // The variants as the sorter would get them.

@@ -49,7 +49,7 @@ Oddness JudgeProportions(const CMetricImage& cell)
 {
     using Vsk::rational;
     const rational aspect(cell.Width(), cell.Height());
-    const rational width(cell.Width(), std::max(cell.lineHeight, 1));
+    const rational width(cell.Width(), std::max(cell.xHeight, 1));
     if (aspect <= rational(1, 3) || aspect >= rational(7, 3) || width <= rational(1, 2) || width >= 2)
         return Oddness::Gross;
     if (aspect <= rational(1, 2) || aspect >= rational(5, 3) || width <= rational(2, 3) || width >= rational(3, 2))

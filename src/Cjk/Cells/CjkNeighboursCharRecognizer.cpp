@@ -108,7 +108,7 @@ int CCjkFontNeighboursRecognizer::GetBudget(const CRecognizerImage& cell)
     static constexpr CRealCurvePoint Budgets[] = { { 1.15, FullBudget }, { 1.25, 1500 }, { 1.5, 500 }, { 2, 200 } };
     const double width = cell.Rect().Width();
     double oddness = 1;
-    for (const int side : { cell.Rect().Height(), cell.LineHeight() })
+    for (const int side : { cell.Rect().Height(), cell.XHeight() })
         oddness = std::max({ oddness, width / std::max(side, 1), side / width });
     return static_cast<int>(std::lround(InterpolatePiecewiseLinear(oddness, Budgets)));
 }

@@ -167,7 +167,7 @@ void CCJKImageRecognizer::CompleteResult()
 bool CCJKImageRecognizer::IsDoubleDash() const
 {
     const CMetricImage& bar = Image();
-    if (bar.Width() < 3 * bar.lineHeight / 2 || bar.Height() > bar.lineHeight / 4 || Admixture() == nullptr)
+    if (bar.Width() < 3 * bar.xHeight / 2 || bar.Height() > bar.xHeight / 4 || Admixture() == nullptr)
         return false;
     const CCjkLineComposition& line = Admixture()->Composition();
     const CCjkSizeRange width = SelectRecord(bar.lineGeometry, CjkRecord::Width);

@@ -60,7 +60,7 @@ std::span<const CPrefixPair> PrefixPairs()
 int PercentOf(int length, const CMetricImage& cell, CjkRecord record)
 {
     const CCjkSizeRange size = SelectRecord(cell.lineGeometry, record);
-    return Vsk::RoundDivideAwayFromZero(100 * length, std::max(1, size.IsMeasured() ? size.typical : cell.lineHeight));
+    return Vsk::RoundDivideAwayFromZero(100 * length, std::max(1, size.IsMeasured() ? size.typical : cell.xHeight));
 }
 
 bool Fits(const CImageRecognizer& cell, const CShapeRanges& ranges)

@@ -148,9 +148,9 @@ private:
 
 } // namespace
 
-CCjkSizeRange GetDefaultPitch(int lineHeight)
+CCjkSizeRange GetDefaultPitch(int xHeight)
 {
-    return { std::max(1, Vsk::RoundDivide(2 * lineHeight, 3)), lineHeight, Vsk::RoundDivide(3 * lineHeight, 2) };
+    return { std::max(1, Vsk::RoundDivide(2 * xHeight, 3)), xHeight, Vsk::RoundDivide(3 * xHeight, 2) };
 }
 
 CCjkSizeRange MeasurePitch(std::span<const CGap> gaps, const CCjkLineTraits& line)

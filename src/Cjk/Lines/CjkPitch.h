@@ -13,7 +13,7 @@ namespace Kestrel {
 inline constexpr int ReliableCjkWeight = 30;
 
 // What is assumed of a line that shows no pitch.
-CCjkSizeRange GetDefaultPitch(int lineHeight);
+CCjkSizeRange GetDefaultPitch(int xHeight);
 
 struct CCjkLineTraits {
     int height = 0;

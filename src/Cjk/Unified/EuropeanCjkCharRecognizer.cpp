@@ -273,9 +273,9 @@ std::optional<int> CEuropeanCjkCharRecognizer::ReadPieces() const
     // Any stroke is a bracket of some quality, so the halves of パ would pass for two. A mark must be a typical one.
     constexpr int MaxMarkPercent = 95;
     const CMetricImage& whole = cell_.GetMetricImage();
-    if (std::max(whole.Width(), whole.Height()) < whole.lineHeight / 3)
+    if (std::max(whole.Width(), whole.Height()) < whole.xHeight / 3)
         return std::nullopt;
-    CGapFinder finder(whole.image, whole.lineHeight, whole.baseLineOffset);
+    CGapFinder finder(whole.image, whole.xHeight, whole.baseLineOffset);
     finder.FindGaps();
     const int count = static_cast<int>(finder.Gaps().size()) - 1;
     if (count != 2 && count != 3)
@@ -289,8 +289,8 @@ std::optional<int> CEuropeanCjkCharRecognizer::ReadPieces() const
         const CImageCutOut piece = std::exchange(start, end).ExtractImageBetween(end, true);
         CRecResult marks;
         if (!piece.image.IsNull()) {
-            const CRecognizerImage image(CreateMetricImageAtOrigin(piece.image, whole.baseLineOffset - piece.top,
-                                                                   whole.lineHeight, 1, IsColumn()));
+            const CRecognizerImage image(
+                CreateMetricImageAtOrigin(piece.image, whole.baseLineOffset - piece.top, whole.xHeight, 1, IsColumn()));
             CSimpleGeneralCharRecognizer recognizer(image, store_.Collection().Simple(),
                                                     { SimpleMode::Universal, SimpleMode::Raster });
             recognizer.Recognize(R"(j_full_stop " ' ! : [ ] ( ))"_grids);

@@ -80,10 +80,10 @@ const CRecognizerImage& GetEuropeanView(const CRecognizerImage& cell)
 {
     const auto build = [&] {
         CMetricImage image = cell.GetMetricImage();
-        const CEuropeanMetrics metrics = GuessEuropeanMetrics(image.baseLineOffset, image.lineHeight);
+        const CEuropeanMetrics metrics = GuessEuropeanMetrics(image.baseLineOffset, image.xHeight);
         // A letter that stands upright in a column has no neighbour to share a base line with.
         image.baseLineOffset = image.lineGeometry.isVerticalLine ? image.Height() : metrics.baseLine;
-        image.lineHeight = metrics.xHeight;
+        image.xHeight = metrics.xHeight;
         return CEuropeanView{ Vsk::MakeObject<CRecognizerImage>(std::move(image)) };
     };
     return *cell.Cached<CEuropeanView>(build).image;

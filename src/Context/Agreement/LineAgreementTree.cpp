@@ -55,7 +55,7 @@ private:
 
     void AddReadings(const CWordContext& context, const CComparisonRecord* link)
     {
-        CVariantList readings = ResolveFragmentVariants(fragment_, context.letterHeight);
+        CVariantList readings = ResolveFragmentVariants(fragment_, context.xHeight);
         std::vector<CComparisonRecord> table;
         for (CContextVariant& reading : readings)
             table.push_back({ &reading, context, link, link != nullptr ? link->score : 0 });

@@ -171,11 +171,11 @@ void ForceSingleCharacters(CContextVariant& variant)
         letter.alternatives.resize(1);
 }
 
-void Resolve(CContextVariant& variant, const CContextFragment& fragment, int letterHeight)
+void Resolve(CContextVariant& variant, const CContextFragment& fragment, int xHeight)
 {
     if (variant.HasAmbiguousLetter()) {
-        if (letterHeight != 0 && letterHeight > fragment.StrokeOffset())
-            ResolveByGeometry(variant, letterHeight - fragment.StrokeOffset(), fragment.LineFlags());
+        if (xHeight != 0 && xHeight > fragment.StrokeOffset())
+            ResolveByGeometry(variant, xHeight - fragment.StrokeOffset(), fragment.LineFlags());
         if (variant.HasAmbiguousLetter())
             ResolveByRecognizerCase(variant);
         ResolveStrokesAndTranslations(variant, fragment);
@@ -208,14 +208,14 @@ void RemoveNeedlessSmallCaps(CVariantList& readings)
 
 } // namespace
 
-CVariantList ResolveFragmentVariants(const CContextFragment& fragment, int letterHeight)
+CVariantList ResolveFragmentVariants(const CContextFragment& fragment, int xHeight)
 {
     VSK_ASSERT(!fragment.variants.empty());
     CVariantList readings;
     for (const CContextVariant& variant : fragment.variants)
         Expand(variant, fragment.LineFlags(), readings);
     for (CContextVariant& reading : readings)
-        Resolve(reading, fragment, letterHeight);
+        Resolve(reading, fragment, xHeight);
     RemoveProhibitedWords(readings, fragment);
     RemoveNeedlessSmallCaps(readings);
     return readings;

@@ -6,7 +6,7 @@
 namespace Kestrel {
 
 // Copies of the word's readings, and their other case forms, with one character in every letter; never empty.
-// `letterHeight` is the height of small letters to assume, 0 when none is known.
-CVariantList ResolveFragmentVariants(const CContextFragment& fragment, int letterHeight);
+// `xHeight` is the height of small letters to assume, 0 when none is known.
+CVariantList ResolveFragmentVariants(const CContextFragment& fragment, int xHeight);
 
 } // namespace Kestrel

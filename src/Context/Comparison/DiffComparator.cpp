@@ -90,9 +90,9 @@ CTable BestOfEachHeight(const CTable& table, int minimumScore)
     for (const CComparisonRecord& record : table) {
         if (record.variant->Score() < minimumScore)
             break;
-        const int height = record.context->letterHeight;
+        const int height = record.context->xHeight;
         const auto covers = [&](const CComparisonRecord& better) {
-            return better.context->letterHeight == height && (height != 0 || AreEqualReadings(better, record));
+            return better.context->xHeight == height && (height != 0 || AreEqualReadings(better, record));
         };
         if (std::ranges::none_of(taken, covers))
             taken.push_back(record);

@@ -33,7 +33,7 @@ struct CRuleScope {
     // The height assumed for the record, or else the one learnt from the text; 0 when neither is known.
     int ReferenceHeight(const CComparisonRecord& record) const
     {
-        return record.context ? record.context->letterHeight : fragment.ReferenceHeight();
+        return record.context ? record.context->xHeight : fragment.ReferenceHeight();
     }
     // The line lies in a table cell or holds numbers, so digits are likelier than letters.
     bool IsNumericLine() const;

@@ -83,7 +83,7 @@ int TallStems(const CSplitLetter& split, Rivals rivals)
 {
     const CImageRecognizer& cell = *split.whole.cell;
     const bool isTall = rivals == Rivals::Readings ? cell.Summary().ascent > split.word.ReferenceHeight()
-                                                   : cell.Box().Height() > split.word.LetterHeight();
+                                                   : cell.Box().Height() > split.word.XHeight();
     if (!isTall || !HasTwoStems(ShapeOf(split.whole, rivals)) || ShapeOf(split.left, rivals) != "1"_grid
         || !StickGrids().Has(ShapeOf(split.right, rivals)))
         return 0;

@@ -43,7 +43,7 @@ void DecideGap(std::span<CContextFragment* const> words, int index, const CGapSt
     const Binding binding = DecideBinding({
         .left = word.Best(),
         .right = words[index + 1]->Best(),
-        .letterHeight = word.LetterHeight(),
+        .xHeight = word.XHeight(),
         .hasDigitsBefore = index > 0 && words[index - 1]->Best().letters.back().IsConfinedTo(DigitCharacters()),
         .hasDigitsAfter =
             index + 1 < gapCount && words[index + 2]->Best().letters.front().IsConfinedTo(DigitCharacters()),

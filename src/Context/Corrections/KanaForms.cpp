@@ -57,9 +57,9 @@ bool LooksSmall(const CImageRecognizer& cell, const CKanaPair& pair, char16_t pr
     constexpr int SizeBetween = 90;
     constexpr int ShiftBetween = 7;
     const CMetricImage& image = cell.Image();
-    const int size = 5000 * (image.Width() + image.Height()) / (image.lineHeight * pair.size);
+    const int size = 5000 * (image.Width() + image.Height()) / (image.xHeight * pair.size);
     const int rise =
-        (100 * cell.Line().Params().baseLine - 50 * (image.rect.top + image.rect.bottom)) / image.lineHeight - 50;
+        (100 * cell.Line().Params().baseLine - 50 * (image.rect.top + image.rect.bottom)) / image.xHeight - 50;
     const int shift = cell.Line().Params().flags.Has(LineFlag::VerticalCjk) ? rise : -rise;
     const int habit = pair.after.empty() ? 0 : IsAmong(previous, pair.after) ? 3 : -14;
     return SizeBetween - size + 2 * (shift - ShiftBetween) + habit > 0;

@@ -23,7 +23,7 @@ void MarkLeader(CContextFragment& word)
     if (word.Best().LetterCount() != 1 || !letter.Chosen().Has(VariantFlag::Assigned))
         return;
     const bool isBar = "- --"_grids.Has(letter.grapheme);
-    const bool isDash = isBar && letter.cell->Box().Width() < 3 * word.LetterHeight();
+    const bool isDash = isBar && letter.cell->Box().Width() < 3 * word.XHeight();
     if (isBar)
         letter.alternatives = isDash ? u'—' : u'-';
     word.flags.Set(WordFlag::DashWord, !isDash);

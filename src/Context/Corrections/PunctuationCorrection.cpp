@@ -130,7 +130,7 @@ bool IsDotAComma(const CContextFragment& fragment, const CContextVariant& next)
     const CRect& following = next.letters.front().cell->Box();
     const bool startsWithDots = next.LetterCount() >= 2 && AllOffer(next.Letters(0, 2), u'.');
     const bool isFarAway =
-        !dot.IsEmpty() && !following.IsEmpty() && following.left - dot.right > 3 * fragment.LetterHeight();
+        !dot.IsEmpty() && !following.IsEmpty() && following.left - dot.right > 3 * fragment.XHeight();
     return !startsWithDots && !isFarAway && !(initial.grapheme == "I"_grid && initial.IsOnly(u'l'));
 }
 

@@ -69,10 +69,10 @@ public:
 
     Binding Decide()
     {
-        if (first_.cell->Line().Params().flags.Has(LineFlag::HasSolidBlock) || request_.letterHeight < 1)
+        if (first_.cell->Line().Params().flags.Has(LineFlag::HasSolidBlock) || request_.xHeight < 1)
             return Binding::Undecided;
         const int gap = GapBetween(left_, right_);
-        if (gap > request_.letterHeight)
+        if (gap > request_.xHeight)
             return Binding::Separate;
         if (gap < 0 || left_.IsSmallCaps() || right_.IsSmallCaps() || last_.cell->Has(CellFlag::DropCapital)
             || IsWideGap(gap))
@@ -97,7 +97,7 @@ private:
     // A narrow letter in a wide body leaves more white beside it than a wide one.
     bool IsWideGap(int gap) const
     {
-        const int height = request_.letterHeight;
+        const int height = request_.xHeight;
         if (10 * gap > 8 * height)
             return true;
         const auto isWide = [](const CLetter& letter) {

@@ -12,7 +12,7 @@ enum class Binding { Bind, Separate, Undecided };
 struct CBindingRequest {
     CContextVariant& left;
     CContextVariant& right;
-    int letterHeight = 0;
+    int xHeight = 0;
     // The words beyond these two touch them with digits.
     bool hasDigitsBefore = false;
     bool hasDigitsAfter = false;

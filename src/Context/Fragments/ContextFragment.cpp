@@ -51,7 +51,7 @@ CContextFragment::CContextFragment(const CLeftContext& initialLeftContext, const
       endCut(endCut),
       initialLeftContext_(&initialLeftContext),
       leftContext_(&leftContext),
-      referenceHeight_(reference ? reference->letterHeight : leftContext.MeasuredHeights().GetEstablishedHeight())
+      referenceHeight_(reference ? reference->xHeight : leftContext.MeasuredHeights().GetEstablishedHeight())
 {
 }
 
@@ -59,7 +59,7 @@ void CContextFragment::Build()
 {
     flags.Set(WordFlag::Built);
     flags.Set(WordFlag::StartsLine, OpensLine(Start().Cut()));
-    letterHeight_ = referenceHeight_ != 0 ? referenceHeight_ : WordGraph().FirstFragment().Line().XHeight();
+    xHeight_ = referenceHeight_ != 0 ? referenceHeight_ : WordGraph().FirstFragment().Line().XHeight();
     if (!flags.Has(WordFlag::Forced)) {
         flags.Set(WordFlag::PartOfBrokenWord, MayBePartOfBrokenWord());
         GenerateReadings();
@@ -84,9 +84,9 @@ void CContextFragment::TakeAnalysisResult(CContextVariant best, CVariantList riv
     variants.push_back(std::move(best));
     otherVariants = std::move(rivals);
     context_ = context;
-    referenceHeight_ = context.letterHeight;
+    referenceHeight_ = context.xHeight;
     if (referenceHeight_ != 0)
-        letterHeight_ = referenceHeight_;
+        xHeight_ = referenceHeight_;
 }
 
 bool CContextFragment::IsWorseThan(const CGLDArc& arc) const

@@ -107,7 +107,7 @@ public:
     // The height of small letters as learnt from the text, 0 while it is not known.
     int ReferenceHeight() const { return referenceHeight_; }
     // The reference height, or else the height measured on the line's image.
-    int LetterHeight() const { return letterHeight_; }
+    int XHeight() const { return xHeight_; }
     // By how many pixels a hypothesis has thickened the strokes of the line.
     int StrokeOffset() const;
     // How badly the letters fit the heights carried over from earlier lines; never positive. It is kept in the variant.
@@ -141,7 +141,7 @@ private:
     const CLeftContext* leftContext_;
     std::optional<CWordContext> context_;
     int referenceHeight_ = 0;
-    int letterHeight_ = 0;
+    int xHeight_ = 0;
     CWordStatistics statistics_;
     CWordCounters counters_;
 

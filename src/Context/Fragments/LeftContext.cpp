@@ -73,10 +73,10 @@ std::vector<int> SampleBaseRows(const CContextVariant& variant, int lineNumber)
 // A sure hint replaces one that is within a fifth of it; any other gives way.
 void MergeHint(std::vector<CWordContext>& hints, const CWordContext& hint)
 {
-    if (hint.letterHeight == 0)
+    if (hint.xHeight == 0)
         return;
     const auto close = std::ranges::find_if(hints, [&](const CWordContext& other) {
-        return 5 * std::abs(hint.letterHeight - other.letterHeight) < std::min(hint.letterHeight, other.letterHeight);
+        return 5 * std::abs(hint.xHeight - other.xHeight) < std::min(hint.xHeight, other.xHeight);
     });
     if (close == hints.end())
         hints.push_back(hint);

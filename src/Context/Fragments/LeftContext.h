@@ -25,7 +25,7 @@ struct CWordContext {
     // The language of the neighbouring word, 0 when it has none.
     LanguageId language = 0;
     // The height of small letters, 0 when it is not known.
-    int letterHeight = 0;
+    int xHeight = 0;
     // The height is well established, not just one of the peaks of a histogram.
     bool isSure = false;
     // The heights carried over from earlier lines have held for every word of this line.

@@ -163,7 +163,7 @@ void CModel::MarkSuspiciousPeriods(CVariantList& variants) const
 {
     if (analyzer_.HasOption(ContextOption::NoCorrections))
         return;
-    const int heightForOverlap = fragment_->LineFlags().Has(TextType::NoSpacingRules) ? 0 : fragment_->LetterHeight();
+    const int heightForOverlap = fragment_->LineFlags().Has(TextType::NoSpacingRules) ? 0 : fragment_->XHeight();
     const auto touch = [=](const CLetter& left, const CLetter& right) {
         if (left.cell == right.cell || !left.cell->Has(CellFlag::HasImage) || !right.cell->Has(CellFlag::HasImage))
             return false;

@@ -125,13 +125,13 @@ bool IsLongEuropeanWord(const CContextVariant& reading)
            && reading.LetterCount() >= (reading.IsDictionaryWord() ? 2 : 4);
 }
 
-void EvaluateGap(CSpaceGap& gap, GridId previous, GridId next, int letterHeight)
+void EvaluateGap(CSpaceGap& gap, GridId previous, GridId next, int xHeight)
 {
     if (!gap.IsInner() || (IsLongEuropeanWord(gap.left.Reading()) && IsLongEuropeanWord(gap.right.Reading())))
         return;
     const CImageRecognizer& left = gap.left.Cell();
     const CImageRecognizer& right = gap.right.Cell();
-    const int size = std::max({ left.Line().XHeight(), right.Line().XHeight(), letterHeight });
+    const int size = std::max({ left.Line().XHeight(), right.Line().XHeight(), xHeight });
     const auto percent = [&](int width) { return Vsk::RoundDivideAwayFromZero(100 * width, size); };
     const int pairWidth = left.WorkingImage().Width() + gap.EffectiveWidth() + right.WorkingImage().Width();
     if (GetClassTable(CurrentParams().languages)
@@ -142,12 +142,12 @@ void EvaluateGap(CSpaceGap& gap, GridId previous, GridId next, int letterHeight)
 
 } // namespace
 
-void DecideThaiKoreanGaps(std::vector<CSpaceGap> gaps, int letterHeight)
+void DecideThaiKoreanGaps(std::vector<CSpaceGap> gaps, int xHeight)
 {
     std::optional<int> narrowestSpace;
     std::optional<int> widestJoint;
     for (const CSpaceGap& gap : gaps) {
-        if (gap.IsInner() && IsSureBreak(gap) && 3 * gap.Width() > letterHeight)
+        if (gap.IsInner() && IsSureBreak(gap) && 3 * gap.Width() > xHeight)
             narrowestSpace = std::min(narrowestSpace.value_or(gap.Width()), gap.Width());
         if (gap.isThaiOrKorean && IsLetterGapSample(gap))
             widestJoint = std::max(widestJoint.value_or(gap.EffectiveWidth()), gap.EffectiveWidth());
@@ -190,7 +190,7 @@ void DecideHangulGaps(std::span<CSpaceGap> gaps)
     }
 }
 
-void ApplyClassPairRules(std::span<CSpaceGap> gaps, int letterHeight)
+void ApplyClassPairRules(std::span<CSpaceGap> gaps, int xHeight)
 {
     if (!CurrentParams().languages.cjk || CurrentParams().languages.korean)
         return;
@@ -201,7 +201,7 @@ void ApplyClassPairRules(std::span<CSpaceGap> gaps, int letterHeight)
             next = FindSignificant(gaps[end++].right, 1);
         const GridId previous = FindSignificant(gaps[first].left, -1);
         for (CSpaceGap& gap : gaps.subspan(first, end - first))
-            EvaluateGap(gap, previous, next, letterHeight);
+            EvaluateGap(gap, previous, next, xHeight);
     }
 }
 

@@ -20,14 +20,14 @@ struct CLetterPitch {
 };
 
 // From the distances between the middles of the letters within words. None unless they are nearly equal.
-std::optional<CLetterPitch> MeasureLetterPitch(std::span<const CSpaceGap> gaps, int letterHeight)
+std::optional<CLetterPitch> MeasureLetterPitch(std::span<const CSpaceGap> gaps, int xHeight)
 {
     int count = 0;
     int sum = 0;
     double squares = 0;
     for (size_t index = 1; index + 1 < gaps.size(); ++index) {
         const CSpaceGap& gap = gaps[index];
-        if (gap.IsInsideWord() && gap.Width() <= letterHeight && !gap.left.Letter().IsLigature()
+        if (gap.IsInsideWord() && gap.Width() <= xHeight && !gap.left.Letter().IsLigature()
             && !gap.right.Letter().IsLigature()) {
             const int distance = (gaps[index + 1].start - gaps[index - 1].end + gap.Width()) / 2;
             ++count;
@@ -43,28 +43,28 @@ std::optional<CLetterPitch> MeasureLetterPitch(std::span<const CSpaceGap> gaps, 
     return 10 * spread < mean ? std::optional(CLetterPitch{ mean, spread }) : std::nullopt;
 }
 
-std::vector<CGridGap> BuildGapIntervals(std::span<const CSpaceGap> gaps, int letterHeight)
+std::vector<CGridGap> BuildGapIntervals(std::span<const CSpaceGap> gaps, int xHeight)
 {
     std::vector<CGridGap> intervals;
     for (const CSpaceGap& gap : gaps) {
         const auto [left, right] = std::minmax(gap.start, gap.end);
         if (gap.IsInner() && (intervals.empty() || left >= intervals.back().right))
-            intervals.push_back({ left, right, !gap.IsInsideWord() && gap.Width() > letterHeight });
+            intervals.push_back({ left, right, !gap.IsInsideWord() && gap.Width() > xHeight });
     }
     return intervals;
 }
 
-std::optional<CCharacterGrid> FindGrid(std::span<const CSpaceGap> gaps, int letterHeight, rational priorPitch)
+std::optional<CCharacterGrid> FindGrid(std::span<const CSpaceGap> gaps, int xHeight, rational priorPitch)
 {
-    const std::optional<CLetterPitch> letters = MeasureLetterPitch(gaps, letterHeight);
+    const std::optional<CLetterPitch> letters = MeasureLetterPitch(gaps, xHeight);
     if (!letters)
         return std::nullopt;
-    const std::vector<CGridGap> intervals = BuildGapIntervals(gaps, letterHeight);
+    const std::vector<CGridGap> intervals = BuildGapIntervals(gaps, xHeight);
     const auto searchAround = [&](rational pitch, rational reach) {
         return FindCharacterGrid(intervals, { .minPitch = pitch - reach,
                                               .maxPitch = pitch + reach,
-                                              .pitchStep = { letterHeight, 200 },
-                                              .gapMargin = Vsk::RoundDivide(letterHeight, 30),
+                                              .pitchStep = { xHeight, 200 },
+                                              .gapMargin = Vsk::RoundDivide(xHeight, 30),
                                               .minScore = 850 });
     };
     if (abs(priorPitch - letters->mean) <= letters->spread) {
@@ -86,8 +86,8 @@ bool PartsKnownWords(const CSpaceGap& gap)
 
 class CFixedPitchSpaceChecker {
 public:
-    CFixedPitchSpaceChecker(std::span<CSpaceGap> gaps, int letterHeight, const CCharacterGrid& grid)
-        : gaps_(gaps), letterHeight_(letterHeight), grid_(grid), pitch_(grid.pitch.Round())
+    CFixedPitchSpaceChecker(std::span<CSpaceGap> gaps, int xHeight, const CCharacterGrid& grid)
+        : gaps_(gaps), xHeight_(xHeight), grid_(grid), pitch_(grid.pitch.Round())
     {
     }
 
@@ -96,7 +96,7 @@ public:
     {
         CSpaceGap& gap = gaps_[index];
         const CContextFragment& word = *gap.left.word;
-        const int width = (gap.Width() + letterHeight_ * word.WordGraph().LineSlant()).Round();
+        const int width = (gap.Width() + xHeight_ * word.WordGraph().LineSlant()).Round();
         const bool isLeftNarrow = NarrowOrBracketGrids().Has(gap.left.Letter().grapheme);
         const bool isRightNarrow = NarrowOrBracketGrids().Has(gap.right.Letter().grapheme);
         const int widestJoint = isLeftNarrow && isRightNarrow ? pitch_ : Vsk::RoundDivide(4 * pitch_, 5);
@@ -146,7 +146,7 @@ private:
     }
 
     std::span<CSpaceGap> gaps_;
-    int letterHeight_;
+    int xHeight_;
     const CCharacterGrid& grid_;
     int pitch_;
     int widestJoined_ = INT_MIN;
@@ -154,13 +154,13 @@ private:
 
 } // namespace
 
-bool CheckFixedPitchSpaces(std::span<CSpaceGap> gaps, int letterHeight, rational& linePitch)
+bool CheckFixedPitchSpaces(std::span<CSpaceGap> gaps, int xHeight, rational& linePitch)
 {
-    const std::optional<CCharacterGrid> grid = FindGrid(gaps, letterHeight, linePitch);
+    const std::optional<CCharacterGrid> grid = FindGrid(gaps, xHeight, linePitch);
     linePitch = grid ? grid->pitch : -1;
     if (!grid)
         return false;
-    CFixedPitchSpaceChecker checker(gaps, letterHeight, *grid);
+    CFixedPitchSpaceChecker checker(gaps, xHeight, *grid);
     bool agrees = true;
     for (size_t index = 1; index + 1 < gaps.size(); ++index)
         agrees &= gaps[index].IsInsideWord() || checker.CheckWordGap(index);

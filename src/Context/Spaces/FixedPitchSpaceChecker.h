@@ -7,6 +7,6 @@ namespace Kestrel {
 
 // Joins the words that have no empty cell between them. Returns whether the whole line agrees with a fixed pitch; if it
 // does not, the joins made so far stay. `linePitch` is tried first and is replaced by the pitch found, or by -1.
-bool CheckFixedPitchSpaces(std::span<CSpaceGap> gaps, int letterHeight, Vsk::rational& linePitch);
+bool CheckFixedPitchSpaces(std::span<CSpaceGap> gaps, int xHeight, Vsk::rational& linePitch);
 
 } // namespace Kestrel

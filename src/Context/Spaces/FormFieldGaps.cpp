@@ -31,32 +31,32 @@ bool IsDigitJunction(const CSpaceGap& gap)
 
 } // namespace
 
-void JoinNarrowGaps(std::span<CSpaceGap> gaps, int letterHeight)
+void JoinNarrowGaps(std::span<CSpaceGap> gaps, int xHeight)
 {
-    CHistogram widths(0, letterHeight);
+    CHistogram widths(0, xHeight);
     for (const CSpaceGap& gap : gaps)
-        if (gap.decision == GapDecision::NoSpace && gap.IsInsideWord() && gap.Width() <= letterHeight)
+        if (gap.decision == GapDecision::NoSpace && gap.IsInsideWord() && gap.Width() <= xHeight)
             widths.AddClamped(gap.Width());
-    int limit = widths.FindMaxInRange(0, letterHeight) + 2;
-    while (limit < letterHeight && widths.SumInRange(0, limit) < 3 * widths.Total() / 4)
+    int limit = widths.FindMaxInRange(0, xHeight) + 2;
+    while (limit < xHeight && widths.SumInRange(0, limit) < 3 * widths.Total() / 4)
         ++limit;
     for (CSpaceGap& gap : gaps)
         if (gap.IsInner() && gap.Width() <= limit && MayFormOneWord(gap))
             gap.Decide(false);
 }
 
-void DecideDigitGroupGaps(std::span<CSpaceGap> gaps, int letterHeight)
+void DecideDigitGroupGaps(std::span<CSpaceGap> gaps, int xHeight)
 {
     constexpr int MinJunctions = 5;
-    CHistogram widths(0, letterHeight);
+    CHistogram widths(0, xHeight);
     for (const CSpaceGap& gap : gaps)
         if (IsDigitJunction(gap))
             widths.AddClamped(gap.Width());
     // The commonest widths end where two in a row do not occur.
-    int limit = widths.FindMaxInRange(0, letterHeight) + 1;
+    int limit = widths.FindMaxInRange(0, xHeight) + 1;
     while (widths.At(limit) != 0 || widths.At(limit + 1) != 0)
         ++limit;
-    if (widths.Total() < MinJunctions || limit + 1 >= letterHeight || limit > letterHeight / 2)
+    if (widths.Total() < MinJunctions || limit + 1 >= xHeight || limit > xHeight / 2)
         return;
     for (CSpaceGap& gap : gaps)
         if (IsDigitJunction(gap))

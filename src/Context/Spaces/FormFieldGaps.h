@@ -6,8 +6,8 @@
 namespace Kestrel {
 
 // Joins what is no further apart than most letters of a word.
-void JoinNarrowGaps(std::span<CSpaceGap> gaps, int letterHeight);
+void JoinNarrowGaps(std::span<CSpaceGap> gaps, int xHeight);
 // Divides the gaps between digits into those within a group and those between groups.
-void DecideDigitGroupGaps(std::span<CSpaceGap> gaps, int letterHeight);
+void DecideDigitGroupGaps(std::span<CSpaceGap> gaps, int xHeight);
 
 } // namespace Kestrel

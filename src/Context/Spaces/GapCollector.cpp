@@ -77,8 +77,8 @@ bool AreLongEnough(const CContextVariant& left, const CContextVariant& right)
 
 class CGapCollector {
 public:
-    CGapCollector(std::span<CContextFragment* const> words, int letterHeight)
-        : words_(words), letterHeight_(letterHeight), averageWidth_(ComputeAverageWidth(words))
+    CGapCollector(std::span<CContextFragment* const> words, int xHeight)
+        : words_(words), xHeight_(xHeight), averageWidth_(ComputeAverageWidth(words))
     {
     }
 
@@ -218,14 +218,14 @@ private:
         if (&cut == &gap.right.Cell().StartCut() && GetSpacingAt(cut) == GothicSpacing::Likely && IsLetter(gap.left)
             && IsLetter(gap.right))
             return cut.IsMarked() || areKnown ? GapDecision::Open : Settle(gap, AreLongEnough(left, right));
-        if (gap.Width() >= 2 * letterHeight_ || JoinSigns().Has(gap.left.Character())
+        if (gap.Width() >= 2 * xHeight_ || JoinSigns().Has(gap.left.Character())
             || JoinSigns().Has(gap.right.Character()) || BulletCharacters().Has(gap.left.Character()))
             return GapDecision::Closed;
         if (IsBeforeGothicPunctuation(gap))
             return GapDecision::SpaceUnlessNarrow;
         if (gap.left.word->IsGluedToNext())
             return GapDecision::Open;
-        const bool isWide = gap.Width() > (IsItalic(*gap.left.word) ? letterHeight_ / 2 : 3 * letterHeight_ / 5);
+        const bool isWide = gap.Width() > (IsItalic(*gap.left.word) ? xHeight_ / 2 : 3 * xHeight_ / 5);
         const auto isUnspaced = [](const CContextVariant& reading) {
             return ThaiAndCjkLanguages().Has(reading.model->GetLanguageId());
         };
@@ -235,7 +235,7 @@ private:
     }
 
     std::span<CContextFragment* const> words_;
-    int letterHeight_;
+    int xHeight_;
     int averageWidth_;
     // From the first spaced-out word on, the gaps between digits are left alone.
     bool isSpacedOut_ = false;
@@ -261,9 +261,9 @@ void CLineGaps::Settle() const
         word->flags.Set(WordFlag::NarrowGapAfter);
 }
 
-CLineGaps CollectGaps(std::span<CContextFragment* const> words, int letterHeight)
+CLineGaps CollectGaps(std::span<CContextFragment* const> words, int xHeight)
 {
-    return CGapCollector(words, letterHeight).Collect();
+    return CGapCollector(words, xHeight).Collect();
 }
 
 } // namespace Kestrel

@@ -26,7 +26,7 @@ struct CLineGaps {
 };
 
 // Leaves the words as they are.
-CLineGaps CollectGaps(std::span<CContextFragment* const> words, int letterHeight);
+CLineGaps CollectGaps(std::span<CContextFragment* const> words, int xHeight);
 
 // The signs that stand between spaces in a formula, and that are not joined to a word for standing near it.
 const Vsk::CUnicodeSet& JoinSigns();

@@ -31,17 +31,17 @@ void ForEachInnerLetter(CGaps gaps, Visit visit)
 }
 
 // A bullet that is not raised like a footnote mark.
-void DecideBulletGap(CSpaceGap& firstGap, int letterHeight)
+void DecideBulletGap(CSpaceGap& firstGap, int xHeight)
 {
-    if (firstGap.left.Letter().IsConfinedTo(BulletCharacters()) && firstGap.Width() >= letterHeight / 3
-        && firstGap.left.Cell().Summary().descent >= -(letterHeight / 3))
+    if (firstGap.left.Letter().IsConfinedTo(BulletCharacters()) && firstGap.Width() >= xHeight / 3
+        && firstGap.left.Cell().Summary().descent >= -(xHeight / 3))
         firstGap.Decide(true);
 }
 
 // A dash, a plus or an equals sign has spaces on both sides or on none.
-void DecideIsolatedSigns(CGaps gaps, int letterHeight)
+void DecideIsolatedSigns(CGaps gaps, int xHeight)
 {
-    const auto decideByWidth = [&](CSpaceGap& gap, int width) { gap.Decide(width > letterHeight / 3); };
+    const auto decideByWidth = [&](CSpaceGap& gap, int width) { gap.Decide(width > xHeight / 3); };
     for (size_t index = 0; index + 1 < gaps.size(); ++index) {
         CSpaceGap& before = gaps[index];
         CSpaceGap& after = gaps[index + 1];
@@ -53,7 +53,7 @@ void DecideIsolatedSigns(CGaps gaps, int letterHeight)
             if (!followsStop)
                 decideByWidth(before, before.Width());
         } else if (before.IsInner()
-                   && std::abs(before.Width() - after.Width()) <= std::max(letterHeight / 7, narrower / 10)) {
+                   && std::abs(before.Width() - after.Width()) <= std::max(xHeight / 7, narrower / 10)) {
             decideByWidth(before, narrower);
             decideByWidth(after, narrower);
         } else if (!before.IsInner() || (followsStop && before.Width() < after.Width())) {
@@ -70,13 +70,13 @@ int GetLeaderPitch(const CContextFragment& word)
 }
 
 // A leader joins a word that is hardly further from it than its dots are from each other.
-void DecideLeaderGaps(CGaps gaps, int letterHeight)
+void DecideLeaderGaps(CGaps gaps, int xHeight)
 {
     for (CSpaceGap& gap : gaps) {
         if (gap.IsInner() && !gap.IsInsideWord()
             && (gap.left.word->flags | gap.right.word->flags).Has(WordFlag::DashWord)) {
             const int pitch = std::max(GetLeaderPitch(*gap.left.word), GetLeaderPitch(*gap.right.word));
-            if (gap.Width() < std::max(4 * pitch / 3, letterHeight))
+            if (gap.Width() < std::max(4 * pitch / 3, xHeight))
                 gap.Decide(false);
         }
     }
@@ -132,9 +132,9 @@ struct CGapLimits {
     int narrowestSpace = INT_MAX;
 };
 
-CGapLimits MeasureClearGaps(CGaps gaps, int letterHeight)
+CGapLimits MeasureClearGaps(CGaps gaps, int xHeight)
 {
-    CGapLimits limits{ .space = 2.0 * letterHeight };
+    CGapLimits limits{ .space = 2.0 * xHeight };
     int widestJoint = INT_MIN;
     int widestEffectiveJoint = INT_MIN;
     for (const CSpaceGap& gap : gaps) {
@@ -146,7 +146,7 @@ CGapLimits MeasureClearGaps(CGaps gaps, int letterHeight)
         }
     }
     if (limits.narrowestSpace == INT_MAX) {
-        limits.narrowestSpace = 2 * letterHeight;
+        limits.narrowestSpace = 2 * xHeight;
     } else if (widestJoint != INT_MIN && widestEffectiveJoint < limits.narrowestSpace) {
         const auto meanWithSpace = [&](int width) {
             return std::sqrt(std::max(0.0, double(limits.narrowestSpace) * width));
@@ -163,9 +163,9 @@ bool IsBeforeNumberSuffix(const CSpaceGap& gap)
            && IsDigit(gap.left.Character()) && LettersSets::Letters().Has(gap.right.Character());
 }
 
-void DecideOpenGaps(CGaps gaps, int letterHeight)
+void DecideOpenGaps(CGaps gaps, int xHeight)
 {
-    const CGapLimits limits = MeasureClearGaps(gaps, letterHeight);
+    const CGapLimits limits = MeasureClearGaps(gaps, xHeight);
     for (CSpaceGap& gap : gaps) {
         if (gap.decision == GapDecision::SpaceUnlessNarrow && gap.Width() < limits.narrowestSpace) {
             gap.Decide(false);
@@ -178,25 +178,25 @@ void DecideOpenGaps(CGaps gaps, int letterHeight)
     }
 }
 
-void CorrectProportionalText(std::span<CContextFragment* const> words, CLineGaps& lineGaps, int letterHeight)
+void CorrectProportionalText(std::span<CContextFragment* const> words, CLineGaps& lineGaps, int xHeight)
 {
     const CGaps gaps = lineGaps.FirstLine();
-    DecideThaiKoreanGaps(lineGaps.all, letterHeight);
-    DecideBulletGap(gaps[1], letterHeight);
-    DecideIsolatedSigns(gaps, letterHeight);
-    DecideLeaderGaps(gaps, letterHeight);
+    DecideThaiKoreanGaps(lineGaps.all, xHeight);
+    DecideBulletGap(gaps[1], xHeight);
+    DecideIsolatedSigns(gaps, xHeight);
+    DecideLeaderGaps(gaps, xHeight);
     ForEachInnerLetter(gaps, MatchSignNeighbours);
     ForEachInnerLetter(gaps, JoinContraction);
-    DecideOpenGaps(gaps, letterHeight);
+    DecideOpenGaps(gaps, xHeight);
     if (words.size() > 1) {
         JoinAcrossSeparators(words);
         CorrectWordGaps(words);
         // The heuristics know nothing of leaders.
-        DecideLeaderGaps(gaps, letterHeight);
+        DecideLeaderGaps(gaps, xHeight);
     }
     if (words.front()->LineFlags().Has(TextType::RuledText)) {
-        JoinNarrowGaps(gaps, letterHeight);
-        DecideDigitGroupGaps(gaps, letterHeight);
+        JoinNarrowGaps(gaps, xHeight);
+        DecideDigitGroupGaps(gaps, xHeight);
     }
     const CNumericSpacingRule numbers;
     ApplySpacingRules({ &numbers }, gaps);
@@ -208,14 +208,14 @@ void CorrectSpaces(std::span<CContextFragment* const> words, Vsk::rational& line
 {
     if (words.empty() || words.front()->Start().Cut().Line().Params().flags.Has(LineFlag::SinglePiece))
         return;
-    const int letterHeight = words.front()->LetterHeight();
-    CLineGaps gaps = CollectGaps(words, letterHeight);
+    const int xHeight = words.front()->XHeight();
+    CLineGaps gaps = CollectGaps(words, xHeight);
     gaps.Settle();
     if (gaps.firstLineCount < 3)
         return;
-    if (!CheckFixedPitchSpaces(gaps.FirstLine(), letterHeight, linePitch))
-        CorrectProportionalText(words, gaps, letterHeight);
-    ApplyClassPairRules(gaps.FirstLine(), letterHeight);
+    if (!CheckFixedPitchSpaces(gaps.FirstLine(), xHeight, linePitch))
+        CorrectProportionalText(words, gaps, xHeight);
+    ApplyClassPairRules(gaps.FirstLine(), xHeight);
     if (CurrentParams().languages.korean)
         DecideHangulGaps(gaps.FirstLine());
 }

@@ -146,9 +146,9 @@ bool MayHaveLostPart(const CImageRecognizer& cell, GridId approved, GridId chose
            && CCompositeTable::Get().Find(chosen, approved) != nullptr;
 }
 
-std::uint32_t GetConditions(const CImageRecognizer& cell, int letterHeight, bool startsWord)
+std::uint32_t GetConditions(const CImageRecognizer& cell, int xHeight, bool startsWord)
 {
-    const bool isLow = letterHeight != 0 && 4 * cell.Summary().ascent <= 5 * letterHeight;
+    const bool isLow = xHeight != 0 && 4 * cell.Summary().ascent <= 5 * xHeight;
     return IfLow * isLow | IfInsideWord * !startsWord | IfInkAtStart * cell.Has(CellFlag::InkAtStart)
            | IfInkAtEnd * cell.Has(CellFlag::InkAtEnd) | IfItalic * cell.GetTextType().Has(TextType::Italic)
            | IfTypewriter * cell.GetTextType().Has(TextType::Typewriter);
@@ -180,7 +180,7 @@ void InitStructSubstitutionPenaltyArcs()
     exemptCells = std::move(ranges);
 }
 
-int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen, int letterHeight, bool startsWord)
+int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen, int xHeight, bool startsWord)
 {
     VSK_ASSERT(0 <= better && better < chosen && chosen < cell.result.GetCount());
     const CRecVariant& passedOver = cell.result[better];
@@ -190,7 +190,7 @@ int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen,
         || MayHaveLostPart(cell, passedOver.grid, grid) || IsExempt(cell))
         return 0;
 
-    const int penalty = LookUpPenalty(passedOver.grid, grid, GetConditions(cell, letterHeight, startsWord));
+    const int penalty = LookUpPenalty(passedOver.grid, grid, GetConditions(cell, xHeight, startsWord));
     const auto isApproved = [&](int index) {
         return cell.GetVariantStructuralVerdict(index) == StructuralVerdict::Approved;
     };
@@ -200,13 +200,13 @@ int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen,
                     GetProbableGraphemeWeight(passedOver.grid, grid, passedOver.probableGroups).value_or(penalty));
 }
 
-int GetLetterStructSubstitutionPenalty(const CContextVariant& variant, int index, int letterHeight)
+int GetLetterStructSubstitutionPenalty(const CContextVariant& variant, int index, int xHeight)
 {
     const CLetter& letter = variant.letters[index];
     int penalty = 0;
     for (int better = 0; better < letter.variantIndex; ++better) {
-        penalty = std::min(penalty, GetStructSubstitutionPenalty(*letter.cell, better, letter.variantIndex,
-                                                                 letterHeight, index == variant.wordStart));
+        penalty = std::min(penalty, GetStructSubstitutionPenalty(*letter.cell, better, letter.variantIndex, xHeight,
+                                                                 index == variant.wordStart));
     }
     return penalty;
 }

@@ -9,8 +9,8 @@ namespace Kestrel {
 void InitStructSubstitutionPenaltyArcs();
 
 // For reading the cell as its variant `chosen` and not as the earlier one, `better`. The letter height may be 0.
-int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen, int letterHeight, bool startsWord);
+int GetStructSubstitutionPenalty(CImageRecognizer& cell, int better, int chosen, int xHeight, bool startsWord);
 // The heaviest over all the variants that the letter passes over.
-int GetLetterStructSubstitutionPenalty(const CContextVariant& variant, int index, int letterHeight);
+int GetLetterStructSubstitutionPenalty(const CContextVariant& variant, int index, int xHeight);
 
 } // namespace Kestrel

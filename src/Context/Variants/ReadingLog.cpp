@@ -111,7 +111,7 @@ void LogWord(const CContextFragment& word)
         return;
     std::string text =
         Vsk::Format("word \"%s\", small letters %d high\n",
-                    word.variants.empty() ? "" : Vsk::ToUtf8(word.Best().Text()).c_str(), word.LetterHeight());
+                    word.variants.empty() ? "" : Vsk::ToUtf8(word.Best().Text()).c_str(), word.XHeight());
     for (const CImageSplitter* cut : word.Cuts().subspan(word.startCut, word.endCut - word.startCut))
         for (const CImageRecognizer& cell : cut->Cells())
             text += "    " + DescribeCell(cell) + '\n';

@@ -19,7 +19,7 @@ void CheckGrowth(const CRecognizerImage& cell, const CRect& grown, int allowance
     constexpr int SideAlwaysAllowed = 256;
     constexpr int LineHeightsAllowed = 8;
     constexpr CRect Plane(-MaxRLEImageSide, -MaxRLEImageSide, MaxRLEImageSide, MaxRLEImageSide);
-    const int64_t side = std::max(SideAlwaysAllowed, LineHeightsAllowed * cell.LineHeight());
+    const int64_t side = std::max(SideAlwaysAllowed, LineHeightsAllowed * cell.XHeight());
     CheckInterpreterArgument(grown.Area() <= allowance * side * side && Plane.Contains(grown)
                                  && std::max(grown.Width(), grown.Height()) <= MaxRLEImageSide,
                              "The image grows too large.");

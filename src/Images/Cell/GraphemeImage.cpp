@@ -32,7 +32,7 @@ void HalveToStandardSize(CGraphemeImage& grapheme)
 {
     const CRLEImage& image = grapheme.image;
     const CRect& largest = grapheme.mode == GraphemeImageMode::Ideograph ? LargestIdeograph : LargestLetter;
-    while (grapheme.lineHeight / 2 > SmallTextHeight && std::min(image.Width(), image.Height()) > 1
+    while (grapheme.xHeight / 2 > SmallTextHeight && std::min(image.Width(), image.Height()) > 1
            && !largest.Contains(image.Rect())) {
         CRLEImage half = image.Halve();
         const CTrimOffset trimmed = half.TrimMargins();
@@ -44,7 +44,7 @@ void HalveToStandardSize(CGraphemeImage& grapheme)
         grapheme.trimRight = grapheme.trimRight / 2 + (image.Width() + 1) / 2 - half.Width() - trimmed.left;
         grapheme.trimBottom = grapheme.trimBottom / 2 + (image.Height() + 1) / 2 - half.Height() - trimmed.top;
         grapheme.baseLineOffset = grapheme.baseLineOffset / 2 - trimmed.top;
-        grapheme.lineHeight /= 2;
+        grapheme.xHeight /= 2;
         grapheme.sizeValue /= 2;
         grapheme.image = std::move(half);
     }
@@ -54,7 +54,7 @@ void Double(CGraphemeImage& grapheme)
 {
     grapheme.image = grapheme.image.Double();
     grapheme.baseLineOffset *= 2;
-    grapheme.lineHeight *= 2;
+    grapheme.xHeight *= 2;
     grapheme.sizeValue *= 2;
     grapheme.scaleExponent = -1;
 }
@@ -143,7 +143,7 @@ CGraphemeImage CopyOfCell(const CMetricImage& cell, GraphemeImageMode mode)
     CGraphemeImage grapheme;
     grapheme.image = cell.image;
     grapheme.baseLineOffset = cell.baseLineOffset;
-    grapheme.lineHeight = cell.lineHeight;
+    grapheme.xHeight = cell.xHeight;
     grapheme.isVerticalLine = cell.lineGeometry.isVerticalLine;
     grapheme.sizeValue = cell.scaleFactor;
     grapheme.mode = mode;
@@ -156,8 +156,8 @@ CGraphemeImage::CGraphemeImage(const CMetricImage& cell, GraphemeImageMode image
     : CGraphemeImage(CopyOfCell(cell, imageMode))
 {
     // Dots and dashes keep their weight.
-    const bool thickensStrokes = 6 * image.Height() > lineHeight;
-    if (lineHeight > SmallTextHeight && image.Height() > 2 && image.Width() > 2)
+    const bool thickensStrokes = 6 * image.Height() > xHeight;
+    if (xHeight > SmallTextHeight && image.Height() > 2 && image.Width() > 2)
         HalveToStandardSize(*this);
     else
         Double(*this);

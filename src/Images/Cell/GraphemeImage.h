@@ -20,7 +20,7 @@ struct CGraphemeImage {
     CRLEImage transposedImage;
     // Both at the scale of `image`.
     int baseLineOffset = 0;
-    int lineHeight = 0;
+    int xHeight = 0;
     // The image's size, but no side less than a third of the other.
     int frameWidth = 0;
     int frameHeight = 0;

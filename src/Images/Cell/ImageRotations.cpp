@@ -38,7 +38,7 @@ CMetricImage RotateMetricImage(const CMetricImage& cell, Rotation rotation)
         options.lineGeometry.isVerticalLine = !cell.lineGeometry.isVerticalLine;
     }
     const CRLEImage image = RotateImage(cell.image, rotation);
-    CMetricImage rotated(image, image.Rect(), baseLineOffset, cell.lineHeight, options);
+    CMetricImage rotated(image, image.Rect(), baseLineOffset, cell.xHeight, options);
     rotated.baseColumn = baseColumn;
     return rotated;
 }

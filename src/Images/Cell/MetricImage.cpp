@@ -81,7 +81,7 @@ struct COutlineChange {
 
 int SharpChangeThreshold(const CMetricImage& cell)
 {
-    return std::max({ 2, cell.lineHeight / 6, (cell.Width() + 5) / 10 });
+    return std::max({ 2, cell.xHeight / 6, (cell.Width() + 5) / 10 });
 }
 
 // Empty unless there are two rows or more, all inside the image.
@@ -121,12 +121,12 @@ std::optional<int> FindTopSplitRow(std::span<const CRowProfile> rows, int thresh
 
 } // namespace
 
-CMetricImage::CMetricImage(CRLEImage cellImage, const CRect& imageRect, int rowsToBaseLine, int letterHeight,
+CMetricImage::CMetricImage(CRLEImage cellImage, const CRect& imageRect, int rowsToBaseLine, int lineXHeight,
                            const CMetricImageOptions& options)
     : image(std::move(cellImage)),
       rect(imageRect),
       baseLineOffset(rowsToBaseLine),
-      lineHeight(letterHeight),
+      xHeight(lineXHeight),
       scaleFactor(std::max(options.scaleFactor, 1)),
       lineGeometry(options.lineGeometry)
 {
@@ -153,10 +153,10 @@ bool CMetricImage::CutDetachedParts(const CDetachmentRule& rule, const CCutLimit
     if (gaps.empty())
         return false;
 
-    VSK_ASSERT(lineHeight > 0);
+    VSK_ASSERT(xHeight > 0);
     const auto isSpeck = [&](std::int64_t cutPixels, int keptPixels, const CRowGap& gap) {
         return keptPixels >= rule.inkRatio * (removedPixels + cutPixels)
-               && cutPixels * 100 / ((gap.nextInk - gap.inkEnd) * lineHeight) < rule.densityLimit;
+               && cutPixels * 100 / ((gap.nextInk - gap.inkEnd) * xHeight) < rule.densityLimit;
     };
     const bool isAtLineTop = rule.lineBottom > 0 && rect.top == 0;
     const bool isAtLineBottom = rule.lineBottom == rect.bottom;
@@ -213,8 +213,8 @@ bool CMetricImage::IsCropWidthAcceptable(int left, int right) const
     VSK_ASSERT(left <= right);
     const int keptWidth = right - left;
     const int withWiderLostSide = std::max(right, image.Width() - left);
-    return 10 * (image.Width() - keptWidth) <= 4 * lineHeight
-           && 10 * withWiderLostSide <= 16 * std::max(lineHeight / 4, keptWidth);
+    return 10 * (image.Width() - keptWidth) <= 4 * xHeight
+           && 10 * withWiderLostSide <= 16 * std::max(xHeight / 4, keptWidth);
 }
 
 void CMetricImage::FindSteps()
@@ -228,7 +228,7 @@ void CMetricImage::FindSteps()
         margins[row.y] = row.empty() ? width : row.front().start + width - row.back().end;
     }
 
-    const int span = std::max(2, lineHeight / 10);
+    const int span = std::max(2, xHeight / 10);
     // The middle of the strongest change, in the given direction, of the margins over `span` rows.
     const auto findStep = [&](int firstRow, int lastRow, int direction) {
         std::optional<int> step;
@@ -243,11 +243,11 @@ void CMetricImage::FindSteps()
         return step;
     };
 
-    const int upperEnd = std::min(height - 2, span + std::min(2 * height / 3, baseLineOffset - 3 * lineHeight / 4));
+    const int upperEnd = std::min(height - 2, span + std::min(2 * height / 3, baseLineOffset - 3 * xHeight / 4));
     const std::optional<int> widening = findStep(span / 2, upperEnd - span, -1);
     upperStep = widening ? baseLineOffset - *widening : Unset;
 
-    const int lowerStart = std::max(1, baseLineOffset - std::max(lineHeight, baseLineOffset) / 4);
+    const int lowerStart = std::max(1, baseLineOffset - std::max(xHeight, baseLineOffset) / 4);
     const std::optional<int> narrowing = findStep(lowerStart, height - 2 * span, 1);
     lowerStep = narrowing ? *narrowing - baseLineOffset : Unset;
 }
@@ -276,11 +276,11 @@ std::optional<int> CMetricImage::FindTopSplit(std::optional<int> firstRow)
     if (rect.top != 0)
         return {};
     topSplitSearched = true;
-    if (baseLineOffset <= lineHeight)
+    if (baseLineOffset <= xHeight)
         return {};
 
-    const int first = firstRow.value_or(std::max(2, lineHeight / 20));
-    const int end = std::min(image.Height(), baseLineOffset - 9 * lineHeight / 10);
+    const int first = firstRow.value_or(std::max(2, xHeight / 20));
+    const int end = std::min(image.Height(), baseLineOffset - 9 * xHeight / 10);
     const std::optional<int> split = FindTopSplitRow(ProfilesOfRows(image, first, end), SharpChangeThreshold(*this));
     return split ? std::optional(first + *split) : std::nullopt;
 }
@@ -293,8 +293,8 @@ std::optional<int> CMetricImage::FindBottomSplit(int lineBottom, std::optional<i
     if (image.Height() < baseLineOffset)
         return {};
 
-    const int first = std::max(0, baseLineOffset - lineHeight / 10);
-    const int end = endRow.value_or(image.Height() + 1 - std::max(2, lineHeight / 20));
+    const int first = std::max(0, baseLineOffset - xHeight / 10);
+    const int end = endRow.value_or(image.Height() + 1 - std::max(2, xHeight / 20));
     const std::vector<CRowProfile> rows = ProfilesOfRows(image, first, end);
     const int threshold = SharpChangeThreshold(*this);
     for (int y = static_cast<int>(rows.size()) - 2; y >= 0; --y)
@@ -308,14 +308,12 @@ std::optional<int> CMetricImage::FindBottomSplit(int lineBottom, std::optional<i
     return baseLine;
 }
 
-CMetricImage CreateMetricImageAtOrigin(const CRLEImage& image, int baseLineOffset, int lineHeight, int scaleFactor,
+CMetricImage CreateMetricImageAtOrigin(const CRLEImage& image, int baseLineOffset, int xHeight, int scaleFactor,
                                        bool isVerticalLine)
 {
-    return { image,
-             image.Rect(),
-             baseLineOffset,
-             lineHeight,
-             { .lineGeometry = { isVerticalLine }, .scaleFactor = scaleFactor } };
+    return {
+        image, image.Rect(), baseLineOffset, xHeight, { .lineGeometry = { isVerticalLine }, .scaleFactor = scaleFactor }
+    };
 }
 
 CMetricImage CreateStandaloneMetricImage(const CRLEImage& image, const CRect& rect, bool isVerticalLine)
@@ -335,7 +333,7 @@ CMetricImage ShearMetricImage(const CMetricImage& source, int numerator, int den
     // A cell may reach above its line.
     const int left = source.rect.left + image.Shear(numerator, denominator, std::max(0, source.rect.top), rowShifts);
     const CRect rect(left, source.rect.top, left + image.Width(), source.rect.top + image.Height());
-    CMetricImage sheared(std::move(image), rect, source.baseLineOffset, source.lineHeight,
+    CMetricImage sheared(std::move(image), rect, source.baseLineOffset, source.xHeight,
                          { .lineGeometry = source.lineGeometry, .cutDetachedParts = false });
     sheared.baseColumn = source.baseColumn;
     return sheared;

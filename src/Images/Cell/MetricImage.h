@@ -39,7 +39,7 @@ public:
 
     CMetricImage() = default;
     // Trims the image to its ink, of which it must have some, and measures it. `imageRect` is in line coordinates.
-    CMetricImage(CRLEImage cellImage, const CRect& imageRect, int rowsToBaseLine, int letterHeight,
+    CMetricImage(CRLEImage cellImage, const CRect& imageRect, int rowsToBaseLine, int lineXHeight,
                  const CMetricImageOptions& options = {});
 
     bool IsEmpty() const { return image.IsNull(); }
@@ -70,7 +70,7 @@ public:
     // Rows from the top of the image down to the base line.
     int baseLineOffset = 0;
     // The height of the line's small letters.
-    int lineHeight = 0;
+    int xHeight = 0;
     // Rows above the base line at which the ink, going down, becomes markedly wider.
     int upperStep = Unset;
     // Rows below the base line at which the ink, going down, becomes markedly narrower.
@@ -98,7 +98,7 @@ private:
 };
 
 // An image that lies at the corner of its line.
-CMetricImage CreateMetricImageAtOrigin(const CRLEImage& image, int baseLineOffset, int lineHeight, int scaleFactor = 1,
+CMetricImage CreateMetricImageAtOrigin(const CRLEImage& image, int baseLineOffset, int xHeight, int scaleFactor = 1,
                                        bool isVerticalLine = false);
 // An image that is its own line: it stands on the base line and fills the line height.
 CMetricImage CreateStandaloneMetricImage(const CRLEImage& image, const CRect& rect, bool isVerticalLine = false);

@@ -9,7 +9,7 @@ CRecognizerImage::CRecognizerImage(CMetricImage metricImage) : metricImage_(std:
 {
     if (!IsEmpty()) {
         baseLine_ = metricImage_.BaseLine();
-        lineHeight_ = metricImage_.lineHeight;
+        xHeight_ = metricImage_.xHeight;
     }
 }
 
@@ -25,7 +25,7 @@ CRecognizerImage::CRecognizerImage(CMetricImage metricImage, GraphemeImageMode m
     graphemeImage_ = CGraphemeImage(metricImage_, mode);
 }
 
-CRecognizerImage::CRecognizerImage(int baseLine, int lineHeight) : baseLine_(baseLine), lineHeight_(lineHeight) {}
+CRecognizerImage::CRecognizerImage(int baseLine, int xHeight) : baseLine_(baseLine), xHeight_(xHeight) {}
 
 Vsk::CPtr<CRecognizerImage> CRecognizerImage::Clone() const
 {
@@ -38,7 +38,7 @@ Vsk::CPtr<CRecognizerImage> CRecognizerImage::Clone() const
 
 Vsk::CPtr<CRecognizerImage> CRecognizerImage::CreateEmptyCopy() const
 {
-    return Vsk::MakeObject<CRecognizerImage>(baseLine_, lineHeight_);
+    return Vsk::MakeObject<CRecognizerImage>(baseLine_, xHeight_);
 }
 
 const CRasterImage& CRecognizerImage::GetRasterImage() const
@@ -107,7 +107,7 @@ CImagePoint CRecognizerImage::ShearPoint(CImagePoint point) const
 void CRecognizerImage::PrepareChange()
 {
     VSK_ASSERT(!isReadOnly_);
-    VSK_ASSERT(lineHeight_ != UnknownMetric);
+    VSK_ASSERT(xHeight_ != UnknownMetric);
     slots_.clear();
     stretchedImages_.clear();
     transposedImage_ = {};
@@ -124,7 +124,7 @@ void CRecognizerImage::SetImage(const CRect& rect, CRLEImage image)
     }
     // What an edit leaves above the letter was meant to be there.
     const CCutLimits keepTop{ .top = -1 };
-    metricImage_ = CMetricImage(std::move(image), rect, baseLine_ - rect.top, lineHeight_,
+    metricImage_ = CMetricImage(std::move(image), rect, baseLine_ - rect.top, xHeight_,
                                 { .lineGeometry = metricImage_.lineGeometry, .cutLimits = keepTop });
 }
 

@@ -25,7 +25,7 @@ public:
     // Its grapheme image is made in the given mode.
     CRecognizerImage(CMetricImage metricImage, GraphemeImageMode mode);
     // An empty cell.
-    CRecognizerImage(int baseLine, int lineHeight);
+    CRecognizerImage(int baseLine, int xHeight);
 
     // Writable, whatever this one is.
     Vsk::CPtr<CRecognizerImage> Clone() const;
@@ -44,7 +44,7 @@ public:
     CImagePoint ToLocalCoordinates(CImagePoint point) const { return { point.x - Rect().left, point.y - Rect().top }; }
     // Neither changes when the cell is edited.
     int BaseLine() const { return baseLine_; }
-    int LineHeight() const { return lineHeight_; }
+    int XHeight() const { return xHeight_; }
 
     // Derived forms. Those of an empty cell are empty.
 
@@ -134,7 +134,7 @@ private:
 
     CMetricImage metricImage_;
     int baseLine_ = UnknownMetric;
-    int lineHeight_ = UnknownMetric;
+    int xHeight_ = UnknownMetric;
     int slantAngle_ = 0;
     bool shearsRows_ = true;
     bool isReadOnly_ = false;

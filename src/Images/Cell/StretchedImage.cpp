@@ -304,7 +304,7 @@ CRLEImage BuildStretchedImage(const CMetricImage& cell, const CStretchKey& key)
     if (key.flags.Has(StretchFlag::Deslant))
         Deslant(image);
 
-    const int magnification = cell.lineHeight <= SmallTextHeight ? 2 : 1;
+    const int magnification = cell.xHeight <= SmallTextHeight ? 2 : 1;
     const int width = magnification * image.Width();
     const int height = magnification * image.Height();
     if (magnification > 1)

@@ -179,7 +179,7 @@ public:
     CQuadrants(CImagePoint origin, int width, int height);
 
     void Add(const CContour& contour);
-    void Write(int lineHeight, CFeatureWriter& writer) const;
+    void Write(int xHeight, CFeatureWriter& writer) const;
 
 private:
     std::array<CQuadrant, 4> quadrants_;
@@ -240,7 +240,7 @@ void CQuadrants::AddStep(CImagePoint corner, Step step)
     }
 }
 
-void CQuadrants::Write(int lineHeight, CFeatureWriter& writer) const
+void CQuadrants::Write(int xHeight, CFeatureWriter& writer) const
 {
     for (const CQuadrant& quadrant : quadrants_) {
         const int width = quadrant.columns.GetSize();
@@ -255,7 +255,7 @@ void CQuadrants::Write(int lineHeight, CFeatureWriter& writer) const
         const auto& directions = quadrant.directions;
         for (int first = 0; first < DirectionCount; first += 2) {
             const int count = directions[first] + directions[first + 1] + directions[(first + 2) % DirectionCount];
-            writer.Add(count, shareOf(3 * lineHeight));
+            writer.Add(count, shareOf(3 * xHeight));
         }
     }
 }
@@ -273,7 +273,7 @@ CContourFeatures CalculateContourFeatures(const CMetricImage& cell, const CConto
     CQuadrants quadrants(origin, image.Width(), image.Height());
     for (const CContour& contour : contours.GetContours())
         quadrants.Add(contour);
-    quadrants.Write(cell.lineHeight, writer);
+    quadrants.Write(cell.xHeight, writer);
     return writer.GetFeatures();
 }
 

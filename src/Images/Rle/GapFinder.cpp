@@ -118,13 +118,10 @@ bool DifferInBothBodyZones(const std::array<int, LineZoneCount>& a, const std::a
 
 } // namespace
 
-CGapFinder::CGapFinder(CRLEImage image, int letterHeight, int baseRow)
-    : image_(std::move(image)),
-      letterHeight_(letterHeight),
-      baseRow_(baseRow),
-      allowedOverlap_(std::max(letterHeight / 3, 3))
+CGapFinder::CGapFinder(CRLEImage image, int xHeight, int baseRow)
+    : image_(std::move(image)), xHeight_(xHeight), baseRow_(baseRow), allowedOverlap_(std::max(xHeight / 3, 3))
 {
-    VSK_ASSERT(!image_.IsNull() && letterHeight > 0);
+    VSK_ASSERT(!image_.IsNull() && xHeight > 0);
 }
 
 void CGapFinder::FindGaps()
@@ -144,9 +141,9 @@ void CGapFinder::FindGaps()
 
 LineZone CGapFinder::ZoneOfRow(int y) const
 {
-    if (y < baseRow_ - letterHeight_)
+    if (y < baseRow_ - xHeight_)
         return AboveBody;
-    if (y < baseRow_ - letterHeight_ / 2)
+    if (y < baseRow_ - xHeight_ / 2)
         return UpperBody;
     return y <= baseRow_ ? LowerBody : BelowBody;
 }
@@ -154,7 +151,7 @@ LineZone CGapFinder::ZoneOfRow(int y) const
 // Gives up on an image so speckled that the channels multiply.
 bool CGapFinder::TraceChannels()
 {
-    const std::size_t channelLimit = std::clamp(3 * image_.Capacity() / letterHeight_, 20, 1000);
+    const std::size_t channelLimit = std::clamp(3 * image_.Capacity() / xHeight_, 20, 1000);
     const int width = image_.Width();
 
     CChannel whole{ StraightGap(0, width), -1, width + 1 };

@@ -59,7 +59,7 @@ struct CGap {
 
 class CGapFinder {
 public:
-    CGapFinder(CRLEImage image, int letterHeight, int baseRow);
+    CGapFinder(CRLEImage image, int xHeight, int baseRow);
 
     // How far the two sides of a gap may overhang each other; a third of the letter height, at least 3, unless set.
     void SetAllowedOverlap(int columns) { allowedOverlap_ = columns; }
@@ -82,7 +82,7 @@ private:
     int CalculateGapWidth(int index) const;
 
     CRLEImage image_;
-    int letterHeight_;
+    int xHeight_;
     int baseRow_;
     int allowedOverlap_;
     std::vector<CGap> gaps_;

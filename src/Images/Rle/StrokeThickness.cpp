@@ -44,9 +44,9 @@ CStrokeThickness EstimateStrokeThickness(const CRLEImage& image)
     return { (outline - std::sqrt(discriminant)) / 4, area };
 }
 
-CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int letterHeight)
+CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int xHeight)
 {
-    const int limit = (2 * letterHeight + 1) / 3;
+    const int limit = (2 * xHeight + 1) / 3;
     CHistogram lengths(0, std::max(limit - 1, 0));
     for (const CRLERow& row : image.Rows()) {
         for (const CRLERun run : row)
@@ -54,7 +54,7 @@ CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int letterH
                 ++lengths[run.Length()];
     }
     const int count = lengths.Total();
-    const bool hasEnoughRuns = count >= letterHeight;
+    const bool hasEnoughRuns = count >= xHeight;
     if (count == 0)
         return { Vsk::rational(0, 1), hasEnoughRuns };
 

@@ -19,6 +19,6 @@ struct CDominantRunLength {
 };
 
 // The most common length of the horizontal runs that are shorter than two thirds of the letter height.
-CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int letterHeight);
+CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int xHeight);
 
 } // namespace Kestrel

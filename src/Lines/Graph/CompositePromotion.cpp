@@ -96,10 +96,10 @@ bool FitsVertically(const CMetricImage& whole, const CMetricImage& part, Placeme
         return false;
     const auto isNear = [&](int blankRows, int fraction) {
         return placement.Has(AnyDistance)
-               || (placement.Has(Touching) ? blankRows == 0 : fraction * blankRows < part.lineHeight);
+               || (placement.Has(Touching) ? blankRows == 0 : fraction * blankRows < part.xHeight);
     };
     if (placement.Has(Above) && whole.rect.top < part.rect.top) {
-        const int row = std::min(part.rect.top - whole.rect.top, whole.baseLineOffset - 4 * whole.lineHeight / 5);
+        const int row = std::min(part.rect.top - whole.rect.top, whole.baseLineOffset - 4 * whole.xHeight / 5);
         return isNear(CountBlankRows(whole, row - 1, -1), 2);
     }
     if (placement.Has(Below) && whole.rect.bottom > part.rect.bottom) {

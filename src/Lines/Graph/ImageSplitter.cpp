@@ -100,7 +100,7 @@ void CImageSplitter::Connect(CImageSplitter& target)
 void CImageSplitter::AttachArc(std::unique_ptr<CImageRecognizer> cell, CImageSplitter& target)
 {
     const CMetricImage& image = cell->Image();
-    if (Vsk::rational(image.Width(), std::max(image.Height(), image.lineHeight))
+    if (Vsk::rational(image.Width(), std::max(image.Height(), image.xHeight))
         > (Line().Layer() ? MaxLayerCellAspect : MaxCellAspect))
         return;
     cell->state.isAttached = true;

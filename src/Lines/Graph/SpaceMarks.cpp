@@ -109,7 +109,7 @@ void CLineFragment::MarkPunctuation(const CImageRecognizer& cell)
     const bool isDash = cell.TopGrapheme() == "--"_grid;
     if (after.IsFinal() || !DotCommaDashGrids().Has(cell.TopGrapheme()) || (!isDash && cell.HasInkCut()))
         return;
-    const int h = cell.Image().lineHeight;
+    const int h = cell.Image().xHeight;
     const int gapBefore = before.Cut().Width();
     const int gapAfter = after.Cut().Width();
     const bool fillsGridCell = before.GetCutKind() == CutKind::Sure && after.GetCutKind() == CutKind::Sure

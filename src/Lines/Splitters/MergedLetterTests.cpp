@@ -13,7 +13,7 @@ bool IsPossiblyMergedLetter(const CImageRecognizer& cell, MergeDoubt doubt)
     const int confidence = hasOmnifont ? cell.result[0].omnifont.confidence : 0;
     return (MNDGrids().Has(top) && (doubt == MergeDoubt::Any || confidence < CellQuality::Good))
            || (top == "d"_grid && cell.EndCut().CrossesInk())
-           || (UStemGrids().Has(top) && 10 * cell.Image().Height() >= 11 * cell.Image().lineHeight)
+           || (UStemGrids().Has(top) && 10 * cell.Image().Height() >= 11 * cell.Image().xHeight)
            || (WideStemGrids().Has(top) && confidence < CellQuality::Poor)
            || (cell.state.overreachesGlyph && cell.result.FindGrapheme("f"_grid) != nullptr);
 }

@@ -129,7 +129,7 @@ CutLocation CRasterImageRecognizer::ClassifyCut(const CImageSplitter& cut) const
 
 CVerticalMismatch CRasterImageRecognizer::CompareVerticalExtent(const CImageRecognizer& other) const
 {
-    const int tolerance = std::max(Image().lineHeight / 5, 2);
+    const int tolerance = std::max(Image().xHeight / 5, 2);
     const int topDifference = Image().baseLineOffset - other.Image().baseLineOffset;
     const int bottomDifference = topDifference - Image().Height() + other.Image().Height();
     return { std::abs(topDifference) > tolerance, std::abs(bottomDifference) > tolerance };

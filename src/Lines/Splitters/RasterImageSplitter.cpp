@@ -48,7 +48,7 @@ std::unique_ptr<CImageRecognizer> CRasterImageSplitter::RehomeArc(const CImageRe
         CreateArcWithImage({ image.image,
                              image.rect.Shifted(from.left - to.left, from.top - to.top),
                              image.baseLineOffset,
-                             image.lineHeight,
+                             image.xHeight,
                              { .lineGeometry = image.lineGeometry } });
     copy->result = cell.result;
     copy->cacheVariant = cell.cacheVariant;

@@ -141,7 +141,7 @@ void CRasterLineFragment::AddSpaceArc(CImageSplitter& cut)
     CMetricImage blank;
     blank.image = CRLEImage::Blank(std::max(1, cut.Cut().Width()), h);
     blank.rect = blank.image.Rect().Shifted(cut.Cut().Left(), cut.BaseLine().row - h);
-    blank.baseLineOffset = blank.lineHeight = h;
+    blank.baseLineOffset = blank.xHeight = h;
 
     const int width = Line().GapFinder().GetGapWidth(cut.Cut().GapIndex());
     const bool isSure = width >= Line().SpaceThresholds().upper && cut.Gap().allowsSureSpace;

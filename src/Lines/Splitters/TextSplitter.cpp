@@ -156,7 +156,7 @@ void CTextSplitter::OnArcAdded(CImageRecognizer& cell)
     if (!Allows(CutFreedom::PastGaps)) {
         const CMetricImage& image = cell.Image();
         const GridId top = cell.TopGrapheme();
-        const bool isNarrow = 2 * image.Width() < std::max(image.lineHeight, image.Height());
+        const bool isNarrow = 2 * image.Width() < std::max(image.xHeight, image.Height());
         if (isNarrow && (cell.TopQuality() < 40 || SmallPunctuationGrids().Has(top) || StickGrids().Has(top)))
             LookBeyond(cell.EndCut());
     }

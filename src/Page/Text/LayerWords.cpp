@@ -41,8 +41,8 @@ CTextCharacter CreateRecord(const CXLine& line, const CXGlyph& glyph)
         record.rect = { box.left, box.top, std::max(box.right, box.left + 1), std::max(box.bottom, box.top + 1) };
         record.flags |= CharacterFlag::LayerBox;
     }
-    record.flags.Set(CharacterFlag::Subscript, drop > line.LetterHeight() / 3)
-        .Set(CharacterFlag::Superscript, -drop > line.LetterHeight() / 5);
+    record.flags.Set(CharacterFlag::Subscript, drop > line.XHeight() / 3)
+        .Set(CharacterFlag::Superscript, -drop > line.XHeight() / 5);
     record.grayProfile.fill({ 0, static_cast<uint16_t>(std::clamp(glyph.strokeWidthInTenths, 1, MaxMeasure)),
                               std::clamp(glyph.inkArea, 1, MaxMeasure) });
     Describe(glyph, record);
@@ -63,7 +63,7 @@ CRecognizerTextWordVariant CreateTextLayerWordVariant(const CXLine& line, const 
                                         .coreLength = static_cast<int>(word.glyphs.size()),
                                         .substitutionClass = MostReliableClass,
                                         .baseLine = line.BaseLine(),
-                                        .height = line.LetterHeight() };
+                                        .height = line.XHeight() };
     variant.flags.Set(TextWordFlag::Leader, word.isLeader && word.glyphs.size() >= MinLeaderLength)
         .Set(TextWordFlag::Continued, !word.endsAtBreak);
     for (const CXGlyph& glyph : word.glyphs) {

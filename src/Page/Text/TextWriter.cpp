@@ -111,7 +111,7 @@ CRecognizerTextWordVariant CreateWordVariant(const CWordPiece& piece)
              .coreLength = variant.WordLength(),
              .scores = { variant.estimate, variant.lengthWeight, variant.bonus },
              .baseLine = ScaleByShift(line.top + piece.fragment.Position().baseRow, -line.scaleShift),
-             .height = std::max(ScaleByShift(piece.item.LetterHeight(), -line.scaleShift), 1),
+             .height = std::max(ScaleByShift(piece.item.XHeight(), -line.scaleShift), 1),
              .isHeightReliable = piece.item.ReferenceHeight() != 0,
              .strokeWidth = std::ldexp(piece.fragment.StrokeWidth().ToDouble(), -line.scaleShift),
              .strokeOffset = std::ldexp(line.strokeOffset, -line.scaleShift),

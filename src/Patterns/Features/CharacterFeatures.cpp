@@ -14,10 +14,9 @@ enum Group { TopRows = 0, LeftColumns = 3, InnerColumns = 6, Diagonals = 8 };
 void MeasureWholeCell(const CGraphemeImage& image, CCharacterFeatures& features)
 {
     const int height = image.image.Height();
-    const int fullHeight = 5 * image.lineHeight / 7;
+    const int fullHeight = 5 * image.xHeight / 7;
     features[features.Aspect] = ToShare(image.image.Width(), 2 * std::max(fullHeight, height));
-    features[features.Position] =
-        ToShare(std::max(image.lineHeight - GetHeightBelowBaseRow(image), 0), 2 * image.lineHeight);
+    features[features.Position] = ToShare(std::max(image.xHeight - GetHeightBelowBaseRow(image), 0), 2 * image.xHeight);
     features[features.Height] = height < fullHeight ? ToShare(height, fullHeight) : MaxFeatureValue;
 }
 
@@ -52,7 +51,7 @@ const CCharacterFeatures& GetFeatures(const CRecognizerImage& cell)
         const CGraphemeImage& image = cell.GetGraphemeImage();
         std::string key = std::string(BytesOf(image.image));
         for (const int measure :
-             { image.image.Width(), image.frameWidth, image.frameHeight, image.baseLineOffset, image.lineHeight })
+             { image.image.Width(), image.frameWidth, image.frameHeight, image.baseLineOffset, image.xHeight })
             key.append(reinterpret_cast<const char*>(&measure), sizeof(measure));
         return recentFeatures.Get(
             noPatterns, key, [&](CCharacterFeatures& features) { features = CalculateFeatures(image); });

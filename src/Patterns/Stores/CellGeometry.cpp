@@ -17,18 +17,18 @@ int CMeasureRange::GetSquaredExcess(int value) const
 }
 
 CCellGeometry::CCellGeometry(const CMetricImage& cell)
-    : CCellGeometry(cell.image.Width(), cell.image.Height(), cell.baseLineOffset, cell.lineHeight)
+    : CCellGeometry(cell.image.Width(), cell.image.Height(), cell.baseLineOffset, cell.xHeight)
 {
 }
 
 CCellGeometry::CCellGeometry(const CGraphemeImage& cell)
-    : CCellGeometry(cell.image.Width(), cell.image.Height(), cell.baseLineOffset, cell.lineHeight)
+    : CCellGeometry(cell.image.Width(), cell.image.Height(), cell.baseLineOffset, cell.xHeight)
 {
 }
 
-CCellGeometry::CCellGeometry(int width, int height, int baseLineOffset, int lineHeight)
+CCellGeometry::CCellGeometry(int width, int height, int baseLineOffset, int xHeight)
 {
-    const auto percent = [unit = std::max(lineHeight, 1)](int pixels) { return pixels * 100 / unit; };
+    const auto percent = [unit = std::max(xHeight, 1)](int pixels) { return pixels * 100 / unit; };
     at(CellHeight) = percent(height);
     at(MiddleAboveBase) = percent((2 * baseLineOffset - height) / 2);
     at(TopAboveBase) = percent(baseLineOffset);

@@ -35,7 +35,7 @@ struct CCellGeometry : std::array<int, GeometryMeasureCount> {
     CCellGeometry() = default;
     explicit CCellGeometry(const CMetricImage& cell);
     explicit CCellGeometry(const CGraphemeImage& cell);
-    CCellGeometry(int width, int height, int baseLineOffset, int lineHeight);
+    CCellGeometry(int width, int height, int baseLineOffset, int xHeight);
 };
 
 // Unbounded by default.

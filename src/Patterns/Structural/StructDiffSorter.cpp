@@ -46,7 +46,7 @@ const CGridSet& LeadingSigns()
 int CountVariantsToSort(const CMetricImage& cell)
 {
     const auto [shortSide, longSide] = std::minmax({ cell.Width(), cell.Height() });
-    return 5 * shortSide <= 2 * longSide && 5 * cell.Height() <= 6 * cell.lineHeight ? 5 : 3;
+    return 5 * shortSide <= 2 * longSide && 5 * cell.Height() <= 6 * cell.xHeight ? 5 : 3;
 }
 
 } // namespace
@@ -143,7 +143,7 @@ bool CStructDiffSorter::IsWorthFirstPass(const CRecVariant& leader, const CRecVa
 
 bool CStructDiffSorter::IsLetterCutThroughInk() const
 {
-    const int half = cell_.lineHeight / 2;
+    const int half = cell_.xHeight / 2;
     return hints_->isCutThroughInk && cell_.Height() >= half && cell_.baseLineOffset >= half
            && cell_.baseLineOffset - cell_.Height() <= half;
 }
@@ -160,7 +160,7 @@ bool CStructDiffSorter::DifferInAccent(GridId leader, GridId rival) const
     if (!isSameLetter || isLeaderAccented == isRivalAccented)
         return isSameLetter && isLeaderAccented;
     return accents[isLeaderAccented ? leader : rival].kind != AccentKind::Inseparable
-           && 3 * cell_.Height() > 4 * cell_.lineHeight && !StickLikeGrids().Has(leaderBase);
+           && 3 * cell_.Height() > 4 * cell_.xHeight && !StickLikeGrids().Has(leaderBase);
 }
 
 // Positive for the leader.

@@ -215,13 +215,13 @@ void CAccentsRecognizer::ComposeWithTwoMarks(CCellSplit& body, const CMark& lowe
 
 int CAccentsRecognizer::GetPlacementPenalty(const CRect& body, const CMark& mark, bool mustTouch) const
 {
-    const int lineHeight = Cell().lineHeight;
+    const int xHeight = Cell().xHeight;
     const int doubledOffset = std::abs(mark.rect.left + mark.rect.right - body.left - body.right);
-    int penalty = std::min(4, 8 * doubledOffset / std::max(body.Width(), lineHeight / 2));
+    int penalty = std::min(4, 8 * doubledOffset / std::max(body.Width(), xHeight / 2));
     if (HasStackedMarks() && mark.rect.left < body.right)
         penalty = 0;
     if (const int gap = mark.rect.top - body.bottom; mustTouch && gap > 0)
-        penalty += std::max(40 * std::max(0, gap - mark.rect.Height()) / lineHeight, 5 * gap) / lineHeight;
+        penalty += std::max(40 * std::max(0, gap - mark.rect.Height()) / xHeight, 5 * gap) / xHeight;
     return penalty;
 }
 

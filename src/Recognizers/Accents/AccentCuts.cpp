@@ -47,7 +47,7 @@ void RemoveLastCut(CCutList& cuts)
 CRowBand GetBodyCore(const CMetricImage& cell, bool isWeakCell)
 {
     const int base = cell.baseLineOffset;
-    const int third = std::min(base, cell.lineHeight) / 3;
+    const int third = std::min(base, cell.xHeight) / 3;
     const int top = std::max(0, isWeakCell ? std::min(base - 2 * third, cell.Height() - 1)
                                            : std::min(base, cell.Height()) - 2 * third);
     return { top, std::max(base - third, top + 1) };
@@ -61,7 +61,7 @@ void CutAtGapsAbove(const CMetricImage& cell, std::span<const int> rowPixels, in
         cuts.best = cuts.GetCount() - 1;
     // A wide gap among the small letters parts a colon or an equals sign, not a letter from its mark.
     if (!options.isWeakCell && cuts.GetCount() > 1 && gap.rows >= (cell.Height() - gap.end) / 3
-        && cell.baseLineOffset - cell.lineHeight < cuts.rows.back() + 3 * gap.rows / 4)
+        && cell.baseLineOffset - cell.xHeight < cuts.rows.back() + 3 * gap.rows / 4)
         RemoveLastCut(cuts);
 }
 
@@ -114,7 +114,7 @@ void CCutList::Thin()
 CAccentCuts FindAccentCuts(const CMetricImage& cell, std::span<const int> rowPixels, const CAccentCutOptions& options)
 {
     CAccentCuts cuts{ { { 0 } }, { { cell.Height() } } };
-    if (cell.Height() < std::max(5, cell.lineHeight / 2))
+    if (cell.Height() < std::max(5, cell.xHeight / 2))
         return cuts;
 
     const CRowBand core = GetBodyCore(cell, options.isWeakCell);

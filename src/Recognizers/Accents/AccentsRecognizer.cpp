@@ -89,7 +89,7 @@ CMetricImage CAccentsRecognizer::CropRows(CRowBand rows) const
     return { cell.image.Crop(band),
              band.Shifted(cell.rect.left, cell.rect.top),
              cell.baseLineOffset - rows.top,
-             cell.lineHeight,
+             cell.xHeight,
              { .lineGeometry = cell.lineGeometry, .scaleFactor = cell.scaleFactor, .cutDetachedParts = false } };
 }
 
@@ -213,7 +213,7 @@ CCellSplit CAccentsRecognizer::RecognizeBody(CRowBand rows) const
 // For a body whose other part is thrown away: the narrower it is than the cell, the more was lost.
 void CAccentsRecognizer::ApplySplitPenalty(CCellSplit& body) const
 {
-    const int lostWidthPenalty = std::clamp(8 * (Cell().Width() - body.image.Width()) / Cell().lineHeight, 1, 4);
+    const int lostWidthPenalty = std::clamp(8 * (Cell().Width() - body.image.Width()) / Cell().xHeight, 1, 4);
     body.result.AddToQuality(-(splitPenalty_ + lostWidthPenalty));
 }
 

@@ -63,8 +63,8 @@ const CRasterPatterns& COmnifontCharRecognizer::Raster() const
 bool COmnifontCharRecognizer::StandsLikeALetter() const
 {
     const CMetricImage& cell = Cell();
-    return 2 * cell.Height() > cell.lineHeight && 2 * cell.baseLineOffset > cell.lineHeight
-           && 5 * (cell.baseLineOffset - cell.Height()) <= cell.lineHeight;
+    return 2 * cell.Height() > cell.xHeight && 2 * cell.baseLineOffset > cell.xHeight
+           && 5 * (cell.baseLineOffset - cell.Height()) <= cell.xHeight;
 }
 
 bool COmnifontCharRecognizer::HasNormalProportions() const
@@ -328,7 +328,7 @@ void COmnifontCharRecognizer::ApplyDifferencePatterns()
 // A cell too small to have much of a shape is judged by its size and place, unless its shape was read after all.
 void COmnifontCharRecognizer::RecognizeSmallPunctuation()
 {
-    const auto percentOfLine = [this](int size) { return size * 100 / Cell().lineHeight; };
+    const auto percentOfLine = [this](int size) { return size * 100 / Cell().xHeight; };
     const bool isSmall =
         percentOfLine(std::min(Cell().Width(), Cell().Height())) <= 40 && percentOfLine(Cell().Height()) <= 60;
     if (!Has(RecognizerMode::SmallPunctuation) || !isSmall)
@@ -367,11 +367,11 @@ void COmnifontCharRecognizer::AddCacheVariant()
 void COmnifontCharRecognizer::CheckShiftedPosition()
 {
     const CMetricImage& cell = Cell();
-    if (request_.textType.HasAny(SpecialTextTypes) || 10 * cell.Height() > 13 * cell.lineHeight)
+    if (request_.textType.HasAny(SpecialTextTypes) || 10 * cell.Height() > 13 * cell.xHeight)
         return;
-    if (Has(RecognizerMode::Superscripts) && cell.baseLineOffset - cell.Height() > cell.lineHeight / 3)
+    if (Has(RecognizerMode::Superscripts) && cell.baseLineOffset - cell.Height() > cell.xHeight / 3)
         RecognizeShifted(ScriptPosition::Superscript);
-    else if (Has(RecognizerMode::Subscripts) && cell.baseLineOffset <= 2 * cell.lineHeight / 3)
+    else if (Has(RecognizerMode::Subscripts) && cell.baseLineOffset <= 2 * cell.xHeight / 3)
         RecognizeShifted(ScriptPosition::Subscript);
 }
 

@@ -20,8 +20,8 @@ GridId GetTableGrapheme(GridId grid)
 // Flat, and clear of both the base line and the top of the small letters.
 bool IsDashLike(const CMetricImage& cell)
 {
-    return cell.Height() < cell.baseLineOffset && cell.baseLineOffset < cell.lineHeight
-           && 3 * cell.Height() <= 4 * cell.Width() && 3 * cell.Height() < cell.lineHeight;
+    return cell.Height() < cell.baseLineOffset && cell.baseLineOffset < cell.xHeight
+           && 3 * cell.Height() <= 4 * cell.Width() && 3 * cell.Height() < cell.xHeight;
 }
 
 ScriptPosition GetPosition(const CSubstitution& entry, std::uint32_t superscript, std::uint32_t subscript)

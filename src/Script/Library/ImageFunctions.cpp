@@ -10,7 +10,7 @@ namespace {
 
 Length LineHeight(const CRecognizerImage& image)
 {
-    return CFixedNumber(image.GetMetricImage().lineHeight);
+    return CFixedNumber(image.GetMetricImage().xHeight);
 }
 
 Length Height(const CRecognizerImage& image)

@@ -48,7 +48,7 @@ Integer SignedArea(const CConnectedContour& contour)
 // That of the letters of the line, even when the image is empty by now. Scripts may divide by it.
 Integer MetricHeight(const CRecognizerImage& image)
 {
-    return std::max(image.LineHeight(), 1);
+    return std::max(image.XHeight(), 1);
 }
 
 template <auto Compare>

@@ -29,7 +29,7 @@ std::vector<Vsk::CPtr<ITrainingImage>> ScanLetters(std::u32string_view letters, 
         image->SetWidth(cell.Width());
         image->SetHeight(cell.Height());
         image->SetRows(rows, 0);
-        image->SetCharacterHeight(cell.lineHeight);
+        image->SetCharacterHeight(cell.xHeight);
         image->SetBaseLine(cell.baseLineOffset);
         images.push_back(image);
     }

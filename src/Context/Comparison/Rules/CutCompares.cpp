@@ -112,7 +112,7 @@ int HOverLi(const CRuleScope& scope, const CStretch& h, const CStretch& other)
     const bool isDotted = AccentedStickGrids().Has(second.TopGrapheme());
     if (!isDotted && !StickGrids().Has(second.TopGrapheme()))
         return 0;
-    if (5 * second.Summary().ascent <= 4 * scope.fragment.LetterHeight())
+    if (5 * second.Summary().ascent <= 4 * scope.fragment.XHeight())
         return 6;
     return isDotted && !second.Has(CellFlag::TouchesLineTop) ? -6 : 0;
 }

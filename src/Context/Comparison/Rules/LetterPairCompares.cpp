@@ -135,10 +135,10 @@ int QuoteCompare(const CSplit& split)
 {
     if (!split.Is("<<"_grids, "( <"_grids, "( <"_grids) && !split.Is(">>"_grids, ") >"_grids, ") >"_grids))
         return 0;
-    int height = split.scope.fragment.LetterHeight();
+    int height = split.scope.fragment.XHeight();
     for (const CStretch* stretch : { &split.single, &split.pair })
-        if (const auto& context = stretch->record.context; context && context->letterHeight > 0)
-            height = std::min(height, context->letterHeight);
+        if (const auto& context = stretch->record.context; context && context->xHeight > 0)
+            height = std::min(height, context->xHeight);
     return -5 * (std::max(split.whole.cell->Box().Width(), split.whole.cell->Box().Height()) <= height);
 }
 

@@ -41,8 +41,7 @@ int SubstitutedPunctBonus(const CRuleScope& scope, const CComparisonRecord& reco
 {
     if (!record.variant->IsDictionaryWord() || scope.analyzer.HasOption(ContextOption::NoCorrections))
         return 0;
-    const int height =
-        scope.ReferenceHeight(record) > 0 ? scope.ReferenceHeight(record) : scope.fragment.LetterHeight();
+    const int height = scope.ReferenceHeight(record) > 0 ? scope.ReferenceHeight(record) : scope.fragment.XHeight();
     int penalty = 0;
     for (const CLetter& letter : record.variant->letters) {
         const CRect& box = letter.cell->Box();
@@ -89,7 +88,7 @@ int CuttedNarrowPunctBonus(const CRuleScope& scope, const CComparisonRecord& rec
 {
     if (!scope.lineFlags.Has(TextType::Typewriter) && !record.variant->model->Is(ModelClass::UnmodelWord))
         return 0;
-    const int height = scope.fragment.LetterHeight();
+    const int height = scope.fragment.XHeight();
     return SumOverCells(record.variant->letters, [&](const CLetter& letter) {
         const CImageRecognizer& cell = *letter.cell;
         const bool isSmall = SmallPunctuationGrids().Has(letter.grapheme)

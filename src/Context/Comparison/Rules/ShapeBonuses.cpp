@@ -29,7 +29,7 @@ int TranslationGeometryBonus(const CRuleScope& scope, const CComparisonRecord& r
 
 int LocalGeometryBonus(const CRuleScope& scope, const CComparisonRecord& record)
 {
-    const int height = scope.fragment.LetterHeight() - scope.fragment.StrokeOffset();
+    const int height = scope.fragment.XHeight() - scope.fragment.StrokeOffset();
     return height > 0 ? -CGeometryAnalyzer(*record.variant, height, scope.lineFlags).LocalPenalty() : 0;
 }
 

@@ -41,7 +41,7 @@ int SpanishExclamation(const CRuleScope& scope, const Record& exclaimed, const R
     const CLetter& letter = other.variant->Word().front();
     const bool isContested = mark.cell == letter.cell && mark.grapheme == "!1"_grid && letter.grapheme == "i"_grid
                              && mark.Offers(u'¡') && !mark.Offers(u'i') && letter.Offers(u'i') && !letter.Offers(u'¡');
-    return isContested && mark.cell->Summary().descent <= std::max(scope.fragment.LetterHeight() / 5, 2) ? -2 : 0;
+    return isContested && mark.cell->Summary().descent <= std::max(scope.fragment.XHeight() / 5, 2) ? -2 : 0;
 }
 
 // What speaks for letter `index` being a script, where `plain` has an ordinary character.

@@ -26,10 +26,10 @@ int StructApprovedSubstitutionBonus(const CRuleScope& scope, const CComparisonRe
         return 0;
     const CContextVariant& variant = *record.variant;
     const int height = scope.ReferenceHeight(record);
-    const int letterHeight = height == 0 ? 0 : std::max(height - scope.fragment.StrokeOffset(), 0);
+    const int xHeight = height == 0 ? 0 : std::max(height - scope.fragment.StrokeOffset(), 0);
     int sum = 0;
     for (int index = 0; index < variant.LetterCount(); index = variant.NextGroup(index))
-        sum += GetLetterStructSubstitutionPenalty(variant, index, letterHeight);
+        sum += GetLetterStructSubstitutionPenalty(variant, index, xHeight);
     return sum;
 }
 

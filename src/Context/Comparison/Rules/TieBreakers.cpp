@@ -102,7 +102,7 @@ int VietnameseCapitalizationCompare(const CRuleScope&, const Record& first, cons
             || Vsk::RoundDivide(100 * box.Width(), std::max(box.Height(), 1)) < NarrowestPercent
             || !"O^/ O^` O^? O^ O^~ O/ O` O~ O? Ohorn/ Ohorn` Ohorn~ Ohorn?"_grids.Has(x.grapheme))
             continue;
-        const int percent = Vsk::RoundDivide(100 * box.Height(), std::max(first.context->letterHeight, 1));
+        const int percent = Vsk::RoundDivide(100 * box.Height(), std::max(first.context->xHeight, 1));
         sum += std::max(percent - CapitalPercent, 0) * (isOnlyCapital(x, y) - isOnlyCapital(y, x)) / 2;
     }
     return sum;
