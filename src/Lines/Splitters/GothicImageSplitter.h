@@ -1,7 +1,7 @@
 // The cut of the thorough reading of black letter. Its letters are all stems, so no reading narrows the windows.
 #pragma once
 
-#include "Lines/Splitters/ProportionalSplitter.h"
+#include "Lines/Splitters/TextSplitter.h"
 
 namespace Kestrel {
 

@@ -1,10 +1,46 @@
 // The cut of ordinary text. There is one way of cutting: the passes differ in what they allow, and in how readily they
 // believe that a well-read letter ends where it was cut.
+//
+// First the windows in which the next cut may lie are set (`Prepare`), then cuts are proposed: white gaps, and places
+// where touching letters may be parted. Whatever is read on the way narrows the windows, until no cut is left to try.
 #pragma once
 
-#include "Lines/Splitters/ProportionalSplitter.h"
+#include "Lines/Splitters/RasterImageSplitter.h"
 
 namespace Kestrel {
+
+// What black letter shares: the next few white gaps and the candidates of the line's cut finder are proposed, as far as
+// the windows and the width of the widest letter allow.
+class CProportionalSplitter : public CRasterImageSplitter {
+protected:
+    using CRasterImageSplitter::CRasterImageSplitter;
+
+    // The width of the widest letter.
+    virtual int Reach() const = 0;
+    // How far away the first ordinary gap may be and still be tried before the narrow ones.
+    virtual int LikelyWidth() const { return XHeight(); }
+    // The likeliest end of the letter among the gaps.
+    virtual std::optional<int> FindLikelyGap() const;
+    virtual bool MayCutAt(const CCandidateCut& candidate) const = 0;
+
+    void Prepare() override;
+    void ProposeGapCuts() override;
+    void ProposeFinderCuts() override;
+    CGLDArc* CreateFallbackArc() override;
+
+    const CGap& GapAt(int index) const { return Line().Gaps()[index]; }
+    int LastGap() const { return Fragment().Piece().lastGap; }
+    // Null when the cut has passed the last gap of the piece.
+    const CGap* NextGap() const { return Cut().GapIndex() < LastGap() ? &GapAt(Cut().GapIndex() + 1) : nullptr; }
+    // The index of the first, second or third gap after the cut that is not narrow.
+    std::optional<int> FindOrdinaryGap(int ordinal) const;
+
+    // The last gap to propose.
+    int gapLimit = 0;
+
+private:
+    void ProposePieceEnd();
+};
 
 enum class CutFreedom : std::uint32_t {
     ThickInk = 0x1,     // a cut through ink may lie at any candidate, not only at a thin one
