@@ -17,7 +17,8 @@ struct CRuleExample {
     TextTypes textType = {};
 };
 
-// A line for each of the rules that compare readings, in which that rule tips the scales.
+// Lines in which one rule tips the scales between two readings. Most rules without a line need what a written one
+// lacks: user patterns, structural patterns, a text layer or ideographs.
 // clang-format off
 constexpr CRuleExample Examples[] = {
     { "BadPunctuatorsBonus", "English", "to cal[!:55 l:43]. Then", "to call. Then", "to cal!. Then" },
@@ -56,6 +57,10 @@ constexpr CRuleExample Examples[] = {
     { "RnForM", "English", "the xqde{[m:49]|[r:50][n:50]}", "the xqdern", "the xqdem" },
     { "BrokenColon", "English", "he said{[::35]|[':50][.:50]} no", "he said: no", "he said', no" },
     { "BracketsInNumber", "English", "at 12{[0:43]|[(:50][1:50]}55", "at 12055", "at 12(155" },
+    { "TrimmedMark", "English", "ACME{[™:53t]|[™:50][.:50]} Is", "ACME™. Is", "ACME™ Is" },
+    { "FilterCompare", "English", "the x{[w:46]|[v:50t][v:50]}q", "the xwq", "the xvvq" },
+    { "SubstitutedExclamation", "English", "the cat[l !:52s] was", "the catl was", "the cat! was" },
+    { "SmallCapsCompare", "English", "ACME™ Is", "ACME™ Is", "acme™ Is" },
     { "TrigrammsCompare", "English", "is in the Unio[u:55 n:42]", "is in the Union", "is in the Uniou" },
     { "GlobalGeometry", "English", "the ri[v:0 y:55 v:29]er", "the river", "the riyer" },
     { "FirstPath", "English", "I ha[b:55 d:45] it", "I hab it", "I had it" },
@@ -68,6 +73,7 @@ constexpr CRuleExample Examples[] = {
     { "SmallLOverCapitalI", "French", "où est-il? I[o:55 c:54]i", "où est-il? Ici", "où est-il? loi" },
     { "DiaeresisCompare", "French", "de {[ï:49]|[l:50][':50]}axqt", "de l'axqt", "de ïaxqt" },
     { "SpanishExclamation", "Spanish", "[i:55 ¡:43]hola amigo", "ihola amigo", "¡hola amigo" },
+    { "RightLangCompare", "English,French", "[o:55 a:53] dog", "a dog", "o dog" },
     { "LikelyLanguage", "English,French", "il est [!:55 i:31]l", "il est !l", "il est !1" },
     { "LanguageBonus", "Russian,English", "он po[s:55 з:42]a был", "он роза был", "он posa был" },
     { "CuttedLRusCompare", "Russian", "5{[л:54]|[.:50][1:50]} метра", "5.1 метра", "5л метра" },

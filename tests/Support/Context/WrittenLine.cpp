@@ -126,10 +126,11 @@ struct CCellText {
     char16_t printed = 0;
     bool isRaised = false;
     std::vector<CRecVariant> variants;
+    bool isTrimmed = false;
     bool endsInInk = false;
 };
 
-// Takes "a" or "[a:50 o:45]" from the front of the notation.
+// Takes "a" or "[a:50 o:45s]" from the front of the notation.
 CCellText ParseCell(std::u16string_view& notation)
 {
     const bool isList = notation.front() == u'[';
@@ -149,9 +150,13 @@ CCellText ParseCell(std::u16string_view& notation)
         answer.remove_prefix(isRaised(answer));
         const size_t colon = answer.find(u':', 1);
         const int quality = colon == answer.npos ? 55 : std::stoi(Vsk::ToUtf8(answer.substr(colon + 1)));
-        if (quality > 0)
-            cell.variants.emplace_back(answer == u"\n" ? "NewLine"_grid : GetGridByUnicodeName(answer.substr(0, colon)),
-                                       quality, position);
+        const bool isMarked = colon != answer.npos;
+        cell.isTrimmed |= isMarked && answer.ends_with(u't');
+        if (quality > 0) {
+            const GridId grapheme = answer == u"\n" ? "NewLine"_grid : GetGridByUnicodeName(answer.substr(0, colon));
+            cell.variants.emplace_back(grapheme, quality, position)
+                .flags.Set(VariantFlag::Substituted, isMarked && answer.ends_with(u's'));
+        }
     }
     return cell;
 }
@@ -229,6 +234,7 @@ private:
         }
         auto cell = std::make_unique<CWrittenCell>(std::move(image), gapCount, *this);
         cell->result.Assign(text.variants);
+        cell->state.isReshaped = text.isTrimmed;
         return cell;
     }
 

@@ -3,6 +3,8 @@
 //     word                 a cell for each character: its usual grapheme, a perfect answer, the right size
 //     w[o:50 a:45]rd       one cell with several answers; it has the size of the first
 //     M[a:0 A]N            an answer of quality 0 gives only the size: a small capital
+//     cat[l !:52s]         the second answer was not read: it stands in for its look-alike
+//     x[m:50t]             a part of the cell's ink was trimmed off
 //     [|]ike               "|" is the plain stick that may be l, I or 1
 //     x[^2 ":50]           "^2" is a raised 2
 //     mode{m|[r:45]n}      rival ways of cutting a stretch; a white gap runs through the whole "m" where "rn" is cut
