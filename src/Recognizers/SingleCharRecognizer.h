@@ -19,8 +19,7 @@ struct CCharacterTask {
     void (*addReadings)(const CRecognizerImage& cell, TextTypes textType, CCompactRecResult& result) = nullptr;
 };
 
-// The base line is a row of the image, and the line height that of the small letters. `styleTextType` is what
-// GetTextStyleFlags gives for the parameter set.
+// The base line is a row of the image. `styleTextType` is what GetTextStyleFlags gives for the parameter set.
 CCharacterTask PrepareCharacterTask(CRLEImage image, int baseLine, int xHeight, CharacterRequestFlags flags = {},
                                     TextTypes styleTextType = {});
 

@@ -11,7 +11,7 @@ namespace {
 
 // In percent of the height of an ideograph.
 constexpr int BaseLineRise = 10;
-constexpr int SmallLetterHeight = 55;
+constexpr int XHeightPercent = 55;
 // In percent of the height of a capital.
 constexpr int SmallPerCapital = 71;
 
@@ -35,7 +35,7 @@ struct CEuropeanView {
 CEuropeanMetrics GuessEuropeanMetrics(int ideographBottom, int ideographHeight)
 {
     return { ideographBottom - Vsk::RoundDivide(BaseLineRise * ideographHeight, 100),
-             std::max(1, Vsk::RoundDivide(SmallLetterHeight * ideographHeight, 100)) };
+             std::max(1, Vsk::RoundDivide(XHeightPercent * ideographHeight, 100)) };
 }
 
 CEuropeanMetrics MeasureEuropeanMetrics(std::span<const CRect> boxes, CEuropeanMetrics guess)
