@@ -1,4 +1,5 @@
 // Figures that the library takes for letters or marks.
+#include "Output/FigureSpaces.h"
 #include "Output/Typography.h"
 
 #include <Kestrel/Utf8.h>
@@ -46,6 +47,39 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
     };
     for (const auto& [read, refined] : cases)
         EXPECT_EQ(Refine(read), refined);
+}
+
+// Figures of one breadth, in which a 1 stands alone in its room. A stroke marks where the library has begun a new word.
+CPageBlock TableOfFigures(std::initializer_list<std::u16string_view> rows)
+{
+    constexpr int Pitch = 16;
+    CPageBlock block;
+    for (const std::u16string_view row : rows) {
+        std::list<CRecognizerTextWord>& words = block.text.lines.emplace_back().words;
+        int left = 0;
+        bool isNewWord = true;
+        for (const char16_t sign : row) {
+            if (isNewWord)
+                words.emplace_back().variants.emplace_back();
+            isNewWord = sign == u'|' || sign == u' ';
+            if (isNewWord) {
+                left += sign == u' ' ? Pitch / 2 : 0;
+                continue;
+            }
+            const int width = sign == u'1' ? 4 : 12;
+            const int inset = (Pitch - width) / 2;
+            words.back().variants.front().characters.push_back({ sign, { left + inset, 0, left + inset + width, 24 } });
+            left += Pitch;
+        }
+    }
+    return block;
+}
+
+TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
+{
+    CPageBlock block = TableOfFigures({ u"1|1", u"120", u"1|20", u"20 1 30" });
+    SettleFigureSpaces({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n");
 }
 
 } // namespace

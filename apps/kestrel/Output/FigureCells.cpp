@@ -17,7 +17,7 @@ struct CLikeness {
 };
 
 constexpr CLikeness Likenesses[] = {
-    { u"Il|[]!ІΙاเ", u"1" }, { u"П", u"11" }, { u"Ю", u"10" }, { u"OoОоΟο๐", u"0" }, { u"Зз", u"3" }, { u"б", u"6" },
+    { u"Il|[]!ІΙاเ", u"1" }, { u"ПΠ", u"11" }, { u"Ю", u"10" }, { u"OoОоΟο๐", u"0" }, { u"Зз", u"3" }, { u"б", u"6" },
 };
 
 // The words between two wide gaps of a line.

@@ -14,6 +14,8 @@ namespace {
 // In heights of a figure. A space is about 0.35 of them.
 constexpr double WidestJoint = 0.2;
 constexpr double NarrowestFigureSpace = 0.3;
+constexpr double WidestSpace = 1; // between words; more parts the cells of a table
+constexpr double Tolerance = 0.1;
 
 bool IsOne(const CTextCharacter& character)
 {
@@ -60,18 +62,37 @@ std::optional<CFigureMeasures> MeasureFigures(std::span<const CLineCharacters> l
     std::vector<double> widths;
     for (const CLineCharacters& line : lines)
         for (size_t index = 1; index < line.size(); ++index)
-            if (IsWideFigure(*line[index - 1]) && IsWideFigure(*line[index])) {
-                gaps.push_back(GapBetween(*line[index - 1], *line[index]));
+            if (const double gap = GapBetween(*line[index - 1], *line[index]);
+                gap < WidestSpace && IsWideFigure(*line[index - 1]) && IsWideFigure(*line[index])) {
+                gaps.push_back(gap);
                 widths.push_back(double(line[index]->rect.Width()) / line[index]->rect.Height());
             }
     return gaps.empty() ? std::nullopt : std::optional(CFigureMeasures{ Median(gaps), Median(widths) });
+}
+
+// Where all figures are equally broad, a 1 stands in the middle of its room. So one with a neighbour on a single side
+// tells enough, unless there is a space between the two.
+std::optional<COneMargins> MeasureOnesAtEnds(std::span<const CLineCharacters> lines, const CFigureMeasures& usual)
+{
+    std::vector<double> margins;
+    for (const CLineCharacters& line : lines)
+        for (size_t index = 1; index < line.size(); ++index) {
+            const CTextCharacter& left = *line[index - 1];
+            const CTextCharacter& right = *line[index];
+            if (!(IsOne(left) && IsWideFigure(right)) && !(IsWideFigure(left) && IsOne(right)))
+                continue;
+            const CRect& one = IsOne(left) ? left.rect : right.rect;
+            const double margin = GapBetween(left, right) - usual.gap;
+            if (std::abs(2 * margin + double(one.Width()) / one.Height() - usual.width) <= Tolerance)
+                margins.push_back(margin);
+        }
+    return margins.empty() ? std::nullopt : std::optional(COneMargins{ Median(margins), Median(margins) });
 }
 
 // Looks at ones between other figures. Only where these are as far apart as if they all were equally broad does the run
 // hold no space, and has not been closed up by the layout.
 std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
 {
-    constexpr double Tolerance = 0.1;
     const std::optional<CFigureMeasures> usual = MeasureFigures(lines);
     if (!usual)
         return std::nullopt;
@@ -90,7 +111,7 @@ std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
             after.push_back(GapBetween(**std::prev(right), **right) - usual->gap);
         }
     }
-    return before.empty() ? std::nullopt : std::optional(COneMargins{ Median(before), Median(after) });
+    return before.empty() ? MeasureOnesAtEnds(lines, *usual) : COneMargins{ Median(before), Median(after) };
 }
 
 bool IsAmong(const CTextCharacter& character, std::u16string_view signs)
@@ -101,7 +122,6 @@ bool IsAmong(const CTextCharacter& character, std::u16string_view signs)
 // The usual white between the words of a line, without that between the cells of a table; none for a line of one word.
 double MeasureSpaces(const CRecognizerTextLine& line)
 {
-    constexpr double WidestSpace = 1;
     std::vector<double> gaps;
     for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
         const double gap = GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front());
