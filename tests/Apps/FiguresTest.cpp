@@ -42,6 +42,10 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "see II/3 or I-95", "see II/3 or I-95" },
         { "see [I, 2] or [I] say", "see [1, 2] or [I] say" },
         { "return O; or n = O, but O, no", "return 0; or n = 0, but O, no" },
+        { "paint 2.5 I     3", "paint 2.5 l 3" },
+        { "box 32 1     1", "box 32 l 1" },
+        { "2 May 2021     5 1", "2 May 2021 5 1" },
+        { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
     };

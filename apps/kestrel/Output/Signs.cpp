@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 #include <string_view>
+#include <utility>
 
 namespace Kestrel {
 namespace {
@@ -104,6 +105,39 @@ void TellTimesSigns(CWords& words, int xHeight)
             RestoreCapital(*previous);
             RestoreCapital(*next);
         }
+    }
+}
+
+// The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
+void TellLitres(CWords& words, int xHeight)
+{
+    constexpr double WidestGap = 1.25;
+    constexpr double CellGap = 2;
+    constexpr int MostWords = 7;
+    constexpr std::u16string_view LookAlikes = u"1I|";
+    int wordsInCell = 0;
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const CTextCharacter sign = CharactersOf(*word).back();
+        const auto next = std::next(word);
+        ++wordsInCell;
+        if (next != words.end() && !next->Best().flags.Has(TextWordFlag::Leader)
+            && next->Best().Rect().left - sign.rect.right < CellGap * xHeight)
+            continue;
+        const bool isShort = std::exchange(wordsInCell, 0) <= MostWords;
+        const bool isInNumber = CharactersOf(*word).size() > 1;
+        auto number = isInNumber || word == words.begin() ? word : std::prev(word);
+        if (!isShort || LookAlikes.find(sign.character) == LookAlikes.npos || number == words.begin()
+            || std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
+            continue;
+        const size_t length = CharactersOf(*number).size() - isInNumber;
+        const CTextCharacter& digit = CharactersOf(*number)[length - 1];
+        const int gap = sign.rect.left - digit.rect.right;
+        if (!IsDigit(digit) || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
+            continue;
+        if (isInNumber)
+            number = PartWord(words, word, length);
+        SetSpaceAfter(*number, true);
+        CharactersOf(*word).back().character = u'l';
     }
 }
 
@@ -394,6 +428,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     TellRaisedSigns(words);
     TellIndexedLetters(words);
     TellPowers(words);
+    TellLitres(words, xHeight);
     TellPostcodes(words, xHeight);
     TellFiguresOfParts(words);
     TellFiguresByMarks(words);
