@@ -1,4 +1,5 @@
 #include "Layout/PageLayout.h"
+#include "Layout/Pictures.h"
 #include "Layout/ScanBlocks.h"
 #include "Layout/StraightBlock.h"
 #include "Layout/UnusualPrint.h"
@@ -375,6 +376,16 @@ TEST_F(Layout, TakesNoRowOfPicturesForAWord)
         pixRasterop(page.get(), left + 24, 124, 352, 262, PIX_CLR, nullptr, 0, 0);
     }
     ExpectLines(page, Join({ { captions }, Print(Paragraph, { 100, 600 }) }));
+}
+
+TEST_F(Layout, FindsAPictureWithTheLoosePartsBetweenItsPieces)
+{
+    const auto text = Print(Paragraph, { 100, 100 });
+    Fill({ 1000, 100, 1500, 250 });
+    Fill({ 1000, 260, 1150, 700 });
+    Fill({ 20, 20, 1880, 26 });
+    const CScan scan(page.get());
+    EXPECT_THAT(FindPictures(scan.blobs, scan.rect, *scan.letterSize), ElementsAre(CRect(1000, 100, 1500, 700)));
 }
 
 TEST_F(Layout, FreesAHeadingFromThePictureAboveIt)

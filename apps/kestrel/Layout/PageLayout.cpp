@@ -3,6 +3,7 @@
 #include "Layout/BarredSigns.h"
 #include "Layout/Ideographs/CurrencySigns.h"
 #include "Layout/Ideographs/VoicingMarks.h"
+#include "Layout/Pictures.h"
 
 #include <array>
 #include <cctype>
@@ -119,8 +120,11 @@ void KeepOnlyText(CRecognizerTextLine& line)
 CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
 {
     const CScan scan(picture, script.lettering);
-    if (script.lettering != Lettering::Ideographic)
+    if (script.lettering != Lettering::Ideographic) {
         printedLetters_ = CountPrintedLetters(scan.blobs);
+        if (scan.letterSize)
+            pictures_ = FindPictures(scan.blobs, scan.rect, *scan.letterSize);
+    }
     resolution_ = ChooseResolution(resolution, scan);
     // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. The margin
     // lines share it, though their pictures are enlarged more.
@@ -190,6 +194,21 @@ void CPageLayout::CheckBarredSigns()
         Kestrel::CheckBarredSigns(blocks_[block], sources_[block].straight);
 }
 
+// A picture beside the text lends its grain to the ends of the lines. What lies on it must read well.
+void CPageLayout::DropGrain(size_t block, CRecognizerTextLine& line) const
+{
+    const auto isOnPicture = [&](const CRecognizerTextWord& word) {
+        const CRect box = sources_[block].straight.ToScan(word.Best().Rect());
+        const int margin = box.Height() / 2;
+        return std::ranges::any_of(
+            pictures_, [&](const CRect& picture) { return picture.Inflated(margin, margin).Contains(box); });
+    };
+    CRecognizerTextLine onPicture;
+    std::ranges::copy_if(line.words, std::back_inserter(onPicture.words), isOnPicture);
+    if (!onPicture.words.empty() && onPicture.words.size() < line.words.size() && !ReadsAsText(onPicture))
+        std::erase_if(line.words, isOnPicture);
+}
+
 void CPageLayout::DropNoise()
 {
     for (size_t block = 0; block < blocks_.size(); ++block) {
@@ -202,6 +221,8 @@ void CPageLayout::DropNoise()
                 lines[line].words.clear();
             else if (isDoubtful && !ReadsAsText(lines[line]))
                 KeepOnlyText(lines[line]);
+            if (!pictures_.empty())
+                DropGrain(block, lines[line]);
         }
     }
 }

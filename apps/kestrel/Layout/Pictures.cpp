@@ -12,6 +12,32 @@ bool IsPictureSized(const CBlob& blob, int letterSize)
     return longer > 12 * letterSize && shorter > 4 * letterSize;
 }
 
+std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+{
+    // The border of a page and the frame around a text are thin, or leave room for the text.
+    constexpr double MinFill = 0.2;
+    constexpr double MaxShareOfPage = 0.25;
+    std::vector<CRect> pictures;
+    for (const CBlob& blob : blobs) {
+        if (!IsPictureSized(blob, letterSize) || blob.Fill() < MinFill)
+            continue;
+        CRect picture = blob.scanBox;
+        for (auto other = pictures.begin(); other != pictures.end();) {
+            if (other->Inflated(letterSize, letterSize).Intersects(picture)) {
+                picture |= *other;
+                pictures.erase(other);
+                other = pictures.begin();
+            } else {
+                ++other;
+            }
+        }
+        pictures.push_back(picture);
+    }
+    std::erase_if(pictures,
+                  [&](const CRect& picture) { return double(picture.Area()) > MaxShareOfPage * double(page.Area()); });
+    return pictures;
+}
+
 void FreeLettersFromPictures(std::vector<CBlob>& blobs, int letterSize)
 {
     // No stroke of a heading is as long.
