@@ -30,7 +30,8 @@ bool IsPlusMinus(const CRect& sign, const CStraightBlock& ink)
 {
     const int height = sign.Height();
     const int corner = sign.Width() / 4;
-    if (corner == 0 || height < 2 * corner)
+    // Most of the look-alikes are narrower.
+    if (height < MinLetterHeight || 3 * sign.Width() < 2 * height)
         return false;
     for (const int left : { sign.left, sign.right - corner })
         if (CountInk(ink.CutOut({ left, sign.top, left + corner, sign.top + height / 5 + 1 })) > 0)
