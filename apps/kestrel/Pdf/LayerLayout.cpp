@@ -102,7 +102,7 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
 
     KeepVisibleText(page_);
     CTextLayer& layer = page_.layer;
-    const std::vector<CLayerLine> lines = PutInReadingOrder(FindLayerLines(layer));
+    const std::vector<CLayerLine> lines = PutInReadingOrder(FindLayerLines(layer, page_.rulings));
     if (lines.empty())
         return;
 

@@ -72,8 +72,31 @@ void Absorb(CLayerLine& line, CLayerLine& part)
     part.glyphs.clear();
 }
 
+// Whether the last line stands at the lower side of a cell that has more lines, so that what follows is another cell.
+bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
+{
+    constexpr double MaxPitch = 1.45;
+    constexpr double LowestUnderline = 0.3;
+    constexpr double LowestSide = 1.4;
+    if (lines.size() < 2)
+        return false;
+    const CLayerLine& line = lines.back();
+    const CLayerLine& above = lines[lines.size() - 2];
+    const int pitch = line.baseLine - above.baseLine;
+    const bool isOneCell = above.box.left < line.box.right && line.box.left < above.box.right
+                           && above.box.right < next.box.left && pitch > 0 && pitch <= MaxPitch * line.fontSize;
+    const auto hasRule = [&](double top, double bottom) {
+        return std::ranges::any_of(rulings, [&](const CRect& ruling) {
+            return ruling.left < line.box.right && line.box.left < ruling.right
+                   && ((top < ruling.top && ruling.top < bottom) || (top < ruling.bottom && ruling.bottom < bottom));
+        });
+    };
+    return isOneCell && !hasRule(above.baseLine, line.baseLine)
+           && hasRule(line.baseLine + LowestUnderline * line.fontSize, line.baseLine + LowestSide * line.fontSize);
+}
+
 // What is drawn from left to right at one level is one line, such as the row of a table.
-std::vector<CLayerLine> FollowRuns(const CTextLayer& layer)
+std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings)
 {
     std::vector<CLayerLine> lines;
     bool followsSpace = false;
@@ -90,12 +113,12 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer)
         if (part.glyphs.empty())
             continue;
         // Far apart, only the cells of one row are one line, and not the two halves of a letterhead.
-        const auto isCellOfRow = [&](const CLayerLine& row) {
-            return part.box.left > row.box.left
-                   && ShiftBetween(row, part) <= MaxShiftOfCell * std::min(row.fontSize, part.fontSize);
-        };
+        const bool isCellOfRow =
+            !lines.empty() && part.box.left > lines.back().box.left
+            && ShiftBetween(lines.back(), part) <= MaxShiftOfCell * std::min(lines.back().fontSize, part.fontSize);
+        part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
         if (!lines.empty() && AreLevel(lines.back(), part)
-            && (isCellOfRow(lines.back()) || AreClose(lines.back(), part)))
+            && ((isCellOfRow && !part.endsRow) || AreClose(lines.back(), part)))
             Absorb(lines.back(), part);
         else
             lines.push_back(std::move(part));
@@ -203,9 +226,9 @@ CLayerRun WithoutCharacters(CLayerRun run)
 
 } // namespace
 
-std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer)
+std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings)
 {
-    std::vector<CLayerLine> lines = FollowRuns(layer);
+    std::vector<CLayerLine> lines = FollowRuns(layer, rulings);
     JoinParts(lines);
     std::ranges::for_each(lines, Measure);
     PlaceInitials(lines);

@@ -25,10 +25,12 @@ struct CLayerLine {
     double letterSpacing = 0;
     // A large letter that the next lines stand around. It begins the first of them.
     bool isInitial = false;
+    // It stands beside the last of the lines of another cell. The next row is no part of it.
+    bool endsRow = false;
 };
 
 // In the order in which the page draws them, which programs make the order of reading.
-std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer);
+std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings);
 
 // Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words. Many programs
 // write no spaces, and those that do may give them any code.

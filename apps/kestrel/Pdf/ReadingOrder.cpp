@@ -100,7 +100,7 @@ bool ContinuesPassage(std::span<const CLayerLine> lines, size_t index)
         return next > 0 && next < lines.size()
                && std::abs(GetPitch(lines[next - 1], lines[next]) - pitch) < MaxUnevenness;
     };
-    return !lines[index - 1].isInitial && !lines[index].isInitial && pitch > 0
+    return !lines[index - 1].isInitial && !lines[index].isInitial && !lines[index - 1].endsRow && pitch > 0
            && (pitch <= MaxPitch || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
 }
 
