@@ -48,8 +48,8 @@ struct CPdf {
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
         std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-                                             Stream("6 beginbfchar <AE> <0069> <51> <05D0> <5A> <05D1> "
-                                                    "<7E> <06440627> <40> <0E14> <23> <0E49> endbfchar") };
+                                             Stream("7 beginbfchar <AE> <0069> <51> <05D0> <5A> <05D1> "
+                                                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar") };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -196,9 +196,10 @@ TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)
 
 TEST_F(Pdf, LettersThatAreJoinedFromRightToLeftAndTonesKeepTheirCodes)
 {
-    const std::string words = Show(1, "~~", "/Joined 12 Tf") + "BT /Joined 12 Tf 20 140 Td [(@@) 500 (#)] TJ ET\n";
+    const std::string words = Show(1, "~~", "/Joined 12 Tf") + "BT /Joined 12 Tf 20 140 Td [(@@) 500 (#)] TJ ET\n"
+                              + "BT /Joined 12 Tf 20 120 Td [(cafe) 430 (\")] TJ ET\n";
     EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + words } } }).output,
-                testing::AllOf(HasSubstr("لالا\n"), HasSubstr("ดด้\n")));
+                testing::AllOf(HasSubstr("لالا\n"), HasSubstr("ดด้\n"), HasSubstr("café\n")));
 }
 
 TEST_F(Pdf, AnAccentThatIsDrawnOverItsLetterBelongsToIt)

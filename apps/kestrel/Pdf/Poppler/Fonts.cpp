@@ -133,6 +133,14 @@ std::u16string ToPlainText(std::span<const unsigned> unicode)
     return text;
 }
 
+std::u16string Compose(std::u16string_view text)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::UnicodeString given(text.data(), static_cast<int>(text.size()));
+    const icu::UnicodeString composed = icu::Normalizer2::getNFCInstance(status)->normalize(given, status);
+    return U_SUCCESS(status) ? std::u16string(composed.getBuffer(), composed.length()) : std::u16string(text);
+}
+
 char16_t ComposeAccent(char16_t first, char16_t second)
 {
     const auto accent = [](char16_t code) {

@@ -23,6 +23,9 @@ bool IsMark(char16_t code);
 // What a glyph stands for, written as the recognizer writes it. Empty when that is unknown.
 std::u16string ToPlainText(std::span<const unsigned> unicode);
 
+// With a single code for a letter and its mark where there is one.
+std::u16string Compose(std::u16string_view text);
+
 // The letter with the accent, whichever of the two was drawn first; 0 if there is none.
 char16_t ComposeAccent(char16_t first, char16_t second);
 

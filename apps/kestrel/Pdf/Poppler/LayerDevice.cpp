@@ -295,7 +295,9 @@ bool CLayerDevice::JoinMark(const CLayerCharacter& given, std::u16string_view co
     size_t first = characters.size();
     for (const CRect letter = last.box; first > 0 && characters[first - 1].box == letter; --first)
         whole.insert(whole.begin(), characters[first - 1].code);
-    SetCodes(characters, first, JoinGlyphs(last.glyph, given.glyph), whole);
+    constexpr size_t MostCodes = 8;
+    if (whole.size() <= MostCodes)
+        SetCodes(characters, first, JoinGlyphs(last.glyph, given.glyph), Compose(whole));
     return true;
 }
 
