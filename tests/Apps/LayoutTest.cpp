@@ -163,6 +163,15 @@ TEST_F(Layout, ReadsATableRowByRow)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, KeepsTheDashOfAnEmptyCell)
+{
+    std::vector<CRenderedLine> rows = Print(U"Joseph Barton\nHannah Finch\nCaleb Finch\nMary Hale", { 100, 100 });
+    const auto days = Print(U"12\n–\n14\n20", { 900, 100 });
+    for (size_t row = 0; row < rows.size(); ++row)
+        rows[row].box |= days[row].box;
+    ExpectLines(page, rows);
+}
+
 TEST_F(Layout, ReadsATableRowByRowHoweverLongIfItIsRuled)
 {
     const auto printColumn = [&](const std::u32string& row, int left) {

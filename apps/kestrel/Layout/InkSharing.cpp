@@ -88,6 +88,20 @@ bool FitsLine(const CBlob& blob, const CScanLine& line)
            && elevation.low > zone.lowest - 0.5 && (!isRule || IsUnderline(blob, line));
 }
 
+// The dash of an empty cell stands alone under the figures of the last column, far from the rest of its line.
+bool IsDashInColumn(const CBlob& blob, const CScanLine& line, std::span<CScanLine* const> lines)
+{
+    const double width = blob.Width() / line.xHeight;
+    const CElevation elevation(blob, line);
+    if (width < 0.5 || width > 2.5 || 3 * blob.Height() > blob.Width() || blob.Fill() < 0.7 || elevation.low < 0.2
+        || elevation.high > 0.8)
+        return false;
+    return std::ranges::any_of(lines, [&](const CScanLine* other) {
+        return other != &line && other->stretches.size() > 1
+               && std::abs(other->stretches.back().first - blob.scanBox.left) < line.xHeight;
+    });
+}
+
 void Take(CScanLine& line, CBlob blob)
 {
     if (!IsDust(blob, line)) {
@@ -148,7 +162,7 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
     double nearestDistance = 0;
     for (CScanLine* line : lines) {
         const double outside = DistanceFromEnds(blob, *line);
-        if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach))
+        if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach) && !IsDashInColumn(blob, *line, lines))
             continue;
         const CElevation elevation(blob, *line);
         const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
