@@ -97,7 +97,9 @@ void PartWords(CWords& words, int hebrewHeight)
     const auto mayPart = [](const CTextCharacter& left, const CTextCharacter& right) {
         const bool isLeftHebrew = IsHebrewLetter(left.character);
         const bool isRightHebrew = IsHebrewLetter(right.character);
-        return (isLeftHebrew || isRightHebrew) && (isLeftHebrew || IsDigit(left)) && (isRightHebrew || IsDigit(right));
+        // A text layer knows its words.
+        return !left.layerPosition && (isLeftHebrew || isRightHebrew) && (isLeftHebrew || IsDigit(left))
+               && (isRightHebrew || IsDigit(right));
     };
     for (auto word = words.begin(); word != words.end(); ++word) {
         for (size_t index = 1; index < CharactersOf(*word).size(); ++index) {
