@@ -430,7 +430,7 @@ TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
 {
     Print("page.pbm", U"Пожилая женщина медленно шла вдоль берега\nи долго смотрела на воду, которая уже замерзала\n"
                       U"у самых камней, и думала о том, что скоро зима");
-    EXPECT_THAT(Shell("kestrel page.pbm -l ja"),
+    EXPECT_THAT(Shell("kestrel page.pbm -l ar"),
                 FieldsAre(1, "", MatchesRegex("kestrel: page.pbm: nothing on the page could be read[^\n]*\n")));
     Print("english.pbm", U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side\n"
                          U"of the garden, where the old man lived\nwho had once been a sailor on the lakes");

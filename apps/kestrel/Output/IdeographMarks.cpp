@@ -84,7 +84,7 @@ public:
             return u'ー';
         if ((read == u'ー' && !isJapanese) || (IsAmong(read, u"—-_】") && IsStrokeOfOne(isColumn)))
             return u'一';
-        if (IsAmong(read, u"'’") && IsIdeograph(before_.character) && Level() < 0.65 && Room() > 0.75)
+        if (IsAmong(read, u"'’,") && IsIdeograph(before_.character) && Level() < 0.65 && Room() > 0.75)
             return u'，';
         // Between ideographs, no full stop of the European kind.
         if (read == u'.' && !isJapanese && IsIdeograph(before_.character) && IsIdeograph(after_.character)
@@ -300,6 +300,8 @@ void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
             left.flags.Set(TextWordFlag::Continued);
         else if (AreCellsApart(last, first, size))
             left.flags.Clear(TextWordFlag::Continued);
+        else if (IsFullWidthMark(last.character))
+            left.flags.Set(TextWordFlag::Continued);
         if (std::max(last.character, first.character) >= 0x80)
             continue;
         const bool isUsualPlace = IsAmong(last.character, u",/") || IsAmong(first.character, u"/(");
