@@ -70,10 +70,11 @@ std::optional<CFigureMeasures> MeasureFigures(std::span<const CLineCharacters> l
     return gaps.empty() ? std::nullopt : std::optional(CFigureMeasures{ Median(gaps), Median(widths) });
 }
 
-// Where all figures are equally broad, a 1 stands in the middle of its room. So one with a neighbour on a single side
-// tells enough, unless there is a space between the two.
+// Where all figures are equally broad, a narrow 1 stands in the middle of its room. So one with a neighbour on a single
+// side tells enough, unless there is a space between the two.
 std::optional<COneMargins> MeasureOnesAtEnds(std::span<const CLineCharacters> lines, const CFigureMeasures& usual)
 {
+    constexpr double LeastMargin = 0.08;
     std::vector<double> margins;
     for (const CLineCharacters& line : lines)
         for (size_t index = 1; index < line.size(); ++index) {
@@ -83,7 +84,8 @@ std::optional<COneMargins> MeasureOnesAtEnds(std::span<const CLineCharacters> li
                 continue;
             const CRect& one = IsOne(left) ? left.rect : right.rect;
             const double margin = GapBetween(left, right) - usual.gap;
-            if (std::abs(2 * margin + double(one.Width()) / one.Height() - usual.width) <= Tolerance)
+            if (margin > LeastMargin
+                && std::abs(2 * margin + double(one.Width()) / one.Height() - usual.width) <= Tolerance)
                 margins.push_back(margin);
         }
     return margins.empty() ? std::nullopt : std::optional(COneMargins{ Median(margins), Median(margins) });
