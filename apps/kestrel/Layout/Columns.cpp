@@ -381,6 +381,29 @@ void ExcludeRunningHeadAndFoot(CGutter& first, CGutter& last, const CChainList& 
         last.bottom = rows.back() - 2 * letterSize;
 }
 
+// Notes in smaller print, set off at the foot of the page, follow both columns even if they are as narrow as one.
+void ExcludeNotes(CGutter& last, const CChainList& chains, int letterSize)
+{
+    std::array<CChainList, 2> sides;
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain) && chain->Count() > 1 && MiddleRow(*chain) >= last.top && MiddleRow(*chain) < last.bottom)
+            sides[chain->box.left < last.x ? 0 : 1].push_back(chain);
+    if (sides[0].empty() || sides[1].empty())
+        return;
+    const auto [shorter, longer] =
+        std::ranges::minmax(sides, {}, [](const CChainList& side) { return MiddleRow(*side.back()); });
+    const int end = MiddleRow(*shorter.back());
+    for (auto notes = longer.begin() + 1; notes != longer.end(); ++notes) {
+        const int row = MiddleRow(**notes);
+        if (row > end && row - MiddleRow(**std::prev(notes)) > 3 * letterSize
+            && 10 * Median(std::span(notes, longer.end()), &CChain::BodyHeight)
+                   < 9 * Median(std::span(longer.begin(), notes), &CChain::BodyHeight)) {
+            last.bottom = row - letterSize;
+            return;
+        }
+    }
+}
+
 void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
 {
     if (chains.empty())
@@ -390,6 +413,7 @@ void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& co
         return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
     ExcludeRunningHeadAndFoot(course.front(), course.back(), chains, letterSize);
+    ExcludeNotes(course.back(), chains, letterSize);
     enum Part { Above, Left, Right, Below };
     std::array<CChainList, 4> parts;
     for (const CChain* chain : chains) {
