@@ -126,6 +126,14 @@ TEST_F(Layout, ReadsARunningFootAndATableAfterTheColumnsAboveThem)
     ExpectLines(page, Join({ columns, table, printRows(U"the farm", U"the end", 1100) }));
 }
 
+TEST_F(Layout, ReadsTheNotesAtTheFootOfThePageAfterBothColumns)
+{
+    const auto columns = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 900, 117 }) });
+    const auto notes =
+        Print(U"Kept since then in the old light.\nNobody knows when.", { 100, 780 }, { .pointSize = 8 });
+    ExpectLines(page, Join({ columns, notes }));
+}
+
 TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
 {
     constexpr std::u32string_view Narrow = U"and so we came at last\nto the door of the inn,\nwhere an old man sat\n"

@@ -62,6 +62,7 @@ bool HasLineAt(const CCell& cell, int base, int letterSize)
 
 // How a text runs down its cell beside the text of another one.
 struct CFlow {
+    int wraps = 0;     // long lines behind which there was no room for the next word
     int sentences = 0; // that run from one line into the next
     int entries = 0;   // lines that end although the next word would have fitted
 };
@@ -92,6 +93,7 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize
         if (2 * indent <= letterSize)
             flow.sentences += std::exchange(indented, 0);
         if (isLong && !hasRoom) {
+            ++flow.wraps;
             flow.sentences += beginsSmall;
             indented += !beginsSmall && 2 * indent > letterSize;
         }
@@ -132,16 +134,16 @@ std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize)
     return cells;
 }
 
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isBelowRule, int letterSize)
+bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize)
 {
     CFlow all;
     for (const CCell& cell : cells) {
         const CFlow flow = FollowText(cell, cells, letterSize);
+        all.wraps += flow.wraps;
         all.sentences += flow.sentences;
         all.entries += flow.entries;
     }
-    return all.sentences >= 2 || (isBelowRule && all.sentences == 1 && all.entries == 0)
-           || AreStaggered(cells, letterSize);
+    return all.sentences >= 2 || (isRowOfGrid && all.wraps > 0 && all.entries == 0) || AreStaggered(cells, letterSize);
 }
 
 } // namespace Kestrel

@@ -33,8 +33,8 @@ struct CCell {
 // The pieces between the white channels that run through them.
 std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize);
 
-// Whether the rows of the cells tear sentences, or the cells are two blocks at different heights. Between two rules of
-// a table, less evidence will do.
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isBelowRule, int letterSize);
+// Whether the rows of the cells tear sentences, or the cells are two blocks at different heights. In a row of a
+// ruled table, less evidence will do.
+bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize);
 
 } // namespace Kestrel

@@ -252,8 +252,18 @@ bool IsRuleBetween(const CPart& above, const CPart& part, std::span<const CRect>
     });
 }
 
+bool HasRuleBetweenCells(std::span<const CCell> cells, std::span<const CRect> uprightRules)
+{
+    return std::ranges::any_of(
+        uprightRules,
+        [&](const CRect& rule) {
+            return rule.top < cells.front().Top() && rule.bottom > cells.front().Bottom()
+                   && rule.left > cells.front().left && rule.right < cells.back().right;
+        });
+}
+
 // Joins the rows that stand closer to one another than to the others, if they are lines of texts side by side.
-std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, std::span<const CRect> levelRules, int letterSize)
+std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, const CRules& rules, int letterSize)
 {
     std::vector<int> pitches{ std::numeric_limits<int>::max() };
     for (size_t row = 1; row < rows.size(); ++row)
@@ -261,7 +271,7 @@ std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, std::span<const 
     pitches.push_back(std::numeric_limits<int>::max());
     std::vector<bool> isBelowRule{ false };
     for (size_t row = 1; row < rows.size(); ++row)
-        isBelowRule.push_back(IsRuleBetween(rows[row - 1], rows[row], levelRules));
+        isBelowRule.push_back(IsRuleBetween(rows[row - 1], rows[row], rules.level));
     isBelowRule.push_back(false);
 
     std::vector<CPart> parts;
@@ -271,7 +281,8 @@ std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, std::span<const 
             Append(rows[end++].pieces, joined.pieces);
         } while (end < rows.size() && !isBelowRule[end]
                  && pitches[end] <= 1.2 * std::min(pitches[end - 1], pitches[end + 1]));
-        if (AreTextsSideBySide(FindCells(joined.pieces, letterSize), isBelowRule[first], letterSize))
+        const std::vector<CCell> cells = FindCells(joined.pieces, letterSize);
+        if (AreTextsSideBySide(cells, isBelowRule[first] && HasRuleBetweenCells(cells, rules.upright), letterSize))
             parts.push_back(std::move(joined));
         else
             std::move(rows.begin() + first, rows.begin() + end, std::back_inserter(parts));
@@ -303,7 +314,7 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
     }
 
     std::vector<CPart> merged;
-    for (CPart& part : JoinTextsSideBySide(std::move(rows), rules.level, letterSize)) {
+    for (CPart& part : JoinTextsSideBySide(std::move(rows), rules, letterSize)) {
         part.readsByCell = part.readsByCell && FindCells(part.pieces, letterSize).size() > 1;
         const bool goesOn =
             !merged.empty()
