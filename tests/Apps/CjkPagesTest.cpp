@@ -222,6 +222,25 @@ TEST_F(CjkPages, LinesAreNoColumnsHoweverFarTheyStandApart)
     }
 }
 
+TEST_F(CjkPages, EachCellOfARuledTableIsReadWhole)
+{
+    const auto fill = [&](int left, int top, int width, int height) {
+        pixRasterop(page.get(), left, top, width, height, PIX_SET, nullptr, 0, 0);
+    };
+    for (const int top : { 40, 200 }) {
+        Print(U"他们在北京的小学里", { 60, top + 60 });
+        Print(U"读书。", { 60, top + 130 });
+        Print(U"现代的程序都很容易", { 560, top + 60 });
+        Print(U"使用。", { 560, top + 130 });
+    }
+    for (const int row : { 40, 200, 360 })
+        fill(40, row, 980, 3);
+    for (const int column : { 40, 520, 1017 })
+        fill(column, 40, 3, 320);
+    const std::string row = "他们在北京的小学里\n读书。\n现代的程序都很容易\n使用。\n";
+    EXPECT_EQ(Read("zh"), row + row);
+}
+
 TEST_F(CjkPages, SmallFiguresAreNoIdeographs)
 {
     constexpr int Reduced = 7;

@@ -222,8 +222,7 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     LevelBlobs(blobs, slope);
     letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
     if (letterSize) {
-        if (!isIdeographic_)
-            rules = FindRules(blobs, slope, *letterSize);
+        rules = FindRules(blobs, slope, *letterSize);
         DissolveRulings(blobs, *letterSize, isIdeographic_);
         if (!isIdeographic_)
             FreeLettersFromPictures(blobs, *letterSize);

@@ -161,6 +161,22 @@ void CloseBrackets(CWords& words)
     }
 }
 
+// "NT$510" and "US$5" are single words.
+void JoinDollarSigns(CWords& words, int xHeight)
+{
+    constexpr size_t LongestCountry = 2;
+    for (auto word = words.begin(), next = word; word != words.end(); word = next) {
+        next = std::next(word);
+        const CCharacters& country = CharactersOf(*word);
+        if (next != words.end() && country.size() <= LongestCountry && CharactersOf(*next).front().character == u'$'
+            && std::ranges::all_of(
+                country,
+                [](const CTextCharacter& letter) { return letter.character >= u'A' && letter.character <= u'Z'; })
+            && CharactersOf(*next).front().rect.left - country.back().rect.right < NarrowestSpace * xHeight)
+            SetSpaceAfter(*word, false);
+    }
+}
+
 // A dash before a number is a minus sign. Where it was typed as a hyphen it stays one.
 void TellMinusSigns(CWords& words)
 {
@@ -424,6 +440,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     if (fullStop)
         TellMiddleDots(words, xHeight, *fullStop);
     TellTimesSigns(words, xHeight);
+    JoinDollarSigns(words, xHeight);
     TellMinusSigns(words);
     TellRaisedSigns(words);
     TellIndexedLetters(words);

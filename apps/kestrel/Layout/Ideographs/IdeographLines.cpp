@@ -2,6 +2,7 @@
 
 #include "Layout/Columns.h"
 #include "Layout/Ideographs/IdeographRows.h"
+#include "Layout/Ideographs/RuledCells.h"
 #include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
@@ -260,13 +261,16 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
     std::vector<CRowRun> columns;
     std::vector<CMeasuredRow*> rows;
     for (const CBlobList& pieces : FindColumns(all, size, scan.transform.isOnItsSide)) {
-        CRowRun& column = columns.emplace_back();
-        for (CIdeographRow& row : FindIdeographRows(pieces, size, script.hasFurigana))
-            if (!IsDirt(row, size))
-                column.push_back(Measure(std::move(row)));
+        for (const CBlobList& part : PartRuledCells(pieces, scan.rules, size)) {
+            CRowRun& column = columns.emplace_back();
+            for (CIdeographRow& row : FindIdeographRows(part, size, script.hasFurigana))
+                if (!IsDirt(row, size))
+                    column.push_back(Measure(std::move(row)));
+        }
+    }
+    for (CRowRun& column : columns)
         for (CMeasuredRow& row : column)
             rows.push_back(&row);
-    }
     SettleSizes(rows, size);
 
     std::vector<CRowRun> runs;
