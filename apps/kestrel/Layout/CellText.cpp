@@ -12,37 +12,47 @@ constexpr int LeastEntryWidth = 9; // a price or a date is narrower
 constexpr int LeastBlockGap = 6;
 constexpr int MaxIndent = 3;
 
-// A line of a cell.
+// A line of a cell. Its ends are counted from the side where the text begins.
 struct CCellLine {
     const CChain* start = nullptr;
-    int right = 0;
+    int indent = 0;
+    int end = 0;
 
     int Base() const { return start->bodyBottom; }
 };
 
-std::vector<CCellLine> FindLines(const CCell& cell, int letterSize)
+std::vector<CCellLine> FindLines(const CCell& cell, int letterSize, bool isRightToLeft)
 {
     std::vector<CCellLine> lines;
     for (const CPiece* piece : cell.pieces) {
+        const CRect& box = piece->Box();
+        const int indent = isRightToLeft ? cell.right - box.right : box.left - cell.left;
         if (lines.empty() || piece->Base() > lines.back().Base() + letterSize)
-            lines.push_back({ &piece->chain, piece->Box().right });
+            lines.push_back({ &piece->chain, indent });
         CCellLine& line = lines.back();
-        line.right = std::max(line.right, piece->Box().right);
-        if (piece->Box().left < line.start->box.left)
+        line.end = std::max(line.end, indent + box.Width());
+        if (indent < line.indent) {
+            line.indent = indent;
             line.start = &piece->chain;
+        }
     }
     return lines;
 }
 
-int FirstWordWidth(const CChain& chain, int letterSize)
+int FirstWordWidth(const CChain& chain, int letterSize, bool isRightToLeft)
 {
-    int right = chain.letters.front()->box.right;
-    for (const CBlob* letter : chain.letters) {
-        if (letter->box.left - right > letterSize / 3)
-            break;
-        right = std::max(right, letter->box.right);
-    }
-    return right - chain.box.left;
+    CRect word = (isRightToLeft ? chain.letters.back() : chain.letters.front())->box;
+    const auto belongs = [&](const CBlob* letter) {
+        const int gap = -int(Overlap(letter->box.left, letter->box.right, word.left, word.right));
+        if (3 * gap <= letterSize)
+            word |= letter->box;
+        return 3 * gap <= letterSize;
+    };
+    if (isRightToLeft)
+        std::all_of(chain.letters.rbegin(), chain.letters.rend(), belongs);
+    else
+        std::all_of(chain.letters.begin(), chain.letters.end(), belongs);
+    return word.Width();
 }
 
 // How far its capitals and ascenders rise above the base line.
@@ -67,10 +77,10 @@ struct CFlow {
     int entries = 0;   // lines that end although the next word would have fitted
 };
 
-// A sentence goes on in a line that begins with a small letter, or that stands between others which begin further left.
-CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize)
+// A sentence goes on in a line that begins with a small letter, or that stands indented between others.
+CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize, bool isRightToLeft)
 {
-    const std::vector<CCellLine> lines = FindLines(cell, letterSize);
+    const std::vector<CCellLine> lines = FindLines(cell, letterSize, isRightToLeft);
     const int ascender = MeasureAscender(cell, letterSize);
     CFlow flow;
     int indented = 0;
@@ -83,19 +93,21 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize
         };
         if (std::ranges::none_of(cells, isBeside))
             continue;
-        const bool beginsSmall = next.Base() - next.start->letters.front()->box.top < ascender - letterSize / 3;
-        const int indent = next.start->box.left - cell.left;
-        const bool isLong = line.right - cell.left > LeastTextWidth * letterSize;
-        const bool hasRoom = line.right + letterSize + FirstWordWidth(*next.start, letterSize) <= cell.right;
-        if ((hasRoom && beginsSmall) || indent > MaxIndent * letterSize)
+        const CBlobList& letters = next.start->letters;
+        const CBlob* first = isRightToLeft ? letters.back() : letters.front();
+        const bool beginsSmall = next.Base() - first->box.top < ascender - letterSize / 3;
+        const bool isLong = line.end > LeastTextWidth * letterSize;
+        const int wordWidth = FirstWordWidth(*next.start, letterSize, isRightToLeft);
+        const bool hasRoom = line.end + letterSize + wordWidth <= cell.right - cell.left;
+        if ((hasRoom && beginsSmall) || next.indent > MaxIndent * letterSize)
             return { .entries = 1 }; // a list of words or figures
         flow.entries += hasRoom;
-        if (2 * indent <= letterSize)
+        if (2 * next.indent <= letterSize)
             flow.sentences += std::exchange(indented, 0);
         if (isLong && !hasRoom) {
             ++flow.wraps;
             flow.sentences += beginsSmall;
-            indented += !beginsSmall && 2 * indent > letterSize;
+            indented += !beginsSmall && 2 * next.indent > letterSize;
         }
     }
     if (4 * flow.sentences < std::ssize(lines) - 1)
@@ -134,11 +146,11 @@ std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize)
     return cells;
 }
 
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize)
+bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize, bool isRightToLeft)
 {
     CFlow all;
     for (const CCell& cell : cells) {
-        const CFlow flow = FollowText(cell, cells, letterSize);
+        const CFlow flow = FollowText(cell, cells, letterSize, isRightToLeft);
         all.wraps += flow.wraps;
         all.sentences += flow.sentences;
         all.entries += flow.entries;

@@ -35,6 +35,6 @@ std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize);
 
 // Whether the rows of the cells tear sentences, or the cells are two blocks at different heights. In a row of a
 // ruled table, less evidence will do.
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize);
+bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize, bool isRightToLeft);
 
 } // namespace Kestrel

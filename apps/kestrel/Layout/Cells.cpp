@@ -263,7 +263,7 @@ bool HasRuleBetweenCells(std::span<const CCell> cells, std::span<const CRect> up
 }
 
 // Joins the rows that stand closer to one another than to the others, if they are lines of texts side by side.
-std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, const CRules& rules, int letterSize)
+std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, const CRules& rules, int letterSize, bool isRightToLeft)
 {
     std::vector<int> pitches{ std::numeric_limits<int>::max() };
     for (size_t row = 1; row < rows.size(); ++row)
@@ -282,7 +282,8 @@ std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, const CRules& ru
         } while (end < rows.size() && !isBelowRule[end]
                  && pitches[end] <= 1.2 * std::min(pitches[end - 1], pitches[end + 1]));
         const std::vector<CCell> cells = FindCells(joined.pieces, letterSize);
-        if (AreTextsSideBySide(cells, isBelowRule[first] && HasRuleBetweenCells(cells, rules.upright), letterSize))
+        if (AreTextsSideBySide(cells, isBelowRule[first] && HasRuleBetweenCells(cells, rules.upright), letterSize,
+                               isRightToLeft))
             parts.push_back(std::move(joined));
         else
             std::move(rows.begin() + first, rows.begin() + end, std::back_inserter(parts));
@@ -314,7 +315,7 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
     }
 
     std::vector<CPart> merged;
-    for (CPart& part : JoinTextsSideBySide(std::move(rows), rules, letterSize)) {
+    for (CPart& part : JoinTextsSideBySide(std::move(rows), rules, letterSize, isRightToLeft)) {
         part.readsByCell = part.readsByCell && FindCells(part.pieces, letterSize).size() > 1;
         const bool goesOn =
             !merged.empty()

@@ -5,6 +5,8 @@
 #include "Layout/Ideographs/VoicingMarks.h"
 #include "Layout/Pictures.h"
 
+#include <unicode/uchar.h>
+
 #include <array>
 #include <cctype>
 #include <functional>
@@ -87,6 +89,8 @@ bool ReadsAsText(const CRecognizerTextLine& line)
             ++characters;
             quality += character.quality;
             digits += character.character >= u'0' && character.character <= u'9';
+            // A narrow cell has it on a line of its own.
+            wordCharacters += u_charType(character.character) == U_CURRENCY_SYMBOL;
         }
     }
     return 3 * wordCharacters >= characters
