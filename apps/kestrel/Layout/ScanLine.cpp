@@ -196,7 +196,7 @@ void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
             const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row)
                                       && row.box.Width() < 2 * row.Count() * row.BodyHeight();
             // A short line, such as the end of a number in a narrow cell, has letters of full size.
-            const double leastPitch = (row.BodyHeight() > 0.85 * height ? 1.4 : 1.7) * height;
+            const double leastPitch = (row.BodyHeight() > 0.85 * height ? 1.3 : 1.7) * height;
             const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < leastPitch
                                       && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
             return (shared > 0.5 * row.BodyHeight() && !isSmallPrint && !IsLineOfItsOwn(row, line, letterSize))
