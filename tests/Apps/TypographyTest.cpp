@@ -38,6 +38,15 @@ TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
         EXPECT_EQ(Refine({ read }), expected + u"\n");
 }
 
+TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)
+{
+    CPageBlock block = Block({ u"Wall clock 111" });
+    for (CTextCharacter& one : CharactersOf(block.text.lines.front().words.back()))
+        one.rect = { one.rect.left + 4, 0, one.rect.left + 6, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"Wall clock 111\n");
+}
+
 TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
 {
     CPageBlock block = Block({ u"8.957.26 ריחמ" });

@@ -132,7 +132,10 @@ void TellLitres(CWords& words, int xHeight)
         const size_t length = CharactersOf(*number).size() - isInNumber;
         const CTextCharacter& digit = CharactersOf(*number)[length - 1];
         const int gap = sign.rect.left - digit.rect.right;
-        if (!IsDigit(digit) || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
+        // In many faces, a 1 has as much white beside it as there is in a space.
+        const int usualGap = length > 1 ? digit.rect.left - CharactersOf(*number)[length - 2].rect.right : gap;
+        if (!IsDigit(digit) || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight
+            || (sign.character == u'1' && gap < 2 * usualGap))
             continue;
         if (isInNumber)
             number = PartWord(words, word, length);
