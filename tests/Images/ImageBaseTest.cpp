@@ -53,7 +53,7 @@ TEST(Group4, AgreesWithLibtiffInBothDirections)
         images.push_back(RandomPicture(1 + seed * 11, 1 + seed * 3, seed));
 
     for (const CRLEImage& image : images) {
-        const Bytes bits = PackToBits(image);
+        const Bytes bits = PackRLEImageToBits(image, BlackBit::One);
         Bytes ours = EncodeGroup4(image);
         ours.resize(ours.size() + 2);
         EXPECT_TRUE(PassThroughTiff(image, ours, TIFFWriteRawStrip, TIFFReadEncodedStrip) == bits);

@@ -99,6 +99,19 @@ CRLERun* UnpackBitsToRLERow(const std::uint32_t* words, int width, CRLERun* dest
     return WriteEmptyRLERows(destination, 1);
 }
 
+std::vector<std::uint8_t> PackRLEImageToBits(const CRLEImage& image, BlackBit blackBit, int alignment)
+{
+    VSK_ASSERT(alignment >= 1);
+    const std::size_t rowBytes = (image.Width() + 8 * alignment - 1) / (8 * alignment) * alignment;
+    std::vector<std::uint8_t> bytes(rowBytes * image.Height(), blackBit == BlackBit::One ? 0x00 : 0xFF);
+    for (const CRLERow& row : image.Rows()) {
+        for (const CRLERun run : row)
+            for (int x = run.start; x < run.end; ++x)
+                bytes[row.y * rowBytes + x / 8] ^= static_cast<std::uint8_t>(0x80 >> (x % 8));
+    }
+    return bytes;
+}
+
 std::vector<std::uint8_t> RLEImageToByteRaster(const CRLEImage& image)
 {
     const std::size_t width = image.Width();

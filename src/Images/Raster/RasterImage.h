@@ -45,6 +45,12 @@ const CRLERun* PackRLERowToBits(const CRLERun* row, std::uint32_t* words, int fi
 // The reverse; `destination` needs MaxRLERowCells(width) cells.
 CRLERun* UnpackBitsToRLERow(const std::uint32_t* words, int width, CRLERun* destination, int firstBit = 0);
 
+enum class BlackBit { Zero, One };
+
+// Rows as image files and displays keep them: highest bit first, each padded with white to a multiple of `alignment`
+// bytes.
+std::vector<std::uint8_t> PackRLEImageToBits(const CRLEImage& image, BlackBit blackBit, int alignment = 1);
+
 // One byte a pixel, row after row: 255 for black and 0 for white.
 std::vector<std::uint8_t> RLEImageToByteRaster(const CRLEImage& image);
 // Black where a byte is at least `threshold`.

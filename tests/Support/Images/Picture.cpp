@@ -75,17 +75,6 @@ CRLEImage RandomPicture(int width, int height, unsigned seed)
     return PictureOfRects(width, height, blots);
 }
 
-std::vector<uint8_t> PackToBits(const CRLEImage& image)
-{
-    const size_t rowBytes = (image.Width() + 7) / 8;
-    std::vector<uint8_t> bytes(rowBytes * image.Height());
-    for (const CRLERow& row : image.Rows())
-        for (const CRLERun run : row)
-            for (int x = run.start; x < run.end; ++x)
-                bytes[row.y * rowBytes + x / 8] |= 0x80 >> (x % 8);
-    return bytes;
-}
-
 void PrintTo(const CRLEImage& image, std::ostream* stream)
 {
     if (image.IsNull() || !image.IsValid()) {
@@ -99,7 +88,7 @@ void PrintTo(const CRLEImage& image, std::ostream* stream)
 
 void DumpImage(const CRLEImage& image, const std::string& path)
 {
-    WriteNetpbm(path, "P4\n" + SizeLine(image), PackToBits(image));
+    WriteNetpbm(path, "P4\n" + SizeLine(image), PackRLEImageToBits(image, BlackBit::One));
 }
 
 void DumpImage(const CGrayImage& image, const std::string& path)

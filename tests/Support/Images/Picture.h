@@ -35,8 +35,6 @@ CRLEImage PictureWhere(int width, int height, IsBlack isBlack)
 CRLEImage PictureOfRects(int width, int height, const std::vector<CRect>& rects);
 // Blots of all sizes; the same for the same seed on every machine.
 CRLEImage RandomPicture(int width, int height, unsigned seed);
-// Row after row, each from a byte of its own on, with the leftmost pixel in the highest bit.
-std::vector<uint8_t> PackToBits(const CRLEImage& image);
 
 // GoogleTest finds this one by itself.
 void PrintTo(const CRLEImage& image, std::ostream* stream);
