@@ -2,6 +2,12 @@
 
 #include "Input/TiffDirectories.h"
 
+#include <arpa/inet.h>
+#include <turbojpeg.h>
+
+#include <algorithm>
+#include <memory>
+
 namespace Kestrel {
 namespace {
 
@@ -38,20 +44,45 @@ CPix TurnUpright(CPix pix, uint64_t orientation)
     return Own(pixRotateOrth(pix.get(), quarters));
 }
 
+// Null for a damaged file, and for the inks of a printer, which have no luminance.
+CPix DecodeLuminance(const l_uint8* bytes, size_t size)
+{
+    const std::unique_ptr<void, decltype(&tjDestroy)> decoder(tjInitDecompress(), tjDestroy);
+    CPoint extent, resolution;
+    int sampling = 0, colors = 0;
+    if (tjDecompressHeader3(decoder.get(), bytes, size, &extent.x, &extent.y, &sampling, &colors) != 0)
+        return nullptr;
+    const CPix gray = Own(pixCreateNoInit(extent.x, extent.y, 8));
+    l_uint32* const words = pixGetData(gray.get());
+    const int wordsInRow = pixGetWpl(gray.get());
+    if (tjDecompress2(decoder.get(), bytes, size, reinterpret_cast<l_uint8*>(words), extent.x,
+                      int(wordsInRow * sizeof(l_uint32)), extent.y, TJPF_GRAY, 0)
+        != 0)
+        return nullptr;
+    // Leptonica keeps the first pixel in the highest byte.
+    std::transform(words, words + size_t(wordsInRow) * extent.y, words, [](l_uint32 word) { return ntohl(word); });
+    pixSetPadBits(gray.get(), 0);
+    readResolutionMemJpeg(bytes, size, &resolution.x, &resolution.y);
+    pixSetResolution(gray.get(), resolution.x, resolution.y);
+    return gray;
+}
+
 } // namespace
 
 CPix DecodeJpeg(std::string_view bytes)
 {
     constexpr int OrientationTag = 0x112;
-    const auto decode = [&](int hint) {
-        return pixReadMemJpeg(reinterpret_cast<const l_uint8*>(bytes.data()), bytes.size(), 0, 1, nullptr, hint);
-    };
-    PIX* pix = decode(L_JPEG_READ_LUMINANCE);
-    // The inks of a printer have none.
-    if (pix == nullptr)
-        pix = decode(0);
+    const auto data = reinterpret_cast<const l_uint8*>(bytes.data());
+    CPix pix = DecodeLuminance(data, bytes.size());
+    if (!pix) {
+        // Leptonica reads the inks, and what is left of a damaged page.
+        PIX* const colored = pixReadMemJpeg(data, bytes.size(), 0, 1, nullptr, 0);
+        if (colored == nullptr)
+            return nullptr;
+        pix = Own(colored);
+    }
     const CTiffDirectories notes(FindCameraNotes(bytes));
-    return pix ? TurnUpright(Own(pix), notes.GetNumber(notes.First(), OrientationTag)) : nullptr;
+    return TurnUpright(pix, notes.GetNumber(notes.First(), OrientationTag));
 }
 
 } // namespace Kestrel
