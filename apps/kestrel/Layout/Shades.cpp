@@ -22,6 +22,7 @@ constexpr int FaintestStroke = 190;
 constexpr int CellSide = 8;
 constexpr int CellsInTile = 4;
 constexpr int TileSide = CellSide * CellsInTile;
+constexpr int GroupSize = sizeof(l_uint32);
 
 using CHistogram = std::array<int64_t, White + 1>;
 
@@ -34,18 +35,22 @@ int CountCells(int pixels, int side)
 std::span<uint8_t> RowOf(const CPix& gray, int y)
 {
     l_uint32* const words = pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get());
-    return { reinterpret_cast<uint8_t*>(words), WidthOf(gray) / sizeof(l_uint32) * sizeof(l_uint32) };
+    return { reinterpret_cast<uint8_t*>(words), size_t(WidthOf(gray) / GroupSize * GroupSize) };
 }
 
-int At(const CPix& map, int x, int y)
-{
-    return GET_DATA_BYTE(RowOf(map, y).data(), x);
-}
+// The pixels of a row in their order.
+class CShades {
+public:
+    CShades(const CPix& gray, int y) : bytes_(RowOf(gray, y).data()) {}
 
-void Set(const CPix& map, int x, int y, int value)
-{
-    SET_DATA_BYTE(RowOf(map, y).data(), x, value);
-}
+    int operator[](int x) const { return GET_DATA_BYTE(bytes_, x); }
+    void Set(int x, int shade) { SET_DATA_BYTE(bytes_, x, shade); }
+    // Of the four pixels that begin here.
+    bool IsGroupWhite(int x) const { return reinterpret_cast<const l_uint32*>(bytes_)[x / GroupSize] == ~l_uint32{}; }
+
+private:
+    uint8_t* bytes_;
+};
 
 // The least value that is not exceeded by the given share of the weight.
 int Percentile(const CHistogram& weights, double share)
@@ -61,9 +66,9 @@ CHistogram SampleShades(const CPix& gray, int left, int top, int width, int heig
 {
     CHistogram shades{};
     for (int y = top; y < std::min(top + height, HeightOf(gray)); y += step) {
-        const l_uint8* const row = RowOf(gray, y).data();
+        const CShades row(gray, y);
         for (int x = left, end = std::min(left + width, WidthOf(gray)); x < end; x += step)
-            ++shades[GET_DATA_BYTE(row, x)];
+            ++shades[row[x]];
     }
     return shades;
 }
@@ -97,10 +102,11 @@ CPix MapPaper(const CPix& gray)
     constexpr int Sampling = 3;
     CPix tiles = Own(pixCreate(CountCells(WidthOf(gray), TileSide), CountCells(HeightOf(gray), TileSide), 8));
     for (int y = 0; y < HeightOf(tiles); ++y) {
-        for (int x = 0; x < WidthOf(tiles); ++x) {
+        CShades row(tiles, y);
+        for (int x = 0, width = WidthOf(tiles); x < width; ++x) {
             const int paper =
                 Percentile(SampleShades(gray, x * TileSide, y * TileSide, TileSide, TileSide, Sampling), PaperRank);
-            Set(tiles, x, y, paper >= DarkestPaper ? paper : 0);
+            row.Set(x, paper >= DarkestPaper ? paper : 0);
         }
     }
     if (pixFillMapHoles(tiles.get(), WidthOf(tiles), HeightOf(tiles), L_FILL_BLACK) != 0)
@@ -122,11 +128,13 @@ CPix MapContrast(const CPix& gray, const CPix& paper)
             for (size_t x = 0; x < width; ++x)
                 darkest[x] = std::min(darkest[x], row[x]);
         }
+        const CShades levels(paper, top / CellSide);
+        CShades cells(contrast, top / CellSide);
         for (size_t left = 0; left < width; left += CellSide) {
             const int ink =
                 std::ranges::min(std::span(darkest).subspan(left, std::min<size_t>(CellSide, width - left)));
-            const int level = std::max(At(paper, int(left / CellSide), top / CellSide), 1);
-            Set(contrast, int(left / CellSide), top / CellSide, std::max(level - ink, 0) * White / level);
+            const int level = std::max(levels[int(left / CellSide)], 1);
+            cells.Set(int(left / CellSide), std::max(level - ink, 0) * White / level);
         }
     }
     return contrast;
@@ -139,8 +147,9 @@ int FindUsualContrast(const CPix& contrast)
     const CPix weakestNearby = Own(pixErodeGray(contrast.get(), 7, 7));
     CHistogram weights{};
     for (int y = 0; y < HeightOf(contrast); ++y) {
-        for (int x = 0; x < WidthOf(contrast); ++x) {
-            const int value = At(contrast, x, y) - At(weakestNearby, x, y);
+        const CShades row(contrast, y), weakest(weakestNearby, y);
+        for (int x = 0, width = WidthOf(contrast); x < width; ++x) {
+            const int value = row[x] - weakest[x];
             weights[value] += value * value;
         }
     }
@@ -156,9 +165,11 @@ CPix MapInk(const CPix& gray, const CPix& paper)
     const CPix contrast = MapContrast(gray, paper);
     const int least = std::max(MinContrast, int(FaintestPrint * FindUsualContrast(contrast)));
     const CPix ink = Own(pixDilateGray(contrast.get(), 5, 3));
-    for (int y = 0; y < HeightOf(ink); ++y)
-        for (int x = 0; x < WidthOf(ink); ++x)
-            Set(ink, x, y, std::max(At(ink, x, y), least));
+    for (int y = 0; y < HeightOf(ink); ++y) {
+        CShades row(ink, y);
+        for (int x = 0, width = WidthOf(ink); x < width; ++x)
+            row.Set(x, std::max(row[x], least));
+    }
     return Smooth(ink, 2, 1);
 }
 
@@ -170,9 +181,10 @@ CPix Stretch(const CPix& gray, const CPix& paper, const CPix& ink)
     std::vector<uint8_t> levels(size_t(WidthOf(paper)) * CellSide);
     std::vector<uint8_t> gains(levels.size());
     for (int y = 0; y < HeightOf(gray); ++y) {
+        const CShades papers(paper, y / CellSide), inks(ink, y / CellSide);
         for (int cell = 0; y % CellSide == 0 && cell < WidthOf(paper); ++cell) {
-            const int level = At(paper, cell, y / CellSide);
-            const int range = std::max(level * At(ink, cell, y / CellSide) / White, 1 << GainShift);
+            const int level = papers[cell];
+            const int range = std::max(level * inks[cell] / White, 1 << GainShift);
             std::fill_n(&levels[cell * CellSide], CellSide, level);
             std::fill_n(&gains[cell * CellSide], CellSide, (White << GainShift) / range);
         }
@@ -211,9 +223,10 @@ int MeasureShowThrough(const CPix& even)
     CHistogram shades{};
     for (int y = 0; y < HeightOf(between); ++y) {
         const l_uint32* const row = pixGetData(between.get()) + size_t(y) * pixGetWpl(between.get());
+        const CShades evenRow(even, y * Reduction);
         for (int x = 0, width = WidthOf(between); x < width; ++x)
             if (GET_DATA_BIT(row, x) != 0)
-                ++shades[At(even, x * Reduction, y * Reduction)];
+                ++shades[evenRow[x * Reduction]];
     }
     const int darkness = shades == CHistogram{} ? 0 : White - Percentile(shades, CoreRank);
     const int reach = int(Margin * darkness);
@@ -268,15 +281,17 @@ int FindStrokeThreshold(const CPix& even, double shareTowardsWhite)
     constexpr int RowStep = 5;
     CHistogram cores{};
     for (int y = 1; y + 1 < HeightOf(even); y += RowStep) {
-        const uint8_t *const above = RowOf(even, y - 1).data(), *const below = RowOf(even, y + 1).data();
-        const uint8_t* const row = RowOf(even, y).data();
+        const CShades above(even, y - 1), row(even, y), below(even, y + 1);
         for (int x = 1, width = WidthOf(even); x + 1 < width; ++x) {
-            const int shade = GET_DATA_BYTE(row, x);
+            if (x % GroupSize == 0 && row.IsGroupWhite(x)) {
+                x += GroupSize - 1;
+                continue;
+            }
+            const int shade = row[x];
             if (shade > FaintestStroke)
                 continue;
             // Along the rim of a stroke the shade changes little; across its core it is least.
-            const int left = GET_DATA_BYTE(row, x - 1), right = GET_DATA_BYTE(row, x + 1);
-            const int up = GET_DATA_BYTE(above, x), down = GET_DATA_BYTE(below, x);
+            const int left = row[x - 1], right = row[x + 1], up = above[x], down = below[x];
             const bool isUpright = std::max(left, right) > std::max(up, down);
             cores[shade] += shade <= (isUpright ? std::min(left, right) : std::min(up, down));
         }
