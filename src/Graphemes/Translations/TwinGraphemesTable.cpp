@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <unordered_map>
 
 namespace Kestrel {
 namespace {
@@ -63,24 +62,32 @@ std::optional<int> FindTwinThreshold(const CTranslationTable& table, GridId grid
 
 } // namespace
 
-CTwinGraphemesTable::CTwinGraphemesTable(const CTranslationTable& source)
+CTwinGraphemesTable::CTwinGraphemesTable(const CTranslationTable& source) : source_(source)
 {
-    std::unordered_map<std::u16string_view, CGridArray> readers;
     for (const GridId grid : source.Graphemes())
         for (const CTranslation& translation : source.GetTranslations(grid))
-            readers[translation.text].push_back(grid);
+            readers_[translation.text].push_back(grid);
+}
+
+std::span<const CTwinGrapheme> CTwinGraphemesTable::GetTwins(GridId grid) const
+{
+    if (!twins_.Has(grid))
+        twins_.GetOrCreate(grid) = FindTwins(grid);
+    return twins_[grid];
+}
+
+std::vector<CTwinGrapheme> CTwinGraphemesTable::FindTwins(GridId grid) const
+{
     CGridSet candidates;
-    for (const GridId grid : source.Graphemes()) {
-        candidates.Clear();
-        for (const CTranslation& translation : source.GetTranslations(grid)) {
-            for (const GridId other : readers[translation.text])
-                if (other != grid)
-                    candidates.Add(other);
-        }
-        for (const GridId twin : candidates)
-            if (const std::optional<int> threshold = FindTwinThreshold(source, grid, twin))
-                twins_.GetOrCreate(grid).push_back({ twin, static_cast<int16_t>(*threshold) });
-    }
+    for (const CTranslation& translation : source_.GetTranslations(grid))
+        for (const GridId other : readers_.at(translation.text))
+            if (other != grid)
+                candidates.Add(other);
+    std::vector<CTwinGrapheme> twins;
+    for (const GridId twin : candidates)
+        if (const std::optional<int> threshold = FindTwinThreshold(source_, grid, twin))
+            twins.push_back({ twin, static_cast<int16_t>(*threshold) });
+    return twins;
 }
 
 } // namespace Kestrel

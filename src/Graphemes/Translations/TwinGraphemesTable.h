@@ -4,6 +4,8 @@
 
 #include "Graphemes/Translations/TranslationTable.h"
 
+#include <unordered_map>
+
 namespace Kestrel {
 
 struct CTwinGrapheme {
@@ -13,13 +15,18 @@ struct CTwinGrapheme {
 
 class CTwinGraphemesTable {
 public:
+    // The source must outlive this table.
     explicit CTwinGraphemesTable(const CTranslationTable& source);
 
-    // In ascending order of id.
-    std::span<const CTwinGrapheme> GetTwins(GridId grid) const { return twins_[grid]; }
+    // In ascending order of id. They are worked out when first asked for, as a page shows few of the graphemes.
+    std::span<const CTwinGrapheme> GetTwins(GridId grid) const;
 
 private:
-    CGridMap<std::vector<CTwinGrapheme>> twins_;
+    std::vector<CTwinGrapheme> FindTwins(GridId grid) const;
+
+    const CTranslationTable& source_;
+    std::unordered_map<std::u16string_view, CGridArray> readers_;
+    mutable CGridMap<std::vector<CTwinGrapheme>> twins_;
 };
 
 } // namespace Kestrel

@@ -30,7 +30,8 @@ protected:
         alphabets.Leading() = "("_grids;
         alphabets.Body() = "a b e h n r t"_grids;
         alphabets.Trailing() = ")"_grids;
-        const CTwinGraphemesTable noTwins{ CTranslationTable() };
+        const CTranslationTable noTranslations;
+        const CTwinGraphemesTable noTwins(noTranslations);
         const CWrittenLine line(stage_, notation);
         const Machines::CStateSet noMachine;
         CWordVariantGenerator generator(*line.Words().front(), { alphabets, stage_.analyzer.TranslationTable(), noTwins,
