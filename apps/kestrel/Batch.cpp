@@ -231,29 +231,29 @@ private:
                 TrimHeap();
             CPdfPage page = pdf.RenderPage(number);
             const bool isIncomplete = page.isIncomplete;
-            ReadPdfPage(name, { std::move(page), key, ChoosePageScript(options_.params).lettering }, codes, document);
+            std::vector<CLayerLayout> turnedTexts;
+            for (CPdfPage& turned : std::exchange(page.turnedTexts, {}))
+                turnedTexts.emplace_back(std::move(turned), key, script_.lettering);
+            ReadPdfPage(name, { std::move(page), key, script_.lettering }, turnedTexts, codes, document);
             if (isIncomplete)
                 throw std::runtime_error("the page is damaged, and some of its text may be missing");
         });
     }
 
-    void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)
+    void ReadPdfPage(const std::string& name, CLayerLayout layout, std::span<CLayerLayout> turnedTexts,
+                     CCodeRecord& codes, CDocument& document)
     {
         const CPix picture = layout.GetRest();
         if (layout.Blocks().empty())
             return ReadPage(name, { picture, layout.Resolution(), layout.Size() }, document);
-        for (CPageBlock& block : layout.Blocks())
-            block.paramsId = paramsId_;
-        if (!Recognize(layout.Blocks(), &layout.Layer()))
+        if (!ReadTextLayer(layout, codes))
             return;
-        layout.ProofreadBlocks(codes);
         // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold.
         if (script_.lettering != Lettering::Cased && script_.lettering != Lettering::Ideographic
             && !codes.IsMostlyConfirmed())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
 
         std::optional<CPageLayout> rest;
-        std::vector<std::optional<size_t>> restIndices(layout.Blocks().size());
         if (picture) {
             rest.emplace(picture.get(), layout.Resolution(), script_);
             rest->SetParams(paramsId_, europeanParamsId_);
@@ -261,15 +261,30 @@ private:
                 return;
             rest->JoinCells();
             rest->DropNoise();
-            restIndices = layout.InsertBlocks(*rest);
+            layout.InsertBlocks(rest->Blocks(),
+                                [&](size_t block, const CRect& rect) { return rest->ToInput(block, rect); });
+        }
+        for (CLayerLayout& turned : turnedTexts) {
+            if (!ReadTextLayer(turned, codes))
+                return;
+            layout.InsertBlocks(turned.Blocks(),
+                                [&](size_t block, const CRect& rect) { return turned.ToPage(block, rect); });
         }
         PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();
-        document.AddPage(
-            { name, layout.Size(), layout.Resolution(), layout.Blocks(), [&](size_t block, const CRect& rect) {
-                 return restIndices[block] ? rest->ToInput(*restIndices[block], rect)
-                                           : rect & CRect(0, 0, layout.Size().x, layout.Size().y);
-             } });
+        document.AddPage({ name, layout.Size(), layout.Resolution(), layout.Blocks(),
+                           [&](size_t block, const CRect& rect) { return layout.ToPage(block, rect); } });
+    }
+
+    // False when it was stopped.
+    bool ReadTextLayer(CLayerLayout& layout, CCodeRecord& codes)
+    {
+        for (CPageBlock& block : layout.Blocks())
+            block.paramsId = paramsId_;
+        if (!layout.Blocks().empty() && !Recognize(layout.Blocks(), &layout.Layer()))
+            return false;
+        layout.ProofreadBlocks(codes);
+        return true;
     }
 
     // False when it was stopped.

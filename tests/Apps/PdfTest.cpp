@@ -7,6 +7,7 @@
 namespace Kestrel {
 namespace {
 
+using testing::ContainsRegex;
 using testing::FieldsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
@@ -228,6 +229,22 @@ TEST_F(Pdf, OnlyWhatCanBeSeenIsRead)
                 FieldsAre(0, Lesson + std::string("\n\ngray over two bands\n"), ""));
 }
 
+TEST_F(Pdf, WhatRunsUpDownOrBackwardsIsReadInItsPlace)
+{
+    const auto turned = [](const std::string& turn, int x, int y, const std::string& text) {
+        return "BT /Plain 12 Tf " + turn + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" + text
+               + ") Tj ET\n";
+    };
+    const CPdf pdf{ { { ShowAt(60, 180, "Rain in the north") + ShowAt(60, 20, "Source: our own gauge")
+                        + turned("0 1 -1 0", 80, 60, "millimetres") + turned("0 -1 1 0", 150, 140, "degrees")
+                        + turned("-1 0 0 -1", 130, 100, "upside") } } };
+    EXPECT_THAT(Read(pdf),
+                FieldsAre(0, "Rain in the north\n\nmillimetres\n\ndegrees\n\nupside\n\nSource: our own gauge\n", ""));
+    EXPECT_THAT(Read(pdf, "--format hocr").output, testing::AllOf(ContainsRegex("textangle 90[^\n]*millimetres"),
+                                                                  ContainsRegex("textangle 270[^\n]*degrees"),
+                                                                  ContainsRegex("textangle 180[^\n]*upside")));
+}
+
 TEST_F(Pdf, AScanIsReadAsItsImageIsAndNotByItsHiddenText)
 {
     Print("page.pbm", U"It was the best of times,\nit was the worst of times.");
@@ -239,12 +256,16 @@ TEST_F(Pdf, AScanIsReadAsItsImageIsAndNotByItsHiddenText)
     const std::string scan = "q " + width + " 0 0 " + height + " 0 0 cm /Picture Do Q\n";
 
     CPdf pdf{ { { Show(8, "under") + scan + Show(8, "hidden", "3 Tr"), "/MediaBox[0 0 " + width + ' ' + height + ']' },
-                { Show(0, "A caption above") + scan } } };
+                { Show(0, "A caption above") + scan },
+                { "q " + width + " 0 0 " + height + " 0 0 cm BI /W 2 /H 1 /CS /G /BPC 8 ID \xFF\xFF EI Q\n" + scan,
+                  "/MediaBox[0 0 " + width + ' ' + height + ']' } } };
     pdf.picture = Stream(bits, "/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 1/Decode[1 0]/Width "
                                    + std::to_string(size.x) + "/Height " + std::to_string(size.y));
     const std::string text = Shell("kestrel page.pbm").output;
-    EXPECT_THAT(Read(pdf), FieldsAre(0, text + "\fA caption above\n\n" + text, ""));
-    EXPECT_THAT(Read(pdf, "--format hocr").output, HasSubstr("scan_res 240 240"));
+    EXPECT_THAT(Read(pdf), FieldsAre(0, text + "\fA caption above\n\n" + text + '\f' + text, ""));
+    // The coarse ground of a scan does not set its resolution.
+    EXPECT_THAT(Read(pdf, "--format hocr").output, testing::AllOf(ContainsRegex("page_1_1[^\n]*scan_res 240"),
+                                                                  ContainsRegex("page_3_1[^\n]*scan_res 240")));
 }
 
 TEST(PdfLayout, ALineOfIdeographsHasTheirHeightAndKeepsItsFullStop)

@@ -126,13 +126,20 @@ private:
             return;
 
         const auto baseAt = [&](int x) {
-            return page_.toFile(blockIndex_, { x, geometry.baseLine - 1, x + 1, geometry.baseLine }).bottom;
+            return page_.toFile(blockIndex_, { x, geometry.baseLine - 1, x + 1, geometry.baseLine });
         };
+        const CRect first = baseAt(bounds.left);
+        const CRect last = baseAt(bounds.right - 1);
         const CRect box = page_.toFile(blockIndex_, bounds);
-        const int rise = baseAt(bounds.right - 1) - baseAt(bounds.left);
+        const int rise = last.bottom - first.bottom;
         Open("span", "ocr_line", "line", bounds);
-        out_ << "; baseline " << std::fixed << static_cast<double>(rise) / std::max(box.Width(), 1) << ' '
-             << baseAt(bounds.left) - box.bottom << "\">";
+        if (std::abs(rise) > std::abs(last.left - first.left))
+            out_ << "; textangle " << (rise < 0 ? 90 : 270) << "\">";
+        else if (last.left < first.left)
+            out_ << "; textangle 180\">";
+        else
+            out_ << "; baseline " << std::fixed << static_cast<double>(rise) / std::max(box.Width(), 1) << ' '
+                 << first.bottom - box.bottom << "\">";
         for (const CRecognizerTextWord& word : line.words)
             WriteWord(word);
         out_ << "</span>\n";

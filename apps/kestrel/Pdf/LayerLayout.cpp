@@ -108,6 +108,7 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
 
     image_ = ToPageImage(page_);
     blocks_ = GroupLines(lines, *image_, lettering);
+    mappings_.resize(blocks_.size());
     layer.documentKey = std::move(documentKey);
     std::vector<CLayerRun> runs;
     for (const CLayerLine& line : lines) {
@@ -184,21 +185,40 @@ CPix CLayerLayout::GetRest() const
     return rest;
 }
 
-std::vector<std::optional<size_t>> CLayerLayout::InsertBlocks(const CPageLayout& rest)
+void CLayerLayout::InsertBlocks(std::span<const CPageBlock> others,
+                                const std::function<CRect(size_t, const CRect&)>& toPage)
 {
-    std::vector<std::optional<size_t>> sources(blocks_.size());
     size_t place = 0;
-    for (size_t index = 0; index < rest.Blocks().size(); ++index) {
-        const CRect rect = rest.ToInput(index, rest.Blocks()[index].area.GetRect());
-        const auto isBelow = [&](const CRect& other) {
+    for (size_t index = 0; index < others.size(); ++index) {
+        const CRect rect = toPage(index, others[index].area.GetRect());
+        const auto isBelow = [&](size_t block) {
+            const CRect other = ToPage(block, blocks_[block].area.GetRect());
             return other.top > rect.top && other.left < rect.right && rect.left < other.right;
         };
-        while (place < blocks_.size() && !isBelow(blocks_[place].area.GetRect()))
+        while (place < blocks_.size() && !isBelow(place))
             ++place;
-        blocks_.insert(blocks_.begin() + place, rest.Blocks()[index]);
-        sources.insert(sources.begin() + place++, index);
+        blocks_.insert(blocks_.begin() + place, others[index]);
+        mappings_.insert(mappings_.begin() + place, [=](const CRect& part) { return toPage(index, part); });
+        ++place;
     }
-    return sources;
+}
+
+CRect CLayerLayout::ToPage(size_t block, const CRect& rect) const
+{
+    if (mappings_[block])
+        return mappings_[block](rect);
+    const auto [width, height] = page_.size;
+    const CRect part = rect & CRect(0, 0, width, height);
+    switch (page_.turn) {
+    case 90:
+        return { part.top, width - part.right, part.bottom, width - part.left };
+    case 180:
+        return { width - part.right, height - part.bottom, width - part.left, height - part.top };
+    case 270:
+        return { height - part.bottom, part.left, height - part.top, part.right };
+    default:
+        return part;
+    }
 }
 
 } // namespace Kestrel

@@ -6,6 +6,8 @@
 #include "Pdf/CodeRecord.h"
 #include "Pdf/PdfDocument.h"
 
+#include <functional>
+
 namespace Kestrel {
 
 class CLayerLayout {
@@ -24,8 +26,10 @@ public:
     CPix GetPicture() const;
     // The picture without the lines of the blocks, to be read as a scan is. Null when there can be no text in it.
     CPix GetRest() const;
-    // Puts the blocks that were read there among these. Returns, for each block of the page, its index among the rest.
-    std::vector<std::optional<size_t>> InsertBlocks(const CPageLayout& rest);
+    // Puts blocks that were read apart from these in their places. The function, which is kept, tells where those are.
+    void InsertBlocks(std::span<const CPageBlock> others, const std::function<CRect(size_t, const CRect&)>& toPage);
+    // From the coordinates of a block to those of the page, or of the one that this is the turned text of.
+    CRect ToPage(size_t block, const CRect& rect) const;
 
 private:
     // The library reads Thai without the layer, and does not say which glyphs it has read.
@@ -36,6 +40,8 @@ private:
     bool isStacked_;
     std::unique_ptr<IPageImageSource> image_;
     std::vector<CPageBlock> blocks_;
+    // Of each block; empty for those of the layer.
+    std::vector<std::function<CRect(const CRect&)>> mappings_;
     struct CLinePlace {
         // The index after its last run.
         size_t end;

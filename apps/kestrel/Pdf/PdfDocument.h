@@ -23,6 +23,10 @@ struct CPdfPage {
     bool mayHaveOtherText = false;
     // Some of its data could not be decoded.
     bool isIncomplete = false;
+    // The same page for each other way that text runs on it, with only that text.
+    std::vector<CPdfPage> turnedTexts;
+    // Against the page that it belongs to, clockwise, in degrees.
+    int turn = 0;
 };
 
 // Failures are thrown, with a message that leaves the names of the file and the page to the caller.

@@ -9,6 +9,7 @@
 #include <splash/SplashBitmap.h>
 
 #include <cmath>
+#include <ranges>
 #include <stdexcept>
 
 namespace Kestrel {
@@ -53,11 +54,16 @@ struct CView {
     bool operator==(const CView&) const = default;
 };
 
-// The turn that makes most of the text upright.
-int ChooseRotation(const CPageContents& contents)
+// The turns that make text upright, beginning with that for most of the text.
+std::vector<int> FindRotations(const CPageContents& contents)
 {
-    const auto commonest = std::ranges::max_element(contents.glyphCounts) - contents.glyphCounts.begin();
-    return static_cast<int>(360 - 90 * commonest) % 360;
+    std::vector<int> rotations;
+    for (int direction = 0; direction < std::ssize(contents.glyphCounts); ++direction)
+        if (contents.glyphCounts[direction] > 0)
+            rotations.push_back((360 - 90 * direction) % 360);
+    std::ranges::stable_sort(rotations, std::greater(),
+                             [&](int rotation) { return contents.glyphCounts[(360 - rotation) % 360 / 90]; });
+    return rotations;
 }
 
 // The view in which the main picture gets a pixel of the device for each of its own, if it fills the page.
@@ -85,7 +91,7 @@ CView ChooseView(const CPageContents& contents, const Page& page)
     const std::optional<CView> scan = FitViewToScan(contents.mainPicture, page);
     if (scan && (glyphCount == 0 || (glyphCount <= MaxGlyphsOnScan && scan->across >= MinStampResolution)))
         return *scan;
-    return { .rotation = ChooseRotation(contents) };
+    return { .rotation = glyphCount > 0 ? FindRotations(contents).front() : 0 };
 }
 
 void CheckSize(const Page& page, const CView& view)
@@ -120,15 +126,17 @@ public:
 
         const CView view = ChooseView(contents, *page);
         CheckSize(*page, view);
-        const bool hasText = std::ranges::max(contents.glyphCounts) > 0;
-        if (hasText && view != CView())
+        const std::vector<int> rotations = FindRotations(contents);
+        if (!rotations.empty() && view != CView())
             contents = Inspect(number, view);
-
-        CPdfPage result = Render(number, view, hasText);
-        result.mayHaveOtherText = !contents.layer.pictures.empty() || contents.unlistedShapes >= MinShapesForText;
+        CPdfPage result = RenderWith(std::move(contents), number, view, !rotations.empty());
+        const bool isScan = view != CView{ .rotation = view.rotation };
+        for (const int rotation : std::views::drop(rotations, isScan ? std::ssize(rotations) : 1)) {
+            const CView turned{ .rotation = rotation };
+            result.turnedTexts.push_back(RenderWith(Inspect(number, turned), number, turned, true));
+            result.turnedTexts.back().turn = (rotation - view.rotation + 360) % 360;
+        }
         result.isIncomplete = complaints.hasBrokenData;
-        result.layer = std::move(contents.layer);
-        result.rulings = std::move(contents.rulings);
         return result;
     }
 
@@ -143,6 +151,15 @@ private:
         CLayerDevice device;
         Display(device, number, view);
         return device.TakeContents();
+    }
+
+    CPdfPage RenderWith(CPageContents contents, int number, const CView& view, bool hasText)
+    {
+        CPdfPage page = Render(number, view, hasText);
+        page.mayHaveOtherText = !contents.layer.pictures.empty() || contents.unlistedShapes >= MinShapesForText;
+        page.layer = std::move(contents.layer);
+        page.rulings = std::move(contents.rulings);
+        return page;
     }
 
     CPdfPage Render(int number, const CView& view, bool hasText)

@@ -408,7 +408,8 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
     if (isOpaque)
         HideTextUnder(state, bounds);
 
-    if (bounds.Area() > contents_.mainPicture.bounds.Area()) {
+    const auto countPixels = [](CPoint size) { return static_cast<int64_t>(size.x) * size.y; };
+    if (countPixels(pixels) > countPixels(contents_.mainPicture.pixels)) {
         const CVector rows = DeltaToDevice(state, 1, 0);
         const CVector columns = DeltaToDevice(state, 0, 1);
         contents_.mainPicture = std::abs(rows.x) >= std::abs(rows.y)

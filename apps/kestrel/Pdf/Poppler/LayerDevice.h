@@ -10,7 +10,7 @@
 
 namespace Kestrel {
 
-// The largest picture of a page.
+// The picture of a page that has the most pixels. The ground of a compressed scan is coarser than its print.
 struct CMainPicture {
     CRect bounds;
     // Its own pixels across and down the page, and those of the device that it is stretched over.
