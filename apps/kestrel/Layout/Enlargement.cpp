@@ -1,8 +1,11 @@
-// Leptonica has the same, weighing four pixels for each new one. Here the rows are mixed first, many pixels at a time.
+// Leptonica has the same, weighing four pixels for each new one. Here each row is widened once, and the new rows are
+// mixed of those, many pixels at a time.
 #include "Layout/Enlargement.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <utility>
 #include <vector>
 
 namespace Kestrel {
@@ -49,26 +52,41 @@ CPix Enlarge(const CPix& gray, float scale)
     pixCopyResolution(enlarged.get(), gray.get());
     pixScaleResolution(enlarged.get(), scale, scale);
 
-    std::vector<CPosition> columns = FindPositions(WidthOf(gray), width);
-    for (CPosition& column : columns)
-        column = { ByteOf(column.first), ByteOf(column.second), column.part };
     const auto rowOf = [](const CPix& pix, int y) {
         return reinterpret_cast<uint8_t*>(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()));
     };
-    std::vector<uint16_t> mixed(pixGetWpl(gray.get()) * sizeof(l_uint32));
+    const size_t bytesInRow = pixGetWpl(enlarged.get()) * sizeof(l_uint32);
+    std::vector<CPosition> columns(bytesInRow);
+    const std::vector<CPosition> positions = FindPositions(WidthOf(gray), width);
+    for (int x = 0; x < width; ++x)
+        columns[ByteOf(x)] = { ByteOf(positions[x].first), ByteOf(positions[x].second), positions[x].part };
+
+    // Those of two neighbours are at hand, an even and an odd one.
+    std::array<std::vector<uint16_t>, 2> widened;
+    widened.fill(std::vector<uint16_t>(bytesInRow));
+    std::array<int, 2> rowsAtHand{ -1, -1 };
+    const auto widen = [&](int y) {
+        uint16_t* const wide = widened[y % 2].data();
+        if (std::exchange(rowsAtHand[y % 2], y) == y)
+            return wide;
+        const uint8_t* const row = rowOf(gray, y);
+        for (size_t x = 0; x < bytesInRow; ++x) {
+            const CPosition& column = columns[x];
+            wide[x] = uint16_t(Parts * row[column.first] + column.part * (row[column.second] - row[column.first]));
+        }
+        return wide;
+    };
     int y = 0;
     for (const CPosition& row : FindPositions(HeightOf(gray), height)) {
-        const uint8_t* const upper = rowOf(gray, row.first);
-        const uint8_t* const lower = rowOf(gray, row.second);
-        for (size_t x = 0; x < mixed.size(); ++x)
-            mixed[x] = uint16_t(upper[x] * (Parts - row.part) + lower[x] * row.part);
+        const uint16_t *const upper = widen(row.first), *const lower = widen(row.second);
+        const auto upperShare = uint16_t(Parts - row.part), lowerShare = uint16_t(row.part);
         uint8_t* const target = rowOf(enlarged, y++);
-        for (int x = 0; x < width; ++x) {
-            const CPosition& column = columns[x];
-            const int sum = mixed[column.first] * (Parts - column.part) + mixed[column.second] * column.part;
-            target[ByteOf(x)] = uint8_t((sum + Parts * Parts / 2) / (Parts * Parts));
+        for (size_t x = 0; x < bytesInRow; ++x) {
+            const auto sum = uint16_t(upper[x] * upperShare + lower[x] * lowerShare + Parts * Parts / 2);
+            target[x] = uint8_t(sum / (Parts * Parts));
         }
     }
+    pixSetPadBits(enlarged.get(), 0);
     return enlarged;
 }
 
