@@ -45,9 +45,9 @@ void CPatternsNeighbours::Load(Vsk::CArchive& archive, const CPatList* filter)
     std::vector<CNeighbour> list;
     for (int count = archive.ReadCount(EmptyEntrySize); count > 0; --count) {
         const auto key = archive.Read<GridId>();
-        list.resize(archive.ReadCount(sizeof(uint32_t)));
-        for (CNeighbour& neighbour : list)
-            neighbour.code_ = archive.Read<uint32_t>();
+        list.resize(archive.ReadCount(sizeof(CNeighbour)));
+        std::memcpy(list.data(), archive.ReadBytes(list.size() * sizeof(CNeighbour)).data(),
+                    list.size() * sizeof(CNeighbour));
         const CPatId id = CPatId::Read(archive);
         archive.Require(id.IsValid() && id.grid == key && checker.IsSound(list));
         if (Admits(filter, id.number == CPatId::NoNumber ? CPatId(id.grid) : id))
