@@ -59,12 +59,14 @@ void CPageImage::SetGray(CPixelRows pixels)
 {
     VSK_ASSERT(pixels.data && pixels.bytesPerRow >= static_cast<size_t>(width_));
     darkness_.resize(static_cast<size_t>(width_) * height_);
-    auto target = darkness_.begin();
+    const int width = width_;
     for (int y = 0; y < height_; ++y) {
         const uint8_t* const row = pixels.data + y * pixels.bytesPerRow;
-        target = std::transform(row, row + width_, target, [](uint8_t brightness) {
-            return White - brightness == ReservedBackgroundGray ? 0 : White - brightness;
-        });
+        uint8_t* const target = &darkness_[static_cast<size_t>(y) * width];
+        for (int x = 0; x < width; ++x) {
+            const auto darkness = static_cast<uint8_t>(White - row[x]);
+            target[x] = darkness == ReservedBackgroundGray ? uint8_t{ 0 } : darkness;
+        }
     }
 }
 
