@@ -167,7 +167,7 @@ private:
         SplashColor white = { 0xFF };
         const std::unique_ptr<SplashOutputDev> device =
             hasText ? std::make_unique<CTextPainter>(splashModeMono8, 1, false, white)
-                    : std::make_unique<SplashOutputDev>(splashModeMono8, 1, false, white);
+                    : std::make_unique<CPagePainter>(splashModeMono8, 1, false, white);
         // The recognizer takes for ink what has the very colour of the glyph.
         device->setFontAntialias(false);
         device->setVectorAntialias(!hasText);

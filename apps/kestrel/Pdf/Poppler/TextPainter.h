@@ -3,14 +3,13 @@
 #pragma once
 
 #include "Pdf/Poppler/LayerDevice.h"
-
-#include <SplashOutputDev.h>
+#include "Pdf/Poppler/PagePainter.h"
 
 namespace Kestrel {
 
-class CTextPainter final : public SplashOutputDev {
+class CTextPainter final : public CPagePainter {
 public:
-    using SplashOutputDev::SplashOutputDev;
+    using CPagePainter::CPagePainter;
 
     void stroke(GfxState* state) override
     {
