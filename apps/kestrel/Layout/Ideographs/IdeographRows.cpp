@@ -70,10 +70,18 @@ bool ContinuesBand(const CRect& band, const CRect& piece, int size)
     return isHangingMark || ShareBand(band, piece);
 }
 
-// A short line may have no piece that reaches from its upper half into the lower.
-bool AreHalvesOfRow(const CRect& first, const CRect& second, int size)
+// A short line may have no piece that reaches from its upper half into the lower. Those of a heading nearly touch, and
+// its strokes are too long for a character of one of two lines.
+bool AreHalvesOfRow(const CIdeographRow& row, const CChain& chain, int size)
 {
-    return (first | second).Height() <= 1.3 * size && Overlap(first.left, first.right, second.left, second.right) > 0;
+    const CRect whole = row.box | chain.box;
+    if (Overlap(row.box.left, row.box.right, chain.box.left, chain.box.right) <= 0 || whole.Height() > 2.5 * size)
+        return false;
+    const auto isLong = [&](const CBlob* piece) { return 5 * piece->Width() > 3 * whole.Height(); };
+    const double overlap = Overlap(row.box.top, row.box.bottom, chain.box.top, chain.box.bottom);
+    return whole.Height() <= 1.3 * size
+           || (-12 * overlap < whole.Height() && whole.Width() < 5 * whole.Height()
+               && (std::ranges::any_of(row.pieces, isLong) || std::ranges::any_of(chain.letters, isLong)));
 }
 
 bool IsFuriganaOf(const CIdeographRow& small, const CIdeographRow& row)
@@ -134,15 +142,15 @@ std::vector<CIdeographRow> FindIdeographRows(const CBlobList& pieces, int size, 
     for (const CChain& chain : chains) {
         // The first chain of a row sets its band.
         const auto row = std::ranges::find_if(rows, [&](const CIdeographRow& other) {
-            return ShareBand(other.box, chain.box) || AreHalvesOfRow(other.box, chain.box, size);
+            return ShareBand(other.box, chain.box) || AreHalvesOfRow(other, chain, size);
         });
         if (row == rows.end()) {
             rows.push_back({ chain.letters, chain.box });
         } else {
-            row->pieces.insert(row->pieces.end(), chain.letters.begin(), chain.letters.end());
-            row->box |= AreHalvesOfRow(row->box, chain.box, size)
+            row->box |= AreHalvesOfRow(*row, chain, size)
                             ? chain.box
                             : CRect(chain.box.left, row->box.top, chain.box.right, row->box.bottom);
+            row->pieces.insert(row->pieces.end(), chain.letters.begin(), chain.letters.end());
         }
     }
     std::ranges::stable_sort(rows, {}, [](const CIdeographRow& row) { return row.box.top + row.box.bottom; });
