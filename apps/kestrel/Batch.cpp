@@ -184,10 +184,8 @@ private:
 
         layout.JoinCells();
         layout.DropNoise();
-        if (script_.hasFurigana)
-            layout.CheckVoicingMarks();
         if (script_.lettering == Lettering::Ideographic)
-            layout.CheckCurrencySigns();
+            layout.CheckIdeographs();
         layout.CheckBarredSigns();
         CheckTrust(page, layout);
         progress_.Advise(layout);

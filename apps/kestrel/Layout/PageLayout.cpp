@@ -2,6 +2,7 @@
 
 #include "Layout/BarredSigns.h"
 #include "Layout/Ideographs/CurrencySigns.h"
+#include "Layout/Ideographs/HangulVowels.h"
 #include "Layout/Ideographs/VoicingMarks.h"
 #include "Layout/Pictures.h"
 
@@ -179,17 +180,16 @@ void CPageLayout::JoinCells()
         sources_[block].straight.JoinCells(blocks_[block]);
 }
 
-void CPageLayout::CheckVoicingMarks()
+void CPageLayout::CheckIdeographs()
 {
-    for (size_t block = 0; block < blocks_.size(); ++block)
-        Kestrel::CheckVoicingMarks(blocks_[block], sources_[block].straight);
-}
-
-void CPageLayout::CheckCurrencySigns()
-{
-    for (size_t block = 0; block < blocks_.size(); ++block)
-        if (!blocks_[block].flags.Has(BlockFlag::Vertical))
-            Kestrel::CheckCurrencySigns(blocks_[block], sources_[block].straight);
+    for (size_t block = 0; block < blocks_.size(); ++block) {
+        const CStraightBlock& ink = sources_[block].straight;
+        CheckVoicingMarks(blocks_[block], ink);
+        if (blocks_[block].flags.Has(BlockFlag::Vertical))
+            continue;
+        CheckCurrencySigns(blocks_[block], ink);
+        CheckHangulVowels(blocks_[block], ink);
+    }
 }
 
 void CPageLayout::CheckBarredSigns()

@@ -27,10 +27,8 @@ public:
     void JoinCells();
     // After recognition: empties the lines that neither look nor read like text, and drops the grain of pictures.
     void DropNoise();
-    // After recognition, on a Japanese page.
-    void CheckVoicingMarks();
-    // After recognition, on a Chinese, Japanese or Korean page.
-    void CheckCurrencySigns();
+    // After recognition, on a Chinese, Japanese or Korean page: the ink tells the characters that hardly differ.
+    void CheckIdeographs();
     // After recognition: tells ± from + and the like.
     void CheckBarredSigns();
 

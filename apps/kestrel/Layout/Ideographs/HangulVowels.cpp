@@ -1,0 +1,127 @@
+#include "Layout/Ideographs/HangulVowels.h"
+
+#include <array>
+#include <cmath>
+
+namespace Kestrel {
+
+namespace {
+
+// Unicode orders the syllables by first consonant, vowel and last consonant.
+constexpr char16_t FirstSyllable = u'가';
+constexpr int LastConsonants = 28;
+constexpr int Vowels = 21;
+constexpr int VowelO = 8;
+constexpr int VowelYo = 12;
+constexpr int VowelU = 13;
+constexpr int VowelYu = 17;
+constexpr int VowelEu = 18;
+constexpr int LastIeung = 21;
+
+struct CBar {
+    int top = 0;
+    int bottom = 0;
+
+    int Thickness() const { return bottom - top; }
+};
+
+// The rows that run through the whole syllable.
+std::optional<CBar> FindBar(const CPix& syllable)
+{
+    const std::shared_ptr<NUMA> rows(pixCountPixelsByRow(syllable.get(), nullptr),
+                                     [](NUMA* numbers) { numaDestroy(&numbers); });
+    const auto inkOf = [&](int row) {
+        int ink = 0;
+        numaGetIValue(rows.get(), row, &ink);
+        return ink;
+    };
+    const int height = HeightOf(syllable);
+    int longest = 0;
+    for (int row = 1; row < height; ++row)
+        if (inkOf(row) > inkOf(longest))
+            longest = row;
+    CBar bar{ longest, longest + 1 };
+    while (bar.top > 0 && inkOf(bar.top - 1) >= 0.8 * inkOf(longest))
+        --bar.top;
+    while (bar.bottom < height && inkOf(bar.bottom) >= 0.8 * inkOf(longest))
+        ++bar.bottom;
+    const bool isClear = inkOf(longest) >= 0.85 * WidthOf(syllable) && bar.Thickness() <= 0.2 * height;
+    return isClear ? std::optional(bar) : std::nullopt;
+}
+
+enum class Side { Blank, HasStem, Unclear };
+
+// The ink of a row in the middle half of a syllable, from its first pixel to its last.
+std::pair<int, int> FindInk(const CPix& syllable, int row)
+{
+    const int width = WidthOf(syllable);
+    std::pair<int, int> ink{ width, 0 };
+    for (int column = width / 4; column < width - width / 4; ++column) {
+        l_uint32 isBlack = 0;
+        pixGetPixel(syllable.get(), column, row, &isBlack);
+        if (isBlack)
+            ink = { std::min(ink.first, column), column + 1 };
+    }
+    return ink;
+}
+
+// Goes away from the bar, up or down. A consonant may touch it too, but is broader or stands off the middle.
+Side LookBeside(const CPix& syllable, int firstRow, int step, int barThickness)
+{
+    const int width = WidthOf(syllable), height = HeightOf(syllable);
+    const int stemHeight = std::max(2, int(std::lround(0.045 * height)));
+    const int reach = std::max(stemHeight + 1, height / 10);
+    int stemRows = 0;
+    for (int row = firstRow; row != firstRow + step * reach; row += step) {
+        if (row < 0 || row >= height)
+            return row == firstRow ? Side::Blank : Side::Unclear;
+        const auto [left, right] = FindInk(syllable, row);
+        if (left >= right)
+            return Side::Blank;
+        const bool isAsThick = right - left >= 0.7 * barThickness && right - left <= 2 * barThickness;
+        stemRows += isAsThick && std::abs(left + right - width) <= 0.14 * width;
+    }
+    return stemRows >= stemHeight ? Side::HasStem : Side::Unclear;
+}
+
+std::optional<int> FindVowel(const CPix& syllable)
+{
+    const std::optional<CBar> bar = FindBar(syllable);
+    if (!bar)
+        return std::nullopt;
+    const Side above = LookBeside(syllable, bar->top - 1, -1, bar->Thickness());
+    const Side below = LookBeside(syllable, bar->bottom, 1, bar->Thickness());
+    if (above == Side::Blank && below == Side::Blank)
+        return VowelEu;
+    if (above == Side::HasStem && below == Side::Blank)
+        return VowelO;
+    if (above == Side::Blank && below == Side::HasStem)
+        return VowelU;
+    return std::nullopt;
+}
+
+void Check(CTextCharacter& syllable, const CStraightBlock& ink)
+{
+    if (syllable.character < FirstSyllable || syllable.character > u'힣')
+        return;
+    const int index = syllable.character - FirstSyllable;
+    const int read = index / LastConsonants % Vowels;
+    if (read != VowelO && read != VowelYo && read != VowelU && read != VowelYu && read != VowelEu)
+        return;
+    const int seen = FindVowel(ink.CutOut(syllable.rect)).value_or(read);
+    // The ring below the bar may have a tick on its head, which looks like the stem.
+    if (seen != VowelU || index % LastConsonants != LastIeung)
+        syllable.character = char16_t(syllable.character + (seen - read) * LastConsonants);
+}
+
+} // namespace
+
+void CheckHangulVowels(CPageBlock& block, const CStraightBlock& ink)
+{
+    for (CRecognizerTextLine& line : block.text.lines)
+        for (CRecognizerTextWord& word : line.words)
+            for (CTextCharacter& character : word.variants.front().characters)
+                Check(character, ink);
+}
+
+} // namespace Kestrel
