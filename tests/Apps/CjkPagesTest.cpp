@@ -62,8 +62,7 @@ protected:
         runs.Apply();
         layout->JoinCells();
         layout->DropNoise();
-        layout->CheckVoicingMarks();
-        layout->CheckCurrencySigns();
+        layout->CheckIdeographs();
         RefineTypography(layout->Blocks());
         std::u16string text;
         for (const CPageBlock& block : layout->Blocks())
@@ -281,8 +280,34 @@ TEST_F(CjkPages, NoAmountIsInvented)
     Read("zh");
     CTextCharacter& nine = *ListCharacters(layout->Blocks().at(0).text.lines.front()).at(3);
     nine.character = u'9';
-    layout->CheckCurrencySigns();
+    layout->CheckIdeographs();
     EXPECT_EQ(nine.character, u'9');
+}
+
+TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)
+{
+    constexpr std::u16string_view Printed = u"울산에서온소년들은꽃을들고물가로돌아오는꿈을꾼다";
+    Print(std::u32string(Printed.begin(), Printed.end()), { 60, 100 });
+    Read("ko");
+    const std::vector<CTextCharacter*> syllables = ListCharacters(layout->Blocks().at(0).text.lines.front());
+    const std::vector<std::pair<size_t, char16_t>> mistakes = { { 0, u'을' },  { 4, u'은' },  { 8, u'온' },
+                                                                { 10, u'울' }, { 11, u'돌' }, { 13, u'믈' },
+                                                                { 16, u'들' } };
+    for (const auto& [index, mistake] : mistakes)
+        syllables.at(index)->character = mistake;
+    layout->CheckIdeographs();
+    std::u16string text;
+    for (const CTextCharacter* syllable : syllables)
+        text += syllable->character;
+    EXPECT_EQ(Vsk::ToUtf8(text), Vsk::ToUtf8(Printed));
+}
+
+TEST_F(CjkPages, AKoreanHeadingWithoutATallStrokeIsOneLine)
+{
+    Print(U"알림", { 60, 100 }, 18);
+    Print(U"박물관은 월요일에 쉽니다.", { 60, 220 });
+    Print(U"도서관은 화요일에 쉽니다.", { 60, 300 });
+    EXPECT_THAT(Read("ko"), StartsWith("알림\n"));
 }
 
 TEST_F(CjkPages, TheFiguresOfATableAreNotOneNumber)

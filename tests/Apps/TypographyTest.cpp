@@ -47,6 +47,12 @@ TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)
     EXPECT_EQ(block.text.Text(), u"Wall clock 111\n");
 }
 
+TEST(Typography, EqualStepsMakeAKoreanWord)
+{
+    EXPECT_EQ(Refine({ u"박 물 관 은   월 요 일 에   쉽 니 다.  문   의", u"정 원   호 스" }),
+              u"박물관은 월요일에 쉽니다. 문 의\n정원 호스\n");
+}
+
 TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
 {
     CPageBlock block = Block({ u"8.957.26 ריחמ" });

@@ -151,7 +151,18 @@ private:
     CRect band_;
 };
 
-// The ideograph for one may be cut into two dashes at its serif, and a kana may lose its ticks.
+// Whether an upright stroke makes another vowel of that of a syllable, the next in Unicode's order: ㅓ becomes ㅔ.
+bool TakesStroke(char16_t syllable)
+{
+    constexpr int LastConsonants = 28;
+    constexpr int Vowels = 21;
+    const int index = syllable - u'가';
+    return IsHangul(syllable) && index % LastConsonants == 0
+           && IsAmong(char16_t(u'ㅏ' + index / LastConsonants % Vowels), u"ㅏㅑㅓㅕㅡ");
+}
+
+// The ideograph for one may be cut into two dashes at its serif, a kana may lose its ticks, and a syllable its last
+// stroke.
 std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
 {
     if (IsAmong(left, u"-—") && IsAmong(right, u"-—") && IsIdeograph(next))
@@ -159,6 +170,8 @@ std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
     if (right == u'"'
         && IsAmong(left, u"かきくけこさしすせそたちつてとはひふへほカキクケコサシスセソタチツテトハヒフヘホ"))
         return left + 1;
+    if (IsAmong(right, u"Il|1") && TakesStroke(left))
+        return left + 28;
     return std::nullopt;
 }
 

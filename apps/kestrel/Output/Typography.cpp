@@ -3,6 +3,7 @@
 #include "Layout/Median.h"
 #include "Output/FigureCells.h"
 #include "Output/FigureSpaces.h"
+#include "Output/HangulSpaces.h"
 #include "Output/IdeographMarks.h"
 #include "Output/SharedLetters.h"
 #include "Output/Signs.h"
@@ -312,6 +313,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             RestoreFigureCells(block);
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
+    SettleHangulSpaces(blocks);
     const std::optional<CHyphens> hyphens = MeasureHyphens(blocks);
     const std::optional<double> fullStop = MeasureFullStops(blocks);
     for (CPageBlock& block : blocks) {
