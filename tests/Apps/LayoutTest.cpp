@@ -100,6 +100,19 @@ TEST_F(Layout, ReadsColumnsWhoseWordsLieFarApart)
     ExpectLines(page, Join({ Print(Justified, { 100, 100 }), Print(Justified, { 900, 100 }) }));
 }
 
+TEST_F(Layout, ReadsTheNarrowColumnsOfAnIndexWhoseLinesAreOutOfStep)
+{
+    constexpr std::u32string_view Entries =
+        U"anchor, 12, 214\nbarrel, 7, 31, 96\nbasket, 31, 118\ncanvas, 9\ncargo, 22, 40";
+    const auto printGroups = [&](std::initializer_list<int> tops, int left) {
+        std::vector<CRenderedLine> lines;
+        for (const int top : tops)
+            lines = Join({ lines, Print(Entries, { left, top }, { .pointSize = 9 }) });
+        return lines;
+    };
+    ExpectLines(page, Join({ printGroups({ 100, 410, 690 }, 100), printGroups({ 100, 390, 700 }, 480) }));
+}
+
 TEST_F(Layout, ReadsALineAboveTheColumnsWholeEvenIfASpaceLiesOverTheGutter)
 {
     constexpr std::u32string_view Start = U"Serves six people, and keeps";
@@ -505,6 +518,19 @@ TEST_F(Layout, FindsNoTextInAGrating)
                 Fill({ x - reach, y + row, x + reach, y + row + 1 });
             }
         }
+    }
+    ExpectLines(page, lines);
+}
+
+TEST_F(Layout, TakesNoLargeHeadingForTheGrainOfTheLeadersBelowIt)
+{
+    std::vector<CRenderedLine> lines =
+        Print(U"Price list", { 100, 100 }, { .pointSize = 26 }, "LiberationSans-Bold.ttf");
+    for (int top = 300; top < 1200; top += 60) {
+        lines.push_back(Print(U"Coffee and cake", { 100, top }).front());
+        CRect& row = lines.back().box;
+        for (int dot = 0; dot < 40; ++dot, row.right += 24)
+            Fill({ row.right + 18, row.bottom - 6, row.right + 24, row.bottom });
     }
     ExpectLines(page, lines);
 }

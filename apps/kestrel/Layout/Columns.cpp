@@ -94,18 +94,23 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
 }
 
 // The cells of a table keep step with one another, even when the paper is warped and they stand a little higher on one
-// side. A column of its own does not.
-bool AreOutOfStep(std::span<const CRowSide> rows, std::span<const CRowSide> others, int letterSize)
+// side. The lines of two columns do not, or only by chance.
+bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
     std::vector<int> shifts;
-    for (const CRowSide& row : rows) {
-        const auto distance = [&](CRowSide other) { return std::abs(other.base - row.base); };
-        shifts.push_back(std::ranges::min(others, {}, distance).base - row.base);
-    }
-    return std::ranges::none_of(shifts, [&](int usual) {
-        return 2 * std::ranges::count_if(shifts, [&](int shift) { return 3 * std::abs(shift - usual) <= letterSize; })
-               > std::ssize(shifts);
-    });
+    const auto addShifts = [&](std::span<const CRowSide> rows, std::span<const CRowSide> others, int sign) {
+        for (const CRowSide& row : rows) {
+            const auto distance = [&](const CRowSide& other) { return std::abs(other.base - row.base); };
+            shifts.push_back(sign * (std::ranges::min(others, {}, distance).base - row.base));
+        }
+    };
+    addShifts(left, right, 1);
+    addShifts(right, left, -1);
+    const auto countNear = [&](int usual) {
+        return std::ranges::count_if(
+            shifts, [&](int shift) { return 3 * std::abs(shift - usual) <= letterSize; });
+    };
+    return std::ranges::any_of(shifts, [&](int usual) { return 3 * countNear(usual) > 2 * std::ssize(shifts); });
 }
 
 // The rows of a side that follow one another without a wide gap.
@@ -184,10 +189,11 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
         const auto isLong = [&](const CRowSide& row) { return row.width >= MinColumnWidth * letterSize; };
         return std::ranges::count_if(side, isLong) >= MinRowsBesideInset;
     };
-    const bool isBesideSidebar = rows >= (isPlain ? MinSidebarRows : minRows) && width >= MinSidebarWidth * letterSize
-                                 && (isRunningText(left) || isRunningText(right))
-                                 && AreOutOfStep(left, right, letterSize) && AreOutOfStep(right, left, letterSize);
-    return isBesideSidebar ? flush : 0;
+    // A sidebar, or the entries of an index, which are as narrow as the cells of a table.
+    const bool mayBeNarrow = isRunningText(left) || isRunningText(right) || rows >= LongColumnRows;
+    const bool areNarrowColumns = rows >= (isPlain ? MinSidebarRows : minRows) && width >= MinSidebarWidth * letterSize
+                                  && mayBeNarrow && !AreInStep(left, right, letterSize);
+    return areNarrowColumns ? flush : 0;
 }
 
 // The left edges that at least three chains share.

@@ -19,6 +19,19 @@ struct CGrainKind {
     int maxInterruption = 0; // in pixels
 };
 
+// A few letters of a heading are as large as a patch of leader dots.
+void DropSparsePatches(const CPix& patches, const CBlobList& grains, int cell)
+{
+    constexpr int MinGrainsInPatch = 20;
+    for (const CBlob& patch : FindBlobs(patches)) {
+        const CRect box(patch.box.left * cell, patch.box.top * cell, patch.box.right * cell, patch.box.bottom * cell);
+        const auto isWithin = [&](const CBlob* grain) { return box.Intersects(grain->scanBox); };
+        if (std::ranges::count_if(grains, isWithin) < MinGrainsInPatch)
+            pixRasterop(patches.get(), patch.box.left, patch.box.top, patch.Width(), patch.Height(),
+                        PIX_DST & PIX_NOT(PIX_SRC), patch.pixels.get(), 0, 0);
+    }
+}
+
 void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind& kind)
 {
     constexpr size_t MinGrains = 400;
@@ -47,6 +60,7 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
     const int patch = MinPatchSide * size / cell;
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), gap, gap));
     mask = Open(mask, patch, patch);
+    DropSparsePatches(mask, grains, cell);
     if (CountInk(mask) == 0)
         return;
     mask = Own(pixCloseSafeBrick(nullptr, mask.get(), patch, patch));

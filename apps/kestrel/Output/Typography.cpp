@@ -20,7 +20,7 @@ namespace {
 
 // In heights of the small letters. An en is about 1.1 of them, an em 2.2.
 constexpr double ShortestEmDash = 1.45;
-constexpr double ShortestEnDash = 0.7;
+constexpr double ShortestEnDash = 0.68;
 constexpr double LowestCapital = 1.2;
 constexpr double FarApart = 2;
 
@@ -82,9 +82,10 @@ enum class DashPlace { Alone, InNumber, InWord };
 DashPlace FindPlace(const CRecognizerTextWord& word, size_t index)
 {
     const CCharacters& characters = word.Best().characters;
+    if (word.Best().flags.Has(TextWordFlag::FixedPitch)) // where a hyphen is as wide as a letter
+        return DashPlace::InWord;
     const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
-                            && (index == 0 || IsDigit(characters[index - 1]))
-                            && !word.Best().flags.Has(TextWordFlag::FixedPitch);
+                            && (index == 0 || IsDigit(characters[index - 1]));
     return isInNumber ? DashPlace::InNumber : characters.size() == 1 ? DashPlace::Alone : DashPlace::InWord;
 }
 
@@ -95,15 +96,12 @@ char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, cons
     // In hyphens of the page.
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
-    // Of a page that shows no other, in heights of the small letters.
-    constexpr double WidestLoneHyphen = 1;
     const int width = dash.rect.Width();
     const bool isSure = place == DashPlace::InNumber && hyphens && hyphens->narrow;
     const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
-    const bool isWide =
-        hyphens ? inHyphens > NarrowestEnDash && width > ShortestEnDash * xHeight : width > WidestLoneHyphen * xHeight;
+    const bool isWide = width > ShortestEnDash * xHeight && (!hyphens || inHyphens > NarrowestEnDash);
     const bool mayBeMisread = place == DashPlace::Alone || isSure;
-    if (dash.character == u'-' && !(mayBeMisread && isWide && width > 3 * dash.rect.Height()))
+    if (dash.character == u'-' && !(mayBeMisread && isWide && 2 * width > 5 * dash.rect.Height()))
         return u'-';
     if (width >= ShortestEmDash * xHeight || width <= dash.rect.Height())
         return u'—';
@@ -295,8 +293,7 @@ void RestoreSpaces(CWords& words, int xHeight)
         const CCharacters& right = CharactersOf(*word);
         if (left.size() < 2 || right.size() < 2 || GetGapBefore(words, word, xHeight) < NarrowestSpace * xHeight)
             continue;
-        const bool isThousands = std::ranges::find_if_not(right, IsAlphanumeric) - right.begin() == 3;
-        if ((left.back().character == u',' && !isThousands) || right.front().character == u'"')
+        if (left.back().character == u',' || right.front().character == u'"')
             SetSpaceAfter(*std::prev(word), true);
     }
 }
