@@ -49,7 +49,7 @@ struct CPdf {
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
         std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-                                             Stream("7 beginbfchar <AE> <0069> <51> <05D0> <5A> <05D1> "
+                                             Stream("8 beginbfchar <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
                                                     "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar") };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
@@ -181,10 +181,31 @@ TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)
 TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)
 {
     const std::string fish = Show(1, "The \256sh was \256nally \256t for the \256re", "/Joined 12 Tf");
+    const std::string capitals = Show(3, "Nobody knows Norway", "/Joined 12 Tf");
     const std::string german = Show(2, "Er hei\337t Gro\337 und wei\337 es", "/Latin 12 Tf");
-    EXPECT_THAT(
-        Read({ { { Show(0, Lesson, "/Joined 12 Tf") + fish + german } } }).output,
-        testing::AllOf(HasSubstr("The fish was finally fit for the fire"), HasSubstr("Er heißt Groß und weiß es")));
+    EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + fish + german + capitals } } }).output,
+                testing::AllOf(HasSubstr("The fish was finally fit for the fire"),
+                               HasSubstr("Er heißt Groß und weiß es"), HasSubstr("Nobody knows Norway")));
+}
+
+TEST(PdfCodes, WhatAGlyphWasReadAsInAKnownWordTellsThatItIsALigature)
+{
+    const CLayerCharacter ligature{ .glyph = 7, .code = u'h', .box = { 0, 0, 40, 30 } };
+    const CLayerCharacter e{ .glyph = 8, .code = u'e', .box = { 40, 0, 60, 30 } };
+    CTextLayer layer{ .fonts = { {} }, .runs = { { .characters = { ligature, e } } } };
+    const std::optional<CLayerPosition> first({ 0, 0 });
+    const std::optional<CLayerPosition> second({ 0, 1 });
+    CRecognizerTextWordVariant word{ .flags = TextWordFlag::InDictionary, .height = 20 };
+    word.characters = { { .character = u'T', .rect = { 0, 0, 20, 30 }, .layerPosition = first },
+                        { .character = u'h', .rect = { 20, 0, 40, 30 } },
+                        { .character = u'e', .rect = { 40, 0, 60, 30 }, .layerPosition = second } };
+    CPageBlock block;
+    block.text.lines.push_back({ .words = { { { word } } } });
+
+    CCodeRecord codes;
+    codes.AddPage(layer, { &block, 1 });
+    EXPECT_EQ(codes.FindLigature(layer.fonts[0], ligature), u"Th");
+    EXPECT_EQ(codes.FindLigature(layer.fonts[0], e), u"");
 }
 
 TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)

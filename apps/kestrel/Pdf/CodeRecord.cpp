@@ -58,13 +58,14 @@ bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t cod
            && !MayBeUnknown(code, read) && Fold(code) != Fold(read);
 }
 
-// Fonts give many a ligature the code of one of its letters, or one from some other alphabet.
+// Fonts give many a ligature no code, that of one of its letters, or one from some other alphabet.
 bool IsMistakenLigature(const CLayerCharacter& given, std::span<const CTextCharacter> read)
 {
     constexpr char16_t LastLatinLetter = u'\u024F';
     constexpr std::u16string_view Digraphs = u"æœßÆŒ";
-    return read.size() > 1 && !given.isLigaturePart && u_isalpha(given.code) && given.code <= LastLatinLetter
-           && Digraphs.find(given.code) == Digraphs.npos
+    const bool hasOneLetter =
+        u_isalpha(given.code) && given.code <= LastLatinLetter && Digraphs.find(given.code) == Digraphs.npos;
+    return read.size() > 1 && !given.isLigaturePart && (given.isUnmapped || hasOneLetter)
            && std::ranges::all_of(read, IsPlainLetter, &CTextCharacter::character);
 }
 
@@ -77,10 +78,14 @@ bool HasCode(const CLayerRun& run, int index, char16_t read)
     return false;
 }
 
-bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b)
+// The later letters of a ligature may have no place of their own.
+bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b, const CTextLayer& layer)
 {
-    return a.layerPosition && b.layerPosition && a.layerPosition->run == b.layerPosition->run
-           && a.layerPosition->character == b.layerPosition->character;
+    if (!a.layerPosition || b.layerPosition)
+        return a.layerPosition && a.layerPosition->run == b.layerPosition->run
+               && a.layerPosition->character == b.layerPosition->character;
+    const CRect& box = layer.runs.at(a.layerPosition->run).characters.at(a.layerPosition->character).box;
+    return b.rect.left + b.rect.right < 2 * box.right;
 }
 
 } // namespace
@@ -117,7 +122,7 @@ void CCodeRecord::AddWord(const CTextLayer& layer, const CRecognizerTextWordVari
     const auto& characters = word.characters;
     for (auto first = characters.begin(), end = first; first != characters.end(); first = end) {
         end = std::find_if_not(first + 1, characters.end(),
-                               [&](const CTextCharacter& next) { return IsSamePlace(*first, next); });
+                               [&](const CTextCharacter& next) { return IsSamePlace(*first, next, layer); });
         if (first->layerPosition)
             AddGlyph(layer, { first, end }, word);
     }
@@ -133,19 +138,37 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
     if (given.code == u' ' || !isOnLine)
         return;
     ++readingCount_;
+    CGlyphRecord& glyph = fonts_[layer.fonts[run.font].id].glyphs[given.glyph];
+    const bool isMistaken = IsMistakenLigature(given, read);
+    if (isMistaken && word.flags.Has(TextWordFlag::InDictionary)) {
+        std::u16string letters;
+        std::ranges::transform(read, std::back_inserter(letters), &CTextCharacter::character);
+        ++glyph.ligatures[letters];
+    }
     if (given.isUnmapped)
         return;
 
-    CGlyphRecord& glyph = fonts_[layer.fonts[run.font].id].glyphs[given.glyph];
     glyph.isDigit = IsDigit(given.code);
     glyph.isPlainLetter = IsPlainLetter(given.code);
     const auto wrong = std::ranges::find_if_not(
         read, [&](char16_t c) { return HasCode(run, place.character, c); }, &CTextCharacter::character);
-    agreementCount_ += wrong == read.end();
-    if (wrong == read.end())
-        ++glyph.agreements;
-    else if (Refutes(word, wrong->character, given.code) || IsMistakenLigature(given, read))
+    if (isMistaken || (wrong != read.end() && Refutes(word, wrong->character, given.code)))
         ++glyph.refutations;
+    else if (wrong == read.end())
+        ++glyph.agreements;
+    agreementCount_ += !isMistaken && wrong == read.end();
+}
+
+std::u16string CCodeRecord::FindLigature(const CLayerFont& font, const CLayerCharacter& character) const
+{
+    const auto record = fonts_.find(font.id);
+    if (record == fonts_.end())
+        return {};
+    const auto glyph = record->second.glyphs.find(character.glyph);
+    if (glyph == record->second.glyphs.end() || glyph->second.ligatures.empty()
+        || (!character.isUnmapped && !glyph->second.IsRefuted()))
+        return {};
+    return std::ranges::max_element(glyph->second.ligatures, {}, &std::pair<const std::u16string, int>::second)->first;
 }
 
 bool CCodeRecord::IsMostlyConfirmed() const

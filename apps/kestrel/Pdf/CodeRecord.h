@@ -16,6 +16,9 @@ public:
     // Its font has proved sound, and nothing speaks against this glyph.
     bool IsBelieved(const CLayerFont& font, const CLayerCharacter& character) const;
 
+    // The letters of a glyph that the document knows as fewer; empty if it is no such ligature.
+    std::u16string FindLigature(const CLayerFont& font, const CLayerCharacter& character) const;
+
     // Nearly everything has been read as its code says, as where the codes are right and the languages well chosen.
     bool IsMostlyConfirmed() const;
 
@@ -24,6 +27,8 @@ private:
         int agreements = 0;
         // It was read as something else that cannot be a slip, such as a letter of a dictionary word.
         int refutations = 0;
+        // What it was read as in words of a dictionary where it was several letters.
+        std::map<std::u16string, int> ligatures;
         // It has a code that any recognizer should be able to read, if it reads Latin letters.
         bool isDigit = false;
         bool isPlainLetter = false;

@@ -4,6 +4,7 @@
 #include "Pdf/LayerLines.h"
 #include "Pdf/Proofreading.h"
 #include "Pdf/ReadingOrder.h"
+#include "Pdf/SharedCodes.h"
 #include "Pdf/VisibleText.h"
 
 #include <cmath>
@@ -101,6 +102,7 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
 {
 
     KeepVisibleText(page_);
+    DropSharedCodes(page_.layer);
     CTextLayer& layer = page_.layer;
     const std::vector<CLayerLine> lines = PutInReadingOrder(FindLayerLines(layer, page_.rulings));
     if (lines.empty())

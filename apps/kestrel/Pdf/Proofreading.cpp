@@ -33,9 +33,13 @@ std::vector<CLayerWord> CollectWords(std::span<const CLayerRun> runs, std::span<
                                      const CLayerCharacter& character) { return LiesOver(last, character); };
         const auto first = std::ranges::find_if_not(run.characters, repeatsLast);
         for (const CLayerCharacter& character : std::ranges::subrange(first, run.characters.end())) {
-            word.characters.push_back(character);
+            const std::u16string ligature = codes.FindLigature(fonts[run.font], character);
+            for (const char16_t code : ligature.empty() ? std::u16string(1, character.code) : ligature) {
+                word.characters.push_back(character);
+                word.characters.back().code = code;
+            }
             word.box |= character.box;
-            word.isBelieved &= codes.IsBelieved(fonts[run.font], character);
+            word.isBelieved &= !ligature.empty() || codes.IsBelieved(fonts[run.font], character);
         }
     }
     return words;
