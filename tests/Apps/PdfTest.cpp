@@ -163,7 +163,7 @@ TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
     const std::string page = Show(0, Lesson) + Show(1, "DE4450", "4 Tc") + Show(2, "Saal", "4 Tc")
                              + "BT /Plain 12 Tf 20 120 Td (Sum ) Tj 3 Tc (........) Tj 0 Tc ET\n"
                              + "BT /Plain 12 Tf 150 100 Td 40 Tw (wide ) Tj 29 0 Td (space) Tj ET\n"
-                             + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(24, 60, "Only in summer.");
+                             + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(27, 60, "Only in summer.");
     EXPECT_THAT(Read({ { { page } } }).output,
                 testing::AllOf(HasSubstr("DE4450\n"), HasSubstr("Saal\n"), HasSubstr("Sum . . . . . . . .\n"),
                                HasSubstr("wide space\n"), HasSubstr("1 Only in summer.")));

@@ -1,5 +1,7 @@
 #include "Pdf/CodeRecord.h"
 
+#include "Pdf/LayerLines.h"
+
 #include <cctype>
 #include <unicode/uchar.h>
 
@@ -134,8 +136,7 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
     const CLayerPosition& place = *read.front().layerPosition;
     const CLayerRun& run = layer.runs.at(place.run);
     const CLayerCharacter& given = run.characters.at(place.character);
-    const bool isOnLine = 3 * std::abs(given.origin.y - word.baseLine) < word.height;
-    if (given.code == u' ' || !isOnLine)
+    if (given.code == u' ' || (given.glyph & ShiftedGlyph) != 0)
         return;
     ++readingCount_;
     CGlyphRecord& glyph = fonts_[layer.fonts[run.font].id].glyphs[given.glyph];

@@ -17,9 +17,6 @@ constexpr double MinShift = 0.1;
 // Against the print beside it.
 constexpr double MinInitialSize = 1.5;
 
-// A glyph that is raised or lowered may be read as another, which must not be held against it where it is on the line.
-constexpr uint32_t ShiftedGlyph = 0x40000000;
-
 bool HasSmallerPrint(const CLayerLine& a, const CLayerLine& b)
 {
     return a.fontSize < b.fontSize;
@@ -35,14 +32,18 @@ int ShiftBetween(const CLayerLine& a, const CLayerLine& b)
     return std::abs(a.baseLine - b.baseLine);
 }
 
+bool AreClose(const CLayerLine& a, const CLayerLine& b)
+{
+    return GapBetween(a, b) < MaxGapWithinLine * std::min(a.fontSize, b.fontSize);
+}
+
 // Raised or lowered beside the other.
 bool IsScript(const CLayerLine& small, const CLayerLine& large)
 {
     constexpr double LargestScript = 0.87;
     constexpr double MaxShift = 0.7;
-    constexpr double MaxGap = 0.3;
     return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= MaxShift * small.fontSize
-           && GapBetween(small, large) < MaxGap * small.fontSize;
+           && AreClose(small, large);
 }
 
 // The lines of cells that are centred beside each other lie half a line apart, and those beside an initial as it falls.
@@ -53,11 +54,6 @@ bool AreLevel(const CLayerLine& a, const CLayerLine& b)
     const auto [small, large] = std::minmax(a, b, HasSmallerPrint);
     return small.fontSize >= SmallestScript * large.fontSize
            && (ShiftBetween(a, b) <= MaxSlip * small.fontSize || IsScript(small, large));
-}
-
-bool AreClose(const CLayerLine& a, const CLayerLine& b)
-{
-    return GapBetween(a, b) < MaxGapWithinLine * std::min(a.fontSize, b.fontSize);
 }
 
 // The larger print tells where the line lies, unless it is a single initial or sign.

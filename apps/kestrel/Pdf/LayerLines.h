@@ -7,6 +7,9 @@
 
 namespace Kestrel {
 
+// Marks a glyph that is raised or lowered. It may be read as another, which says nothing about its code.
+constexpr uint32_t ShiftedGlyph = 0x40000000;
+
 struct CLayerLine {
     struct CInkGlyph {
         const CLayerRun* run;
