@@ -156,6 +156,16 @@ TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
                           "Our town\n\nThe harbour was\nbuilt long ago.\n\nThe old mole\n\nToday it serves\n"
                           "small boats.\n\nA crane lifts the\nboats in winter.\n\n17\n",
                           ""));
+
+    const std::string columns = ShowAt(20, 60, "Ships came from") + ShowAt(20, 46, "all over the")
+                                + ShowAt(160, 140, "north to trade") + ShowAt(160, 126, "herring and salt")
+                                + ShowAt(160, 112, "for wool and iron.") + ShowAt(160, 60, "Now the sheds")
+                                + ShowAt(160, 46, "stand empty.");
+    const std::string figures =
+        ShowAt(20, 170, "Goods landed in the years from 1850 to 1900") + ShowAt(20, 120, "A ship at the quay");
+    EXPECT_THAT(Read({ { { columns + figures } } }).output,
+                "Goods landed in the years from 1850 to 1900\n\nA ship at the quay\n\nShips came from\nall over the\n\n"
+                "north to trade\nherring and salt\nfor wool and iron.\n\nNow the sheds\nstand empty.\n");
 }
 
 TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)

@@ -1,6 +1,7 @@
 #include "Pdf/ReadingOrder.h"
 
 #include <climits>
+#include <ranges>
 
 namespace Kestrel {
 namespace {
@@ -25,9 +26,13 @@ struct CPassage {
     std::span<CLayerLine> lines;
     CRect box;
     int lastBaseLine = 0;
-    size_t letterCount = 0;
+    int letterCount = 0;
+    // The letters of the passages that were painted before it but stand under it, or after it but over it.
+    int strain = 0;
     // It stands apart from what was painted before and after it.
     bool isMoved = false;
+    // It was moved to the top or the bottom of the page.
+    bool isTitle = false;
 
     bool IsHigherThan(const CPassage& other) const { return lastBaseLine <= other.box.top; }
     bool StandsOver(const CPassage& other) const
@@ -44,7 +49,7 @@ std::vector<CPassage> FindPassages(std::span<CLayerLine> lines)
         do {
             passage.box |= lines[end].box;
             passage.lastBaseLine = std::max(passage.lastBaseLine, lines[end].baseLine);
-            passage.letterCount += lines[end].glyphs.size();
+            passage.letterCount += static_cast<int>(lines[end].glyphs.size());
             ++end;
         } while (end < lines.size() && (lines[end - 1].isInitial || ContinuesPassage(lines, end)));
         passage.lines = lines.subspan(first, end - first);
@@ -70,23 +75,54 @@ std::span<CPassage> PlaceRunningTitle(std::span<CPassage> passages)
     return {};
 }
 
-// After what was painted before it, unless it stands over that or under something that comes later.
-void Place(CPassage& passage, std::vector<CPassage*>& placed)
+// Finds those that stand apart: the fewest letters whose removal leaves nothing painted before what stands over it.
+void FindMoved(std::span<CPassage> passages)
 {
-    const auto isEarlier = [&](const CPassage* other) { return !other->isMoved && other < &passage; };
+    const auto disagree = [](const CPassage& a, const CPassage& b) {
+        return &a < &b ? b.StandsOver(a) : a.StandsOver(b);
+    };
+    const auto addStrain = [&](const CPassage& passage, int letterCount) {
+        for (CPassage& other : passages)
+            if (disagree(passage, other))
+                other.strain += letterCount;
+    };
+    for (const CPassage& passage : passages)
+        addStrain(passage, passage.letterCount);
+    const auto getRelativeStrain = [](const CPassage& passage) {
+        return passage.isMoved ? 0 : static_cast<double>(passage.strain) / passage.letterCount;
+    };
+    while (!passages.empty()) {
+        CPassage& worst = *std::ranges::max_element(passages, {}, getRelativeStrain);
+        if (getRelativeStrain(worst) == 0)
+            break;
+        worst.isMoved = true;
+        addStrain(worst, -worst.letterCount);
+    }
+}
+
+// After what was painted before it, unless it stands over that or under something that comes later.
+void Place(CPassage& passage, std::span<const CPassage> all, std::vector<const CPassage*>& placed)
+{
     const auto isOver = [&](const CPassage* other) { return other->StandsOver(passage); };
     const auto isUnder = [&](const CPassage* other) { return passage.StandsOver(*other); };
     const auto isHigher = [&](const CPassage* other) { return other->IsHigherThan(passage); };
     const auto isLower = [&](const CPassage* other) { return passage.IsHigherThan(*other); };
+    const auto runsPast = [&](const CPassage& other) {
+        return other.box.top < passage.box.top && !other.IsHigherThan(passage);
+    };
 
-    auto place = std::find_if(placed.rbegin(), placed.rend(), isEarlier).base();
+    const auto before = all.first(&passage - all.data()) | std::views::reverse;
+    const auto last = std::ranges::find(before, false, &CPassage::isTitle);
+    auto place = last == before.end() ? placed.begin() : std::ranges::find(placed, &*last) + 1;
     const auto afterHigher = std::find_if(placed.rbegin(), placed.rend(), isOver).base();
     const auto firstLower = std::ranges::find_if(placed, isUnder);
-    passage.isMoved = place > firstLower || place < afterHigher;
-    if (place > firstLower)
-        place = std::all_of(placed.begin(), firstLower, isLower) ? placed.begin() : firstLower;
-    else if (place < afterHigher)
-        place = std::all_of(afterHigher, placed.end(), isHigher) ? placed.end() : afterHigher;
+    if (place > firstLower) {
+        passage.isTitle = std::all_of(placed.begin(), firstLower, isLower);
+        place = passage.isTitle ? placed.begin() : firstLower;
+    } else if (place < afterHigher) {
+        passage.isTitle = std::all_of(afterHigher, placed.end(), isHigher) && std::ranges::none_of(all, runsPast);
+        place = passage.isTitle ? placed.end() : afterHigher;
+    }
     placed.insert(place, &passage);
 }
 
@@ -109,13 +145,14 @@ std::vector<CLayerLine> PutInReadingOrder(std::vector<CLayerLine> lines)
     std::vector<CPassage> passages = FindPassages(lines);
     for (std::span<CPassage> others = passages; !others.empty();)
         others = PlaceRunningTitle(others);
-    std::vector<CPassage*> bySize;
+    FindMoved(passages);
+    std::vector<const CPassage*> placed;
+    for (const CPassage& passage : passages)
+        if (!passage.isMoved)
+            placed.push_back(&passage);
     for (CPassage& passage : passages)
-        bySize.push_back(&passage);
-    std::ranges::stable_sort(bySize, std::greater(), &CPassage::letterCount);
-    std::vector<CPassage*> placed;
-    for (CPassage* passage : bySize)
-        Place(*passage, placed);
+        if (passage.isMoved)
+            Place(passage, passages, placed);
 
     std::vector<CLayerLine> ordered;
     for (const CPassage* passage : placed)
