@@ -1,5 +1,6 @@
 // Figures that the library takes for letters or marks.
 #include "Output/FigureSpaces.h"
+#include "Output/Points.h"
 #include "Output/Typography.h"
 
 #include <Kestrel/Utf8.h>
@@ -53,8 +54,8 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         EXPECT_EQ(Refine(read), refined);
 }
 
-// Figures of one breadth, in which a 1 stands alone in its room. A stroke marks where the library has begun a new word.
-CPageBlock TableOfFigures(std::initializer_list<std::u16string_view> rows)
+// Print of one breadth, in which a 1 stands alone in its room. A stroke marks where the library has begun a new word.
+CPageBlock MonospacedText(std::initializer_list<std::u16string_view> rows)
 {
     constexpr int Pitch = 16;
     CPageBlock block;
@@ -81,9 +82,18 @@ CPageBlock TableOfFigures(std::initializer_list<std::u16string_view> rows)
 
 TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
 {
-    CPageBlock block = TableOfFigures({ u"1|1", u"120", u"1|20", u"20 1 30" });
+    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30" });
     SettleFigureSpaces({ &block, 1 });
     EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n");
+}
+
+TEST(Points, HoldAmountsAndAddressesTogether)
+{
+    CPageBlock block =
+        MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now", u"No.|12 incl.|tax" });
+    for (CRecognizerTextLine& line : block.text.lines)
+        CloseUpPoints(line.words);
+    EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n");
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Output/FigureSpaces.h"
 #include "Output/HangulSpaces.h"
 #include "Output/IdeographMarks.h"
+#include "Output/Points.h"
 #include "Output/SharedLetters.h"
 #include "Output/Signs.h"
 #include "Output/TextParts.h"
@@ -333,6 +334,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             TellUkrainianCapitals(line.words, xHeight);
             AttachLoneQuotes(line.words, xHeight);
             RestoreSpaces(line.words, xHeight);
+            CloseUpPoints(line.words);
         }
     }
 }
