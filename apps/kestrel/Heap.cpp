@@ -11,8 +11,8 @@ void PrepareHeap()
 {
 #if defined(__GLIBC__) && defined(MADV_HUGEPAGE) && !defined(KESTREL_SANITIZED)
     constexpr size_t HugePageSize = 2 << 20;
-    // Address space only: what is never touched takes no memory.
-    constexpr size_t Reserve = 30 << 20;
+    // As much as a PDF page of 300 dpi takes. It is address space only: what is never touched takes no memory.
+    constexpr size_t Reserve = 64 << 20;
     mallopt(M_MMAP_THRESHOLD, Reserve + HugePageSize);
     mallopt(M_TRIM_THRESHOLD, 2 * Reserve);
 
