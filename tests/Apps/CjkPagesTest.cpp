@@ -243,14 +243,18 @@ TEST_F(CjkPages, EachCellOfARuledTableIsReadWhole)
 TEST_F(CjkPages, SmallFiguresAreNoIdeographs)
 {
     constexpr int Reduced = 7;
-    for (const auto& [language, text] :
-         { std::pair("ja", u"12歳の子供は10日と15日に学校へ行きました。11時に帰ります。"),
-           std::pair("zh", u"最后一班车22:15从车站开出，12岁的孩子有18个。") }) {
+    const std::pair<const char*, std::u16string> lines[] = {
+        { "ja", u"12歳の子供は10日と15日に学校へ行きました。11時に帰ります。" },
+        { "zh", u"最后一班车22:15从车站开出，12岁的孩子有18个。" },
+        { "zh", u"我们有12张复印纸 A4可以用。" },
+    };
+    for (const auto& [language, text] : lines) {
         pixClearAll(page.get());
         for (int row = 0; row < 3; ++row)
-            Print(std::u32string(text, text + std::u16string_view(text).size()), { 60, 100 + 80 * row }, Reduced);
-        const std::string line = Vsk::ToUtf8(text) + '\n';
-        EXPECT_EQ(Read(language), line + line + line);
+            Print(std::u32string(text.begin(), text.end()), { 60, 100 + 80 * row }, Reduced);
+        std::u16string line = text + u'\n';
+        std::erase(line, u' '); // beside an ideograph
+        EXPECT_EQ(Read(language), Vsk::ToUtf8(line + line + line));
     }
 }
 

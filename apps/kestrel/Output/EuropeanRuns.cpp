@@ -64,15 +64,24 @@ std::optional<CLetterMeasure> MeasureLetters(CPageBlock& block)
                            Median(rises) };
 }
 
+double Tolerance(const CBlockLine& line)
+{
+    return std::max(1.5, 0.06 * line.XHeight());
+}
+
+bool StandsLikeFigure(const CTextCharacter& character, const CBlockLine& line, const CLetterMeasure& measure)
+{
+    const double size = line.XHeight();
+    return character.quality < SureQuality
+           && std::abs(character.rect.bottom - (line.baseLine - measure.rise * size)) <= Tolerance(line)
+           && std::abs(character.rect.Height() - measure.tall * size) <= Tolerance(line);
+}
+
 // Each of them is as high as the other figures, and white parts them.
 bool MayBeFigures(const CTextCharacter& character, const CStraightBlock& ink, const CBlockLine& line,
                   const CLetterMeasure& measure)
 {
-    const double size = line.XHeight();
-    const double tolerance = std::max(1.5, 0.06 * size);
-    const double base = line.baseLine - measure.rise * size;
-    if (character.quality >= SureQuality || std::abs(character.rect.bottom - base) > tolerance
-        || std::abs(character.rect.Height() - measure.tall * size) > tolerance)
+    if (!StandsLikeFigure(character, line, measure))
         return false;
     std::vector<CBlob> pieces = FindBlobs(ink.CutOut(character.rect));
     std::ranges::sort(pieces, {}, [](const CBlob& piece) { return piece.box.left; });
@@ -80,8 +89,20 @@ bool MayBeFigures(const CTextCharacter& character, const CStraightBlock& ink, co
     for (const CBlob& piece : pieces)
         (stacks.empty() || piece.box.left >= stacks.back().right ? stacks.emplace_back() : stacks.back()) |= piece.box;
     return stacks.size() > 1 && std::ranges::all_of(stacks, [&](const CRect& stack) {
-               return stack.Height() >= measure.tall * size - tolerance;
+               return stack.Height() >= measure.tall * line.XHeight() - Tolerance(line);
            });
+}
+
+// As in A4, with a space before it. The sign before a postcode stands there too.
+bool BeginsWord(std::span<CTextCharacter* const> characters, int place, const CBlockLine& line,
+                const CLetterMeasure& measure)
+{
+    const CTextCharacter& character = *characters[place];
+    const double space = 0.25 * line.XHeight();
+    return StandsLikeFigure(character, line, measure) && !IsAmong(character.character, u"〒干千")
+           && place + 1 < std::ssize(characters) && IsEuropean(*characters[place + 1])
+           && characters[place + 1]->rect.left - character.rect.right < space
+           && (place == 0 || character.rect.left - characters[place - 1]->rect.right > space);
 }
 
 // A percent sign falls apart into rings and a stroke.
@@ -185,7 +206,7 @@ bool IsBetter(const CRivals& match)
     if (IsAlphanumeric(old))
         return match.old.size() == 1 && areDigits && (match.now.size() == 2 || !IsDigit(old))
                && old.quality < match.now.front()->quality;
-    return !IsAmong(old.character, u".,:;-()/°。@");
+    return match.now.front()->character == u'%' || !IsAmong(old.character, u".,:;-()/°。@");
 }
 
 // What comes in place of a character.
@@ -254,7 +275,7 @@ void CEuropeanRuns::Add(CPageBlock& block, const CStraightBlock& ink, int params
         const auto belongs = [&](int place) {
             const CTextCharacter& character = *characters[place];
             return IsEuropean(character) || MayBeFigures(character, ink, line, *measure)
-                   || StandsBeforeDollar(characters, place)
+                   || BeginsWord(characters, place, line, *measure) || StandsBeforeDollar(characters, place)
                    || (place > 0 && IsPartOfSign(character, *characters[place - 1], line.XHeight()));
         };
         const int count = int(characters.size());
