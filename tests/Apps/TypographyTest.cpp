@@ -53,6 +53,23 @@ TEST(Typography, EqualStepsMakeAKoreanWord)
               u"박물관은 월요일에 쉽니다. 문 의\n정원 호스\n");
 }
 
+TEST(Typography, NoAmountHasTwoPoints)
+{
+    EXPECT_EQ(Refine({ u"合計2.869.24元，共1.5公里，第10.11.12章" }), u"合計2,869.24元，共1.5公里，第10.11.12章\n");
+}
+
+TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)
+{
+    CPageBlock block = Block({ u"年四.--時ー.九" });
+    block.flags.Set(BlockFlag::Vertical);
+    CCharacters& column = CharactersOf(block.text.lines.front().words.front());
+    column[3].rect = { 30, 0, 32, 10 };
+    column[4].rect = { 35, 0, 37, 10 };
+    column[6].rect = { 64, 0, 66, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"年四・二時一・九\n");
+}
+
 TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
 {
     CPageBlock block = Block({ u"8.957.26 ריחמ" });

@@ -65,7 +65,8 @@ public:
     char16_t GetForm(bool isColumn, bool isJapanese) const
     {
         const char16_t read = mark_.character;
-        if (IsHangul(before_.character) && read >= u'！' && read <= u'～')
+        const bool isInNumber = IsDigit(before_) && IsDigit(after_);
+        if ((IsHangul(before_.character) || isInNumber) && read >= u'！' && read <= u'～')
             return read - u'！' + u'!';
         if (const std::optional<char16_t> letter = FindEuropeanTwin())
             return *letter;
@@ -77,12 +78,16 @@ public:
         if (!isAmongKana && !IsIdeograph(before_.character) && !IsIdeograph(after_.character)
             && !IsFullWidthMark(before_.character))
             return read;
+        if (isColumn && IsAmong(read, u"•·.") && IsNumeral(before_.character) && IsIdeograph(after_.character))
+            return u'・';
         // Taiwan sets the comma in the middle of its square.
         if (IsAmong(read, u"•·.-") && IsMiddleDot())
             return isJapanese ? u'・' : 6 * mark_.rect.Height() > 7 * mark_.rect.Width() ? u'，' : u'·';
         if (IsAmong(read, u"—-_I|") && IsKatakana(before_.character) && IsBar(ToSize(mark_.rect.Width())))
             return u'ー';
-        if ((read == u'ー' && !isJapanese) || (IsAmong(read, u"—-_】") && IsStrokeOfOne(isColumn)))
+        // In a column, the mark of a long vowel runs down.
+        if ((read == u'ー' && !isJapanese)
+            || (IsAmong(read, isColumn ? u"ー—-_】" : u"—-_】") && IsStrokeOfOne(isColumn)))
             return u'一';
         if (IsAmong(read, u"'’,") && IsIdeograph(before_.character) && Level() < 0.65 && Room() > 0.75)
             return u'，';
@@ -175,10 +180,20 @@ std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
     return std::nullopt;
 }
 
+// In a column these are two characters for one, but stand closer than characters do.
+bool AreStrokesOfTwo(const CTextCharacter& left, const CTextCharacter& right, int size)
+{
+    const auto isStroke = [&](const CTextCharacter& stroke) {
+        return IsAmong(stroke.character, u"一ー—-_") && 4 * stroke.rect.Width() < size
+               && 2 * stroke.rect.Height() > size;
+    };
+    return isStroke(left) && isStroke(right) && (left.rect | right.rect).Width() < 0.85 * size;
+}
+
 // Of a percent sign that has fallen apart.
 constexpr std::u16string_view Rings = u"°。0oO〇";
 
-void JoinCutCharacters(CRecognizerTextLine& line, int size)
+void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
 {
     constexpr char16_t Joined = 0;
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
@@ -195,7 +210,8 @@ void JoinCutCharacters(CRecognizerTextLine& line, int size)
         CTextCharacter& left = *characters[index - 1];
         CTextCharacter& right = *characters[index];
         const char16_t next = index + 1 < characters.size() ? characters[index + 1]->character : 0;
-        const std::optional<char16_t> whole = JoinHalves(left.character, right.character, next);
+        const std::optional<char16_t> whole =
+            isColumn && AreStrokesOfTwo(left, right, size) ? u'二' : JoinHalves(left.character, right.character, next);
         if (whole && (left.rect | right.rect).Width() < 1.1 * size) {
             left.character = *whole;
             left.rect |= right.rect;
@@ -253,10 +269,42 @@ bool PartsNumber(std::span<CTextCharacter* const> characters, int index)
     const auto isFigure = [&](int place) {
         return place >= 0 && place < std::ssize(characters) && IsDigit(*characters[place]);
     };
+    const auto isFigureBeside = [&](int place) {
+        return isFigure(place)
+               && 2 * (characters[place]->rect.left - characters[place - 1]->rect.right)
+                      < characters[place]->rect.Height();
+    };
     return isFigure(index - 1) && isFigure(index + 1)
            && (characters[index]->character == u'.'
                || (characters[index]->character == u',' && isFigure(index + 2) && isFigure(index + 3)
-                   && !isFigure(index + 4)));
+                   && !isFigureBeside(index + 4)));
+}
+
+// No number has two points, so the first is a comma that has lost its tail.
+void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
+{
+    constexpr std::u16string_view Amount = u"0.000.00";
+    const auto isSign = [](const CTextCharacter* character, char16_t sign) {
+        return sign == u'0' ? IsDigit(*character) : character->character == sign;
+    };
+    const auto areApart = [&](const CTextCharacter* left, const CTextCharacter* right) {
+        return 2 * (right->rect.left - left->rect.right) > size;
+    };
+    for (size_t index = 0; index + Amount.size() <= characters.size(); ++index) {
+        const auto part = characters.subspan(index, Amount.size());
+        if (std::ranges::equal(part, Amount, isSign) && std::ranges::adjacent_find(part, areApart) == part.end())
+            part[1]->character = u',';
+    }
+}
+
+// Their middles tell, as some fill little of their square.
+bool AreNeighbours(const CTextCharacter& left, const CTextCharacter& right, int size)
+{
+    const auto isSquare = [](char16_t character) {
+        return IsIdeograph(character) || IsKana(character) || IsAmong(character, u"・·%％");
+    };
+    return isSquare(left.character) && isSquare(right.character)
+           && right.rect.left + right.rect.right - left.rect.left - left.rect.right < 2.5 * size;
 }
 
 bool AreCellsApart(const CTextCharacter& left, const CTextCharacter& right, int size)
@@ -296,7 +344,7 @@ void PartCells(CRecognizerTextLine& line, int size)
 }
 
 // The library closes up what stands near an ideograph, also where both sides are European, and knows no pitch there.
-void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
+void SettleSpaces(CRecognizerTextLine& line, int size)
 {
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
     int index = 0;
@@ -313,7 +361,7 @@ void SettleEuropeanSpaces(CRecognizerTextLine& line, int size)
             left.flags.Set(TextWordFlag::Continued);
         else if (AreCellsApart(last, first, size))
             left.flags.Clear(TextWordFlag::Continued);
-        else if (IsFullWidthMark(last.character))
+        else if (IsFullWidthMark(last.character) || AreNeighbours(last, first, size))
             left.flags.Set(TextWordFlag::Continued);
         if (std::max(last.character, first.character) >= 0x80)
             continue;
@@ -345,12 +393,13 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
     const CRect band = FindTallestSquare(line);
     if (band.IsEmpty())
         return false;
-    JoinCutCharacters(line, band.Height());
+    JoinCutCharacters(line, band.Height(), isColumn);
     PartCells(line, band.Height());
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
     const bool isJapanese = std::ranges::any_of(characters, IsKana, &CTextCharacter::character);
     TellLongDashes(characters, band.Height(), isJapanese);
     TellPostMarks(characters);
+    RestoreCommas(characters, band.Height());
     const CTextCharacter blank;
     for (size_t index = 0; index < characters.size(); ++index) {
         const CTextCharacter& before = index > 0 ? *characters[index - 1] : blank;
@@ -358,7 +407,7 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
         if (before.character != u'—' && after.character != u'—')
             characters[index]->character = CMark(before, *characters[index], after, band).GetForm(isColumn, isJapanese);
     }
-    SettleEuropeanSpaces(line, band.Height());
+    SettleSpaces(line, band.Height());
     return true;
 }
 
