@@ -1,7 +1,7 @@
 // Figures that the library takes for letters or marks.
 #include "Output/FigureSpaces.h"
-#include "Output/Points.h"
 #include "Output/Typography.h"
+#include "Output/WordSpaces.h"
 
 #include <Kestrel/Utf8.h>
 
@@ -54,7 +54,8 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         EXPECT_EQ(Refine(read), refined);
 }
 
-// Print of one breadth, in which a 1 stands alone in its room. A stroke marks where the library has begun a new word.
+// Print of one breadth, in which a 1 stands alone in its room. A stroke marks where the library has begun a new word,
+// and a low one white that it has not taken for a space.
 CPageBlock MonospacedText(std::initializer_list<std::u16string_view> rows)
 {
     constexpr int Pitch = 16;
@@ -67,10 +68,9 @@ CPageBlock MonospacedText(std::initializer_list<std::u16string_view> rows)
             if (isNewWord)
                 words.emplace_back().variants.emplace_back();
             isNewWord = sign == u'|' || sign == u' ';
-            if (isNewWord) {
-                left += sign == u' ' ? Pitch / 2 : 0;
+            left += sign == u' ' || sign == u'_' ? Pitch / 2 : 0;
+            if (isNewWord || sign == u'_')
                 continue;
-            }
             const int width = sign == u'1' ? 4 : 12;
             const int inset = (Pitch - width) / 2;
             words.back().variants.front().characters.push_back({ sign, { left + inset, 0, left + inset + width, 24 } });
@@ -87,13 +87,14 @@ TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
     EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n");
 }
 
-TEST(Points, HoldAmountsAndAddressesTogether)
+TEST(WordSpaces, AreToldByTheSignsBesideThem)
 {
-    CPageBlock block =
-        MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now", u"No.|12 incl.|tax" });
+    CPageBlock block = MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now",
+                                        u"No.|12 incl.|tax", u"Mr_T_Ashworth met McRae" });
     for (CRecognizerTextLine& line : block.text.lines)
-        CloseUpPoints(line.words);
-    EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n");
+        SettleWordSpaces(line.words, 16);
+    EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
+                                 u"Mr T Ashworth met McRae\n");
 }
 
 } // namespace

@@ -5,10 +5,10 @@
 #include "Output/FigureSpaces.h"
 #include "Output/HangulSpaces.h"
 #include "Output/IdeographMarks.h"
-#include "Output/Points.h"
 #include "Output/SharedLetters.h"
 #include "Output/Signs.h"
 #include "Output/TextParts.h"
+#include "Output/WordSpaces.h"
 
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
@@ -23,12 +23,6 @@ namespace {
 constexpr double ShortestEmDash = 1.45;
 constexpr double ShortestEnDash = 0.68;
 constexpr double LowestCapital = 1.2;
-constexpr double FarApart = 2;
-
-bool IsQuote(const CTextCharacter& mark)
-{
-    return mark.character == u'"' || mark.character == u'\'';
-}
 
 // A letter and its marks.
 std::u16string Decompose(char16_t character)
@@ -259,46 +253,6 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
             sign->character = u'I';
 }
 
-// The white before a word; much where there is no word on one side.
-int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
-{
-    const int farApart = int(FarApart * xHeight);
-    if (word == words.begin() || word == words.end())
-        return farApart;
-    return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
-}
-
-// Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
-// with the word that is clearly nearer.
-void AttachLoneQuotes(CWords& words, int xHeight)
-{
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        const bool isJoined = word->Best().flags.Has(TextWordFlag::Continued)
-                              || (word != words.begin() && std::prev(word)->Best().flags.Has(TextWordFlag::Continued));
-        if (isJoined || !std::ranges::all_of(CharactersOf(*word), IsQuote))
-            continue;
-        const int before = GetGapBefore(words, word, xHeight);
-        const int after = GetGapBefore(words, std::next(word), xHeight);
-        if (3 * after < 2 * before)
-            SetSpaceAfter(*word, false);
-        else if (3 * before < 2 * after)
-            SetSpaceAfter(*std::prev(word), false);
-    }
-}
-
-// The library draws numbers together across a comma, as in "May 1, 1845", and a quotation mark to the word before it.
-void RestoreSpaces(CWords& words, int xHeight)
-{
-    for (auto word = std::next(words.begin()); word != words.end(); ++word) {
-        const CCharacters& left = CharactersOf(*std::prev(word));
-        const CCharacters& right = CharactersOf(*word);
-        if (left.size() < 2 || right.size() < 2 || GetGapBefore(words, word, xHeight) < NarrowestSpace * xHeight)
-            continue;
-        if (left.back().character == u',' || right.front().character == u'"')
-            SetSpaceAfter(*std::prev(word), true);
-    }
-}
-
 } // namespace
 
 void RefineTypography(std::span<CPageBlock> blocks)
@@ -332,9 +286,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             SettleSharedLetters(line);
             TellCases(line.words, xHeight);
             TellUkrainianCapitals(line.words, xHeight);
-            AttachLoneQuotes(line.words, xHeight);
-            RestoreSpaces(line.words, xHeight);
-            CloseUpPoints(line.words);
+            SettleWordSpaces(line.words, xHeight);
         }
     }
 }

@@ -1,0 +1,146 @@
+#include "Output/WordSpaces.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <limits>
+
+namespace Kestrel {
+namespace {
+
+bool IsQuote(const CTextCharacter& mark)
+{
+    return mark.character == u'"' || mark.character == u'\'';
+}
+
+int GapBetween(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return right.rect.left - left.rect.right;
+}
+
+// The white before a word; much where there is no word on one side.
+int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
+{
+    const int farApart = 2 * xHeight;
+    if (word == words.begin() || word == words.end())
+        return farApart;
+    return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
+}
+
+// Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
+// with the word that is clearly nearer.
+void AttachLoneQuotes(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const bool isJoined = word->Best().flags.Has(TextWordFlag::Continued)
+                              || (word != words.begin() && std::prev(word)->Best().flags.Has(TextWordFlag::Continued));
+        if (isJoined || !std::ranges::all_of(CharactersOf(*word), IsQuote))
+            continue;
+        const int before = GetGapBefore(words, word, xHeight);
+        const int after = GetGapBefore(words, std::next(word), xHeight);
+        if (3 * after < 2 * before)
+            SetSpaceAfter(*word, false);
+        else if (3 * before < 2 * after)
+            SetSpaceAfter(*std::prev(word), false);
+    }
+}
+
+// The library draws numbers together across a comma, as in "May 1, 1845", and a quotation mark to the word before it.
+void RestoreSpaces(CWords& words, int xHeight)
+{
+    for (auto word = std::next(words.begin()); word != words.end(); ++word) {
+        const CCharacters& left = CharactersOf(*std::prev(word));
+        const CCharacters& right = CharactersOf(*word);
+        if (left.size() < 2 || right.size() < 2 || GetGapBefore(words, word, xHeight) < NarrowestSpace * xHeight)
+            continue;
+        if (left.back().character == u',' || right.front().character == u'"')
+            SetSpaceAfter(*std::prev(word), true);
+    }
+}
+
+// The first letter of a word that was drawn to the one before it, as in "Mr TAshworth"; 0 if there is none.
+size_t FindGluedCapital(const CCharacters& characters, double narrowestSpace)
+{
+    for (size_t index = 1; index + 1 < characters.size(); ++index) {
+        const CTextCharacter &before = characters[index - 1], &capital = characters[index];
+        const bool startsWord = u_isupper(capital.character) && u_isalpha(before.character)
+                                && (u_islower(before.character) || u_islower(characters[index + 1].character));
+        if (startsWord && GapBetween(before, capital) >= narrowestSpace)
+            return index;
+    }
+    return 0;
+}
+
+void PartGluedWords(CWords& words, int xHeight)
+{
+    std::vector<int> gaps;
+    for (const CRecognizerTextWord& word : words)
+        for (size_t index = 1; index < word.Best().characters.size(); ++index)
+            gaps.push_back(GapBetween(word.Best().characters[index - 1], word.Best().characters[index]));
+    if (gaps.empty())
+        return;
+    const double narrowestSpace = std::max(0.33 * xHeight, 2.5 * Median(gaps));
+    for (auto word = words.begin(); word != words.end(); ++word)
+        if (const size_t capital = FindGluedCapital(CharactersOf(*word), narrowestSpace); capital > 0)
+            word = PartWord(words, word, capital);
+}
+
+std::u16string TextOf(const CRecognizerTextWord& word)
+{
+    std::u16string text;
+    for (const CTextCharacter& character : word.Best().characters)
+        text += character.character;
+    return text;
+}
+
+int GapAfter(CWords::const_iterator word)
+{
+    return GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front());
+}
+
+// The widest white that can belong to a point: a true space is wider. Without one there is nothing to mistake it for.
+double FindWidestGap(const CWords& words)
+{
+    std::vector<int> spaces;
+    for (auto word = words.begin(); std::next(word) != words.end(); ++word)
+        if (!word->Best().flags.Has(TextWordFlag::Continued) && word->Best().characters.back().character != u'.')
+            spaces.push_back(GapAfter(word));
+    return spaces.empty() ? std::numeric_limits<double>::max() : 0.7 * Median(spaces);
+}
+
+bool IsAmount(std::u16string_view whole, std::u16string_view cents)
+{
+    const auto isDigit = [](char16_t sign) { return sign >= u'0' && sign <= u'9'; };
+    return whole.size() > 1 && std::ranges::all_of(whole.substr(0, whole.size() - 1), isDigit) && cents.size() == 2
+           && std::ranges::all_of(cents, isDigit);
+}
+
+// Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
+void CloseUpPoints(CWords& words)
+{
+    const double widest = FindWidestGap(words);
+    bool isInAddress = false; // of the web or of mail
+    for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
+        const std::u16string left = TextOf(*word), right = TextOf(*std::next(word));
+        isInAddress |= left.starts_with(u"www") || left.find(u'@') != left.npos;
+        if (word->Best().flags.Has(TextWordFlag::Continued))
+            continue;
+        const bool goesOn = (isInAddress && right.front() >= u'a' && right.front() <= u'z') || IsAmount(left, right);
+        if (left.back() == u'.' && goesOn && GapAfter(word) < widest)
+            SetSpaceAfter(*word, false);
+        else
+            isInAddress = false;
+    }
+}
+
+} // namespace
+
+void SettleWordSpaces(CWords& words, int xHeight)
+{
+    AttachLoneQuotes(words, xHeight);
+    RestoreSpaces(words, xHeight);
+    CloseUpPoints(words);
+    PartGluedWords(words, xHeight);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,11 @@
+// The library settles spaces by the gaps of a line and by its words. Here the signs beside a gap tell whether it is
+// one.
+#pragma once
+
+#include "Output/TextParts.h"
+
+namespace Kestrel {
+
+void SettleWordSpaces(CWords& words, int xHeight);
+
+} // namespace Kestrel
