@@ -146,14 +146,14 @@ void JoinParts(std::vector<CLayerLine>& lines)
 
 void Measure(CLayerLine& line)
 {
-    std::vector<CLayerLine::CInkGlyph>& glyphs = line.glyphs;
-    std::vector<CLayerLine::CInkGlyph> bySize = glyphs;
-    std::ranges::stable_sort(bySize, {}, [](const CLayerLine::CInkGlyph& glyph) { return glyph.run->glyphHeight; });
-    const CLayerLine::CInkGlyph& typical = bySize[bySize.size() / 2];
-    line.baseLine = typical.character->origin.y;
-    line.fontSize = typical.run->fontSize;
-    line.xHeight = typical.run->glyphHeight;
-    std::ranges::stable_sort(glyphs, {}, [](const CLayerLine::CInkGlyph& glyph) { return glyph.character->box.left; });
+    std::vector<CLayerLine::CInkGlyph> glyphs = line.glyphs;
+    const auto middle = glyphs.begin() + std::ssize(glyphs) / 2;
+    std::ranges::nth_element(glyphs, middle, {}, [](const auto& glyph) { return glyph.run->glyphHeight; });
+    line.fontSize = middle->run->fontSize;
+    line.xHeight = middle->run->glyphHeight;
+    std::ranges::nth_element(glyphs, middle, {}, [](const auto& glyph) { return glyph.character->origin.y; });
+    line.baseLine = middle->character->origin.y;
+    std::ranges::stable_sort(line.glyphs, {}, [](const auto& glyph) { return glyph.character->box.left; });
 }
 
 bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
