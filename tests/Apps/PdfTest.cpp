@@ -168,6 +168,22 @@ TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
                 "north to trade\nherring and salt\nfor wool and iron.\n\nNow the sheds\nstand empty.\n");
 }
 
+TEST_F(Pdf, WhatWasFilledIntoAFormFollowsItsLabel)
+{
+    const auto field = [](int x, int y) {
+        return "<</Subtype/Widget/F 4/AP<</N 4 0 R>>/Rect[" + std::to_string(x) + ' ' + std::to_string(y) + ' '
+               + std::to_string(x + 60) + ' ' + std::to_string(y + 16) + "]>>";
+    };
+    const std::string labels = ShowAt(20, 150, "Name:") + ShowAt(20, 136, "Town:") + ShowAt(20, 100, "Born in")
+                               + ShowAt(20, 60, "Signed by the owner");
+    CPdf pdf{ { { labels,
+                  "/MediaBox[0 0 300 200]/Annots[" + field(70, 146) + field(140, 146) + field(20, 80) + ']' } } };
+    pdf.picture =
+        Stream("BT /F 12 Tf 0 4 Td (Halden) Tj ET",
+               "/Subtype/Form/BBox[0 0 60 16]/Resources<</Font<</F<</Subtype/Type1/BaseFont/Helvetica>> >> >>");
+    EXPECT_THAT(Read(pdf).output, "Name: Halden Halden\nTown:\n\nBorn in\nHalden\n\nSigned by the owner\n");
+}
+
 TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
 {
     const std::string page = Show(0, Lesson) + Show(1, "DE4450", "4 Tc") + Show(2, "Saal", "4 Tc")

@@ -2,6 +2,7 @@
 #include "Pdf/PdfDocument.h"
 #include "Pdf/Poppler/TextPainter.h"
 
+#include <Annot.h>
 #include <ErrorCodes.h>
 #include <GlobalParams.h>
 #include <PDFDoc.h>
@@ -141,15 +142,18 @@ public:
     }
 
 private:
-    void Display(OutputDev& device, int number, const CView& view)
-    {
-        file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false);
-    }
-
     CPageContents Inspect(int number, const CView& view)
     {
         CLayerDevice device;
-        Display(device, number, view);
+        const auto noteAnnotation = [](Annot* annotation, void* data) {
+            CLayerDevice& layer = *static_cast<CLayerDevice*>(data);
+            layer.EndField();
+            if (annotation->getType() == Annot::typeWidget)
+                layer.BeginField();
+            return true;
+        };
+        file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false, nullptr, nullptr,
+                          noteAnnotation, &device);
         return device.TakeContents();
     }
 
@@ -172,7 +176,7 @@ private:
         device->setFontAntialias(false);
         device->setVectorAntialias(!hasText);
         device->startDoc(&file_);
-        Display(*device, number, view);
+        file_.displayPage(device.get(), number, view.across, view.down, view.rotation, false, true, false);
 
         const SplashBitmap& bitmap = *device->getBitmap();
         const CPoint size{ bitmap.getWidth(), bitmap.getHeight() };

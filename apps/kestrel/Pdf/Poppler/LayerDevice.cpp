@@ -1,6 +1,7 @@
 #include "Pdf/Poppler/LayerDevice.h"
 
 #include "Pdf/PdfDocument.h"
+#include "Pdf/Poppler/FieldText.h"
 #include "Pdf/Poppler/Fonts.h"
 
 #include <GfxFont.h>
@@ -212,6 +213,19 @@ std::pair<int, double> CLayerDevice::FindFont(const GfxFont& font)
         fonts.push_back(DescribeFont(font));
     }
     return entry->second;
+}
+
+void CLayerDevice::BeginField()
+{
+    field_ = contents_.layer.runs.size();
+    paintOrderOfPage_ = paintOrderOfPage_.value_or(paintOrder_);
+}
+
+void CLayerDevice::EndField()
+{
+    if (field_ && *field_ < contents_.layer.runs.size())
+        PlaceFieldText(contents_.layer.runs, *field_, *paintOrderOfPage_);
+    field_.reset();
 }
 
 void CLayerDevice::beginString(GfxState* state, const GooString* text)

@@ -42,7 +42,15 @@ bool RunsAcross(GfxState& state);
 
 class CLayerDevice final : public OutputDev {
 public:
-    CPageContents TakeContents() { return std::move(contents_); }
+    CPageContents TakeContents()
+    {
+        EndField();
+        return std::move(contents_);
+    }
+
+    // What follows was filled into a form, up to EndField.
+    void BeginField();
+    void EndField();
 
     bool upsideDown() override { return true; }
     bool useDrawChar() override { return true; }
@@ -98,6 +106,9 @@ private:
     CLayerRun run_;
     bool hasRunBegun_ = false;
     int paintOrder_ = 0;
+    // The place of its first run.
+    std::optional<size_t> field_;
+    std::optional<int> paintOrderOfPage_;
     // What the current span stands for, letter by letter, and its characters so far, by run and index.
     std::u16string actualText_;
     std::vector<std::pair<size_t, size_t>> spanCharacters_;
