@@ -48,9 +48,11 @@ struct CPdf {
         std::ostringstream map;
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
-        std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-                                             Stream("8 beginbfchar <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
-                                                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar") };
+        std::vector<std::string> objects = {
+            "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
+            Stream("9 beginbfchar <28> <0029> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
+                   "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar")
+        };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -240,6 +242,14 @@ TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)
     const std::string heavy = Show(2, "wei\337", "/Latin 12 Tf") + Show(2, "wei\337", "/Latin 12 Tf 0.3 0 Td");
     EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + hebrew + heavy } } }).output,
                 testing::AllOf(HasSubstr("בבא\n"), HasSubstr("weiß\n")));
+}
+
+TEST_F(Pdf, AHebrewRowMayBeDrawnFromRightToLeftAndItsBracketsAsTheyWereTyped)
+{
+    const std::string row = ShowAt(200, 140, "QZQ", "/Joined 12 Tf") + ShowAt(100, 140, "ZZZ", "/Joined 12 Tf");
+    const std::string bracket = ShowAt(100, 100, "\\050QZ", "/Joined 12 Tf");
+    EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") }, { row + bracket } } }).output,
+                testing::EndsWith("\fאבא בבב\n\nבא)\n"));
 }
 
 TEST_F(Pdf, LettersThatAreJoinedFromRightToLeftAndTonesKeepTheirCodes)

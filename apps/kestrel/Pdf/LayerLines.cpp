@@ -91,9 +91,23 @@ bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, 
            && hasRule(line.baseLine + LowestUnderline * line.fontSize, line.baseLine + LowestSide * line.fontSize);
 }
 
-// What is drawn from left to right at one level is one line, such as the row of a table.
+bool RunsRightToLeft(const CTextLayer& layer)
+{
+    int balance = 0;
+    for (const CLayerRun& run : layer.runs)
+        for (const CLayerCharacter& character : run.characters) {
+            const UCharDirection direction = u_charDirection(character.code);
+            balance += direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+            balance -= direction == U_LEFT_TO_RIGHT;
+        }
+    return balance > 0;
+}
+
+// What is drawn from left to right at one level is one line, such as the row of a table. Hebrew and Arabic rows may be
+// drawn either way.
 std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings)
 {
+    const bool isRightToLeft = RunsRightToLeft(layer);
     std::vector<CLayerLine> lines;
     bool followsSpace = false;
     for (const CLayerRun& run : layer.runs) {
@@ -110,7 +124,7 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRec
             continue;
         // Far apart, only the cells of one row are one line, and not the two halves of a letterhead.
         const bool isCellOfRow =
-            !lines.empty() && part.box.left > lines.back().box.left
+            !lines.empty() && (isRightToLeft || part.box.left > lines.back().box.left)
             && ShiftBetween(lines.back(), part) <= MaxShiftOfCell * std::min(lines.back().fontSize, part.fontSize);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
         if (!lines.empty() && AreLevel(lines.back(), part)

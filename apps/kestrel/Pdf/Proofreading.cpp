@@ -1,5 +1,6 @@
 #include "Pdf/Proofreading.h"
 
+#include <unicode/uchar.h>
 #include <utility>
 
 namespace Kestrel {
@@ -80,9 +81,11 @@ CTextCharacter ToCharacter(const CLayerCharacter& given, const CWords& read)
             nearest = !nearest || distance(character) < distance(*nearest) ? &character : nearest;
 
     CTextCharacter character = nearest ? *nearest : CTextCharacter();
-    if (character.character != given.code)
+    // A bracket in Hebrew or Arabic may have the code that it was typed with, and not that of its looks.
+    const bool isMirrored = u_isMirrored(given.code) && character.character == u_charMirror(given.code);
+    if (character.character != given.code && !isMirrored)
         character.rect = given.box;
-    character.character = given.code;
+    character.character = isMirrored ? character.character : given.code;
     character.flags.Clear(CharacterFlag::Suspicious);
     character.quality = PerfectQuality;
     character.confidence = FullConfidence;

@@ -125,6 +125,10 @@ public:
         if (page == nullptr || (complaints.hasSlip && contents.isBlank))
             throw std::runtime_error("the page is damaged");
 
+        // The layout analysis of scans knows such columns.
+        if (2 * contents.stackedGlyphs > contents.glyphCounts.front())
+            contents = {};
+
         const CView view = ChooseView(contents, *page);
         CheckSize(*page, view);
         const std::vector<int> rotations = FindRotations(contents);
@@ -173,7 +177,7 @@ private:
             hasText ? std::make_unique<CTextPainter>(splashModeMono8, 1, false, white)
                     : std::make_unique<CPagePainter>(splashModeMono8, 1, false, white);
         // The recognizer takes for ink what has the very colour of the glyph.
-        device->setFontAntialias(false);
+        device->setFontAntialias(!hasText);
         device->setVectorAntialias(!hasText);
         device->startDoc(&file_);
         file_.displayPage(device.get(), number, view.across, view.down, view.rotation, false, true, false);

@@ -20,6 +20,8 @@ constexpr double Ascent = 0.8;
 constexpr double Descent = 0.25;
 // Wider letter spacing is a way to set words or columns apart.
 constexpr double MaxLetterSpacing = 0.3;
+constexpr double MaxShiftInColumn = 0.2;
+constexpr double MaxPitchInColumn = 1.5;
 // As slopes.
 constexpr double MaxTilt = 0.005;
 constexpr double MinSkew = 0.1;
@@ -271,6 +273,9 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     double spacingX = 0, spacingY = 0;
     state->textTransformDelta(spacing, 0, &spacingX, &spacingY);
     const CPoint origin = ToDevice(*state, x, y);
+    const CPoint last = std::exchange(lastOrigin_, origin);
+    contents_.stackedGlyphs += std::abs(origin.x - last.x) < MaxShiftInColumn * run_.fontSize && origin.y > last.y
+                               && origin.y - last.y < MaxPitchInColumn * run_.fontSize;
     const CRect box(origin.x, ToPixel(origin.y - Ascent * run_.fontSize),
                     ToDevice(*state, x + dx - spacingX, y + dy - spacingY).x,
                     ToPixel(origin.y + Descent * run_.fontSize));

@@ -26,6 +26,8 @@ struct CPageContents {
     std::array<int, 4> glyphCounts{};
     CMainPicture mainPicture;
     std::vector<CRect> rulings;
+    // The upright glyphs that stand right under the one before them, as in the columns of Chinese and Japanese.
+    int stackedGlyphs = 0;
     // Outlines, and glyphs that are not in the layer.
     int unlistedShapes = 0;
     bool isBlank = true;
@@ -106,6 +108,7 @@ private:
     CLayerRun run_;
     bool hasRunBegun_ = false;
     int paintOrder_ = 0;
+    CPoint lastOrigin_;
     // The place of its first run.
     std::optional<size_t> field_;
     std::optional<int> paintOrderOfPage_;
