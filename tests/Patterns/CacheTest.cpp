@@ -1,4 +1,5 @@
 #include "Patterns/Cache/Cache.h"
+#include "Graphemes/Languages/ActiveParams.h"
 #include "Patterns/Cache/CacheCompareCode.h"
 #include "Platform/Vsk/Files.h"
 #include "Support/Failures.h"
@@ -190,6 +191,26 @@ TEST(Cache, RollsBackEveryKindOfChange)
     cache.RollBack(step);
     EXPECT_EQ(Saved(cache), before);
     EXPECT_THROW(cache.RollBack(step - 1), Vsk::CInternalError);
+}
+
+TEST(Cache, MatchesMayBeKeptUntilTheyWouldBeOthers)
+{
+    CCache cache;
+    CActiveParams params;
+    params.isTraining = true;
+    const Vsk::CScopedCurrent<CActiveParams> currentParams(params);
+    const auto match = [&] { return cache.FindMatches(LetterL(), false, CacheLearning::Off); };
+
+    CCacheMatches matches = match();
+    Read(cache, LetterL(), CacheLearning::On);
+    EXPECT_TRUE(cache.IsCurrent(matches, false)) << "a new pattern has no labels yet";
+    EXPECT_FALSE(cache.IsCurrent(matches, true));
+    Learn(cache, LetterL(), "L"_grid);
+    EXPECT_FALSE(cache.IsCurrent(matches, false));
+
+    matches = match();
+    params.isTraining = false;
+    EXPECT_FALSE(cache.IsCurrent(matches, false)) << "only training looks among the italic letters too";
 }
 
 TEST(UserPatternsFile, BringsBackPatternsLabelsAndUserGraphemes)

@@ -110,15 +110,17 @@ std::optional<int> CCache::CollectMatches(const CMetricImage& cell, const CGridS
     return AddVariants(FindMatches(cell, isItalic, learning), allowed, result);
 }
 
+CCacheMatches::CBasis CCache::GetBasis(bool isItalic) const
+{
+    return { contents_.Identity(), isItalic, AreBothListsScanned(), hasExtendedThresholds_ };
+}
+
 CCacheMatches CCache::FindMatches(const CMetricImage& cell, bool isItalic, CacheLearning learning)
 {
-    CCacheMatches matches{ .contents = contents_.Identity(),
-                           .isItalic = isItalic,
-                           .hasExtendedThresholds = hasExtendedThresholds_ };
+    CCacheMatches matches{ GetBasis(isItalic) };
     const CCacheCompareCode code(cell);
-    const bool scansBoth = AreBothListsScanned();
     for (const bool isItalicList : { false, true })
-        if (scansBoth || isItalicList == isItalic)
+        if (matches.basis.areBothListsScanned || isItalicList == isItalic)
             MatchList(cell, code, isItalicList, learning, matches);
     return matches;
 }

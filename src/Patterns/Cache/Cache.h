@@ -43,11 +43,7 @@ public:
     CCacheMatches FindMatches(const CMetricImage& cell, bool isItalic, CacheLearning learning);
     std::optional<int> AddVariants(const CCacheMatches& matches, const CGridSet& allowed, CRecResult& result) const;
     // Whether the cell would have the same matches now.
-    bool IsCurrent(const CCacheMatches& matches, bool isItalic) const
-    {
-        return matches.contents == contents_.Identity() && matches.isItalic == isItalic
-               && matches.hasExtendedThresholds == hasExtendedThresholds_;
-    }
+    bool IsCurrent(const CCacheMatches& matches, bool isItalic) const { return matches.basis == GetBasis(isItalic); }
 
     // Learning
 
@@ -120,6 +116,7 @@ private:
     int GetGoodThreshold() const;
     int CountConfirmations(const CCachePatternLabel& label) const;
 
+    CCacheMatches::CBasis GetBasis(bool isItalic) const;
     void MatchList(const CMetricImage& cell, const CCacheCompareCode& code, bool isItalic, CacheLearning learning,
                    CCacheMatches& matches);
     const CCacheEntry* FindBestPattern(const CMetricImage& cell, bool isItalic, int limit) const;

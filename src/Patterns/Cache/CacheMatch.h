@@ -14,10 +14,18 @@ struct CCacheMatch {
 
 // The labelled patterns that a cell matches. They may be kept for as long as the cache calls them current.
 struct CCacheMatches {
+    // What they depend on besides the cell.
+    struct CBasis {
+        CPatternsIdentity contents{};
+        bool isItalic = false;
+        bool areBothListsScanned = false;
+        bool hasExtendedThresholds = false;
+
+        bool operator==(const CBasis&) const = default;
+    };
+
+    CBasis basis{};
     std::vector<std::pair<const CCacheEntry*, CCacheMatch>> patterns{};
-    CPatternsIdentity contents{};
-    bool isItalic = false;
-    bool hasExtendedThresholds = false;
 };
 
 } // namespace Kestrel
