@@ -107,6 +107,7 @@ TEST(Neighbours, AreFoundByGraphemeOrByPatternAndCheckedWhenRead)
     const auto base = Load<CPatternsNeighbours>(save(list));
     EXPECT_THAT(base.FindEntry(CPatId("A"_grid, 3, 2)), ElementsAreArray(list));
     EXPECT_FALSE(base.FindExactEntry(CPatId("A"_grid, 3, 2)));
+    EXPECT_THAT(Load<CPatternsNeighbours>(save({})).FindEntry(CPatId("A"_grid)), IsEmpty());
     const CPatList onlyB("B"_grids);
     EXPECT_EQ(Load<CPatternsNeighbours>(save(list), &onlyB).GetGraphemes(), "B"_grids);
 

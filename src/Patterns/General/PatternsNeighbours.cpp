@@ -46,8 +46,8 @@ void CPatternsNeighbours::Load(Vsk::CArchive& archive, const CPatList* filter)
     for (int count = archive.ReadCount(EmptyEntrySize); count > 0; --count) {
         const auto key = archive.Read<GridId>();
         list.resize(archive.ReadCount(sizeof(CNeighbour)));
-        std::memcpy(list.data(), archive.ReadBytes(list.size() * sizeof(CNeighbour)).data(),
-                    list.size() * sizeof(CNeighbour));
+        if (const auto bytes = archive.ReadBytes(list.size() * sizeof(CNeighbour)); !bytes.empty())
+            std::memcpy(list.data(), bytes.data(), bytes.size());
         const CPatId id = CPatId::Read(archive);
         archive.Require(id.IsValid() && id.grid == key && checker.IsSound(list));
         if (Admits(filter, id.number == CPatId::NoNumber ? CPatId(id.grid) : id))
