@@ -7,6 +7,7 @@
 #include "Patterns/Raster/RasterPatterns.h"
 #include "Patterns/RecognitionSystem.h"
 #include "Patterns/RecognizerPatternsManager.h"
+#include "Patterns/Stores/RecentAnswers.h"
 #include "Patterns/Structural/CellAnalysis.h"
 #include "Platform/Vsk/DataFolder.h"
 #include "Platform/Vsk/Files.h"
@@ -340,6 +341,20 @@ TYPED_TEST(PatternFile, ComesBackTheSameAndADamagedOneChangesNothing)
 
     this->Load(bytes);
     EXPECT_TRUE(std::ranges::equal(this->Saved(), bytes));
+}
+
+TEST(RecentAnswers, ForgetASearchThatFailed)
+{
+    CRecentAnswers<int> answers;
+    const CPatternsIdentity patterns;
+    const auto giveOne = [](int& answer) { answer = 1; };
+    answers.Get(patterns, "cell", giveOne);
+    const auto fail = [](int& answer) {
+        answer = 2;
+        throw std::bad_alloc();
+    };
+    EXPECT_THROW(answers.Get(CPatternsIdentity(), "cell", fail), std::bad_alloc);
+    EXPECT_EQ(answers.Get(patterns, "cell", giveOne), 1);
 }
 
 TEST(ConfidenceCurve, OfAFileMustFallWithTheDistance)

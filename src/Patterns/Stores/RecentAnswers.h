@@ -41,6 +41,8 @@ public:
         entries_.resize(Capacity);
         CEntry& entry = entries_[std::hash<std::string_view>()(cell) % Capacity];
         if (entry.patterns != patterns || entry.cell != cell) {
+            // A search that fails leaves half an answer, which is nobody's.
+            entry.patterns = {};
             find(entry.answer);
             entry.patterns = patterns;
             entry.cell = cell;
