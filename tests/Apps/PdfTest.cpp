@@ -129,6 +129,13 @@ TEST_F(Pdf, TheRulesOfATableAndItsBoxesAreNoLettersAndItsCellsStayWhole)
                           ""));
 }
 
+TEST_F(Pdf, TheBarsOfAChartAreNoLetters)
+{
+    const std::string bars = "0.3 g 20 70 30 40 re f 70 70 30 60 re f 120 70 30 50 re f 1 g\n";
+    const std::string numbers = ShowAt(31, 80, "6") + ShowAt(81, 80, "4") + ShowAt(131, 80, "9");
+    EXPECT_EQ(Read({ { { Show(0, Lesson) + bars + numbers } } }).output, Lesson + std::string("\n\n6 4 9\n"));
+}
+
 TEST_F(Pdf, ACellThatStandsOnItsLastLineKeepsIt)
 {
     const std::string rules = "20 185 m 280 185 l S 20 140 m 280 140 l S 20 122 m 280 122 l S\n";

@@ -163,7 +163,7 @@ void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
         block.text.lines.resize(block.lines.size());
         for (size_t line = 0; line < block.lines.size(); ++line, first = place++->end)
             Proofread(block.text.lines[line], block.lines[line],
-                      std::span(Layer().runs).subspan(first, place->end - first), Layer().fonts, codes);
+                      std::span(Layer().runs).subspan(first, place->end - first), Layer(), codes);
         if (initial)
             JoinInitial(initial->text, block.text);
         initial = isInitial ? &block : nullptr;

@@ -41,8 +41,8 @@ bool AreClose(const CLayerLine& a, const CLayerLine& b)
 bool IsScript(const CLayerLine& small, const CLayerLine& large)
 {
     constexpr double LargestScript = 0.87;
-    constexpr double MaxShift = 0.7;
-    return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= MaxShift * small.fontSize
+    constexpr double MaxShift = 0.55;
+    return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= MaxShift * large.fontSize
            && AreClose(small, large);
 }
 

@@ -51,20 +51,22 @@ int Middle(const CRect& rect)
     return (rect.left + rect.right) / 2;
 }
 
-// Something was read where the layer has a space, such as an underscore that is drawn as a rule. The dots of a leader
-// are not measured one by one.
-bool HasUnlistedCharacter(const CWords& read, std::span<const CLayerWord> given)
+// Something was read where the layer has a space, such as a cross or an underscore that is drawn as lines are. Longer
+// lines and panels are no signs. The dots of a leader are not measured one by one.
+bool HasDrawnCharacter(const CWords& read, std::span<const CLayerWord> given, std::span<const CLayerDrawing> paths)
 {
-    const auto isUnlisted = [&](const CTextCharacter& character) {
-        return character.character != u'.'
-               && std::ranges::none_of(
-                   given,
-                   [&](const CLayerWord& word) {
-                       return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
-                   });
+    const auto isDrawn = [&](const CTextCharacter& character) {
+        const auto isPath = [&](const CLayerDrawing& path) {
+            return path.bounds.Intersects(character.rect) && path.bounds.Height() <= 2 * character.rect.Height();
+        };
+        const auto isInWord = [&](const CLayerWord& word) {
+            return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
+        };
+        return character.character != u'.' && std::ranges::none_of(given, isInWord)
+               && std::ranges::any_of(paths, isPath);
     };
     return std::ranges::any_of(
-        read, [&](const CRecognizerTextWord& word) { return std::ranges::any_of(word.Best().characters, isUnlisted); });
+        read, [&](const CRecognizerTextWord& word) { return std::ranges::any_of(word.Best().characters, isDrawn); });
 }
 
 // The style and the colour are those of what was read in the same place.
@@ -95,9 +97,10 @@ CTextCharacter ToCharacter(const CLayerCharacter& given, const CWords& read)
 }
 
 // The words of both kinds cover the same stretch of the line.
-CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLine& place)
+CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLine& place,
+                 std::span<const CLayerDrawing> paths)
 {
-    if (!std::ranges::all_of(given, &CLayerWord::isBelieved) || HasUnlistedCharacter(read, given)) {
+    if (!std::ranges::all_of(given, &CLayerWord::isBelieved) || HasDrawnCharacter(read, given, paths)) {
         // A cross in a box belongs to no word beside it.
         const auto isClose = [&](const CRecognizerTextWord& left, const CRecognizerTextWord& right) {
             return 2 * (right.Best().characters.front().rect.left - left.Best().characters.back().rect.right)
@@ -129,9 +132,9 @@ CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLin
 } // namespace
 
 void Proofread(CRecognizerTextLine& line, const CBlockLine& place, std::span<const CLayerRun> runs,
-               std::span<const CLayerFont> fonts, const CCodeRecord& codes)
+               const CTextLayer& layer, const CCodeRecord& codes)
 {
-    const std::vector<CLayerWord> given = CollectWords(runs, fonts, codes);
+    const std::vector<CLayerWord> given = CollectWords(runs, layer.fonts, codes);
     CWords unchecked = std::exchange(line.words, {});
     std::erase_if(
         unchecked, [](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
@@ -148,7 +151,7 @@ void Proofread(CRecognizerTextLine& line, const CBlockLine& place, std::span<con
             while (!unchecked.empty() && (end == given.end() || firstColumn(unchecked.front()) < end->box.left))
                 read.splice(read.end(), unchecked, unchecked.begin());
         } while (end != given.end() && !read.empty() && lastColumn(read.back()) >= end->box.left);
-        line.words.splice(line.words.end(), Reconcile(std::move(read), { first, end }, place));
+        line.words.splice(line.words.end(), Reconcile(std::move(read), { first, end }, place, layer.paths));
     }
 }
 

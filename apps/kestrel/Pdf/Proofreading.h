@@ -8,6 +8,6 @@ namespace Kestrel {
 
 // `runs` are those of the line from left to right, with its spaces.
 void Proofread(CRecognizerTextLine& line, const CBlockLine& place, std::span<const CLayerRun> runs,
-               std::span<const CLayerFont> fonts, const CCodeRecord& codes);
+               const CTextLayer& layer, const CCodeRecord& codes);
 
 } // namespace Kestrel
