@@ -38,7 +38,7 @@ struct CReading {
     CGridSet answers;
 };
 
-void AddSet(CSampleSet set, const std::string& folder, CTally& tally)
+void AddSet(CSampleSet set, std::string_view patternSet, const std::string& folder, CTally& tally)
 {
     // Cells that the patterns have not seen.
     set.seed = ~set.seed;
@@ -47,7 +47,7 @@ void AddSet(CSampleSet set, const std::string& folder, CTally& tally)
                             [](const auto& shape) { return !shape.second.scripts.HasAny(ListedScripts); }))
         return;
     const CPatList graphemes(source.ListGraphemes());
-    const std::shared_ptr patterns = CPatternsManager(folder).Share<CRasterPatterns>(set.name, &graphemes);
+    const std::shared_ptr patterns = CPatternsManager(folder).Share<CRasterPatterns>(patternSet, &graphemes);
     std::vector<CReading> readings(std::min(CellsPerSet, source.GetLetterCount()));
     ParallelFor(readings.size(), 256, [&](size_t index) {
         const CLabelledCell cell = source.MakeCell(index * source.GetLetterCount() / readings.size());
@@ -70,7 +70,8 @@ void PrintConfusionTable(const CRecipe& recipe, const std::string& folder)
     CTally tally;
     for (const CSampleSet& set : recipe.patternSets)
         if (set.name == "Normal" || set.name == "Bold" || set.name == "Italic")
-            AddSet(set, folder, tally);
+            AddSet(set, set.name, folder, tally);
+    AddSet(recipe.GetSet("alphabets"), "Normal", folder, tally);
 
     std::string table(Heading);
     for (auto& [read, counts] : tally) {
