@@ -25,6 +25,8 @@ TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
 {
     const CRect small(100, 24, 116, 44);
     const CRect capital(160, 12, 180, 44);
+    const CRect middleOfXi(202, 26, 214, 29);
+    const CRect footOfXi(200, 41, 216, 44);
     CLanguageSwitches thai;
     thai.thai = true;
     CLanguageSwitches vietnamese;
@@ -40,6 +42,8 @@ TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
         { "a descender of the line above", { 104, 0, 112, 8 }, false },
         { "a blot with no letter under it", { 250, 6, 256, 12 }, false },
         { "an underline of the line above", { 90, 15, 140, 18 }, false },
+        { "the macron of an a", { 102, 14, 114, 17 }, true },
+        { "the upper bar of a Xi", { 200, 12, 216, 15 }, true },
         { "a long Thai vowel sign", { 90, 15, 140, 18 }, true, thai },
         { "a stacked tone mark", { 104, 2, 112, 8 }, true, vietnamese },
         { "the same in Latin", { 104, 2, 112, 8 }, false },
@@ -51,9 +55,10 @@ TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
         { "a single pixel", { 130, 30, 131, 31 }, false },
     };
     for (const auto& [what, mark, isKept, languages] : cases) {
-        const CRLEImage image = PictureOfRects(Width, Height, { small, capital, mark });
+        const CRLEImage image = PictureOfRects(Width, Height, { small, capital, middleOfXi, footOfXi, mark });
+        const CRLEImage without = PictureOfRects(Width, Height, { small, capital, middleOfXi, footOfXi });
         const CRLEImage filtered = CLineAreaClassifier(Line(), image, 300, languages).CreateFilteredImage();
-        EXPECT_TRUE(filtered == (isKept ? image : PictureOfRects(Width, Height, { small, capital }))) << what;
+        EXPECT_TRUE(filtered == (isKept ? image : without)) << what;
     }
 }
 

@@ -188,7 +188,19 @@ private:
         const bool barsMayBeText =
             (line_.textType.Has(TextType::Printer) && !isRuled_) || languages_.thai || languages_.cjk;
         const auto& above = line_.previousLine;
-        return !barsMayBeText && IsHorizontalBar(area) && (!above || 2 * (rect.top - above->row) <= above->xHeight);
+        return !barsMayBeText && IsHorizontalBar(area)
+               && (above ? 2 * (rect.top - above->row) <= above->xHeight : !IsTopOfLetter(area));
+    }
+
+    // The macron of an ā, or the upper bar of a Ξ.
+    bool IsTopOfLetter(const CConnectedArea& bar) const
+    {
+        const auto isNextBar = [&](const CRect& other) {
+            const int gap = other.top - bar.rect.bottom;
+            return gap > 0 && gap < height_ && 2 * other.Height() < height_ && 2 * other.Width() >= bar.rect.Width()
+                   && other.Width() < 2 * height_;
+        };
+        return HasUpperPartner(bar, Fit::Loose) || (bar.rect.Width() < 2 * height_ && HasNeighbour(bar, isNextBar));
     }
 
     bool BelongsBelow(const CConnectedArea& area) const
