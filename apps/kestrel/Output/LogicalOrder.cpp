@@ -129,16 +129,46 @@ void RestoreQuotes(CRecognizerTextLine& line)
     }
 }
 
-// The marks of a Hebrew abbreviation or numeral, which look like quotation marks.
+// A final mem stands at the end of a word. In faces with sharp corners, a samekh passes for one.
+void RestoreSamekhs(CRecognizerTextWord& word)
+{
+    CCharacters& characters = CharactersOf(word);
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (characters[index - 1].character == u'ם' && IsHebrewLetter(characters[index].character))
+            characters[index - 1].character = u'ס';
+}
+
+// The two strokes in the abbreviations of "Ltd" and "VAT", which pass for yods or commas. Any other word ends in the
+// final form of these letters.
+void RestoreGershayim(CRecognizerTextWord& word)
+{
+    constexpr std::u16string_view LettersWithFinalForm = u"כמנצ";
+    constexpr std::u16string_view Strokes = u"י',";
+    CCharacters& characters = CharactersOf(word);
+    const auto isStroke = [&](size_t index) { return Strokes.find(characters[index].character) != Strokes.npos; };
+    const auto last =
+        std::ranges::find_if(characters.rbegin(), characters.rend(), IsHebrewLetter, &CTextCharacter::character);
+    const size_t end = size_t(characters.rend() - last);
+    if (end < 4 || LettersWithFinalForm.find(last->character) == LettersWithFinalForm.npos || !isStroke(end - 2)
+        || !isStroke(end - 3))
+        return;
+    characters[end - 3].character = u'״';
+    characters[end - 3].rect |= characters[end - 2].rect;
+    characters.erase(characters.begin() + std::ptrdiff_t(end) - 2);
+}
+
+// The marks of a Hebrew abbreviation or numeral, which look like quotation marks, and in some faces like high commas.
 void RestoreAbbreviations(CRecognizerTextWord& word)
 {
     std::vector<CTextCharacter>& characters = word.variants.front().characters;
     const bool isQuoted = !characters.empty() && characters.front().character == u'\'';
     for (size_t index = 1; index < characters.size(); ++index) {
         char16_t& mark = characters[index].character;
+        const CRect& letter = characters[index - 1].rect;
         if (!IsHebrewLetter(characters[index - 1].character))
             continue;
-        if (mark == u'\'' && !isQuoted)
+        const bool isHighComma = mark == u',' && characters[index].rect.bottom < letter.bottom - letter.Height() / 4;
+        if ((mark == u'\'' && !isQuoted) || isHighComma)
             mark = u'׳';
         else if (mark == u'"' && index + 1 < characters.size() && IsHebrewLetter(characters[index + 1].character))
             mark = u'״';
@@ -312,13 +342,19 @@ bool IsMostlyRightToLeft(std::u16string_view characters)
     return 2 * std::ranges::count_if(characters, IsRightToLeft) > std::ranges::count_if(characters, u_isalpha);
 }
 
+bool StartsOnTheRight(std::u16string_view line)
+{
+    const auto letter = std::find_if(line.rbegin(), line.rend(), u_isalpha);
+    return letter != line.rend() && IsRightToLeft(*letter);
+}
+
 // A paragraph in another script may stand in the block, or be one of its own. The mark that ends a line tells on which
 // side it ends.
 bool RunsRightToLeft(std::u16string_view line, bool isBlockRightToLeft, bool isPageRightToLeft)
 {
     constexpr std::u16string_view EndMarks = u".,:;!?";
     if (std::ranges::any_of(line, IsRightToLeft))
-        return isBlockRightToLeft || IsMostlyRightToLeft(line);
+        return isBlockRightToLeft || IsMostlyRightToLeft(line) || (isPageRightToLeft && StartsOnTheRight(line));
     if (isBlockRightToLeft)
         return std::ranges::none_of(line, u_isalpha) || u_ispunct(line.front());
     return isPageRightToLeft && !line.empty() && EndMarks.find(line.front()) != EndMarks.npos;
@@ -338,6 +374,8 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
                 PartWords(line.words, *hebrewHeight);
             Reorder(line, runsRightToLeft);
             RestoreQuotes(line);
+            std::ranges::for_each(line.words, RestoreSamekhs);
+            std::ranges::for_each(line.words, RestoreGershayim);
             std::ranges::for_each(line.words, RestoreAbbreviations);
         }
         ComposeVowels(line);

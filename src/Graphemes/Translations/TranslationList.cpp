@@ -30,6 +30,7 @@ constexpr CGeometryDescription DotBottom{ { -100, -100 }, { 0, 15 }, { 0, 0 } };
 constexpr CGeometryDescription BulletTop{ { 100, 100 }, { 50, 0 }, { 0, 100 } };
 constexpr CGeometryDescription BulletBottom{ { -100, -100 }, { -50, 0 }, { 0, 0 } };
 constexpr CGeometryDescription YodBottom{ { -100, -100 }, { -60, 300 }, { 0, 0 } };
+constexpr CGeometryDescription VavTop{ { 100, 100 }, { 85, 300 }, { 0, 0 } };
 
 struct Place {
     std::string_view name;
@@ -55,6 +56,7 @@ constexpr Place Places[] = {
     { "dash", { DashTop, AnyTop, DashBottom, AnyBottom } },
     { "bullet", { BulletTop, AnyTop, BulletBottom, AnyBottom } },
     { "yod", { AnyTop, AnyTop, YodBottom, AnyBottom } },
+    { "vav", { VavTop, AnyTop, AnyBottom, AnyBottom } },
     { "any", Unconstrained },
 };
 
