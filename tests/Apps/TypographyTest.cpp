@@ -33,6 +33,9 @@ TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
         { u"To νέο μοντέλο Model", u"Το νέο μοντέλο Model" },
         { u"книга A Tale продаётся там", u"книга A Tale продаётся там" },
         { u"на PC работает Windows быстро", u"на PC работает Windows быстро" },
+        { u"το μοντέλο Model Χ-200 κυκλοφορεί", u"το μοντέλο Model X-200 κυκλοφορεί" },
+        { u"Galaxy А5 и бумага A4", u"Galaxy A5 и бумага А4" },
+        { u"часть X книги Windows", u"часть X книги Windows" },
     };
     for (const auto& [read, expected] : cases)
         EXPECT_EQ(Refine({ read }), expected + u"\n");
@@ -80,6 +83,25 @@ TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
     EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\n");
 }
 
+TEST(Typography, UnknownWordsArePartedWhereTheirLettersLieFarApart)
+{
+    CPageBlock block = Block({ u"ettför" });
+    CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
+    for (size_t index = 3; index < letters.size(); ++index)
+        letters[index].rect = letters[index].rect.Shifted(6, 0);
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"ett för\n");
+}
+
+TEST(Typography, ADotAtMidHeightEndsAGreekClause)
+{
+    CPageBlock block = Block({ u"ναι- όχι." });
+    CharactersOf(block.text.lines.front().words.front()).back().rect = { 30, 3, 33, 6 };
+    CharactersOf(block.text.lines.front().words.back()).back().rect = { 80, 7, 83, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"ναι· όχι.\n");
+}
+
 // Hebrew as it is printed, from left to right.
 TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
 {
@@ -92,6 +114,7 @@ TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
         { { u"ם\"עמ 12 'סמ" }, u"מס׳ 12 מע״ם\n" },
         { { u"~,רתוי יתייה־ ל~אוד" }, u"דוא״ל \"הייתי יותר,\"\n" },
         { { u"0.5 -4.3 יוניב" }, u"בינוי -4.3 0.5\n" },
+        { { u"מייעמ ללוכ השדח הםרג" }, u"גרסה חדשה כולל מע״מ\n" },
         { { u"םולש םלועל םולש םולש םלוע", u"all went home.", u".Drive" },
           u"עולם שלום שלום לעולם שלום\nall went home.\nDrive.\n" },
     };
@@ -118,9 +141,19 @@ TEST(LogicalOrder, HebrewWordsArePartedWhereTheirLettersLieFarApart)
 
 TEST(LogicalOrder, ALatinParagraphOnAHebrewPageEndsOnTheLeft)
 {
-    std::vector<CPageBlock> blocks = { Block({ u"םולש םלועל םולש םולש םלוע" }), Block({ u"all went", u".home" }) };
+    std::vector<CPageBlock> blocks = { Block({ u"םולש םלועל םולש םולש םלוע" }), Block({ u"all went", u".home" }),
+                                       Block({ u"info@example.com לא ובתכ" }) };
     PutInLogicalOrder(blocks);
-    EXPECT_EQ(blocks.back().text.Text(), u"all went\nhome.\n");
+    EXPECT_EQ(blocks[1].text.Text(), u"all went\nhome.\n");
+    EXPECT_EQ(blocks[2].text.Text(), u"כתבו אל info@example.com\n");
+}
+
+TEST(LogicalOrder, AHighCommaAfterAHebrewLetterIsAnAbbreviationMark)
+{
+    CPageBlock block = Block({ u",סמ" });
+    CharactersOf(block.text.lines.front().words.front()).front().rect = { 0, 0, 3, 4 };
+    PutInLogicalOrder({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"מס׳\n");
 }
 
 } // namespace

@@ -12,7 +12,6 @@
 namespace Kestrel {
 namespace {
 
-// The letters of the Roman numerals I and X are left as they were read.
 struct CTwins {
     UScriptCode script;
     std::u16string_view latin;
@@ -20,8 +19,8 @@ struct CTwins {
 };
 
 constexpr CTwins Twins[] = {
-    { USCRIPT_CYRILLIC, u"ABCEHKMOPTaceiopxy", u"АВСЕНКМОРТасеіорху" },
-    { USCRIPT_GREEK, u"ABEHKMNOPTYZov", u"ΑΒΕΗΚΜΝΟΡΤΥΖον" },
+    { USCRIPT_CYRILLIC, u"ABCEHIKMOPTXaceiopxy", u"АВСЕНІКМОРТХасеіорху" },
+    { USCRIPT_GREEK, u"ABEHIKMNOPTXYZov", u"ΑΒΕΗΙΚΜΝΟΡΤΧΥΖον" },
 };
 
 std::optional<UScriptCode> GetScript(char16_t character)
@@ -34,10 +33,18 @@ class CSharedLetters {
 public:
     CSharedLetters(CRecognizerTextLine& line, const CTwins& twins) : line_(line), twins_(twins) {}
 
-    void Settle()
+    void SettleWords()
     {
         for (auto word = line_.words.begin(); word != line_.words.end(); ++word)
             if (const std::optional<UScriptCode> script = IsShared(*word) ? ChooseScript(word) : std::nullopt)
+                Write(*word, *script);
+    }
+
+    // "Model X-200" and "Galaxy A5" are each of one script.
+    void SettleDesignators()
+    {
+        for (auto word = line_.words.begin(); word != line_.words.end(); ++word)
+            if (const std::optional<UScriptCode> script = IsDesignator(*word) ? GetScriptBefore(word) : std::nullopt)
                 Write(*word, *script);
     }
 
@@ -50,21 +57,49 @@ private:
         return !u_isalpha(word.Best().characters.back().character);
     }
 
-    // "PC" and "Hope" are more likely what they look like.
-    bool IsShared(const CRecognizerTextWord& word) const
+    static bool HasFigures(const CRecognizerTextWord& word)
+    {
+        return std::ranges::any_of(word.Best().characters, IsDigit);
+    }
+
+    static std::u16string LettersOf(const CRecognizerTextWord& word)
     {
         std::u16string letters;
         for (const CTextCharacter& sign : word.Best().characters)
             if (u_isalpha(sign.character))
                 letters += sign.character;
-            else if (u_isdigit(sign.character) || sign.character == u'-')
-                return false;
-        const auto isShared = [&](char16_t letter) {
-            return twins_.latin.find(letter) != std::u16string_view::npos
-                   || twins_.own.find(letter) != std::u16string_view::npos;
-        };
-        return (letters.size() == 1 || (letters.size() == 2 && u_islower(letters.back())))
-               && std::ranges::all_of(letters, isShared);
+        return letters;
+    }
+
+    static bool IsRomanNumeral(std::u16string_view letters)
+    {
+        constexpr std::u16string_view Numerals = u"IXІХΙΧ";
+        return letters.size() == 1 && Numerals.find(letters.front()) != Numerals.npos;
+    }
+
+    bool AreShared(std::u16string_view letters) const
+    {
+        return std::ranges::all_of(
+            letters,
+            [&](char16_t letter) {
+                return twins_.latin.find(letter) != std::u16string_view::npos
+                       || twins_.own.find(letter) != std::u16string_view::npos;
+            });
+    }
+
+    // "PC" and "Hope" are more likely what they look like.
+    bool IsShared(const CRecognizerTextWord& word) const
+    {
+        const std::u16string letters = LettersOf(word);
+        return (letters.size() == 1 || (letters.size() == 2 && u_islower(letters.back()))) && AreShared(letters)
+               && !IsRomanNumeral(letters) && !HasFigures(word)
+               && std::ranges::none_of(word.Best().characters, [](auto& sign) { return sign.character == u'-'; });
+    }
+
+    bool IsDesignator(const CRecognizerTextWord& word) const
+    {
+        const std::u16string letters = LettersOf(word);
+        return letters.size() == 1 && u_isupper(letters.front()) && AreShared(letters) && HasFigures(word);
     }
 
     std::optional<UScriptCode> GetWordScript(const CRecognizerTextWord& word) const
@@ -77,15 +112,21 @@ private:
         return letter == characters.end() ? std::nullopt : GetScript(letter->character);
     }
 
+    // That of the nearest word before it that is no mere "and".
+    std::optional<UScriptCode> GetScriptBefore(CWords::const_iterator word) const
+    {
+        std::optional<UScriptCode> script;
+        for (auto before = word; before != line_.words.begin() && !script;)
+            if (--before; before->Best().characters.size() > 1)
+                script = GetWordScript(*before);
+        return script;
+    }
+
     std::optional<UScriptCode> ChooseScript(CWords::const_iterator word) const
     {
         const auto next = std::next(word);
         const auto scriptAfter = next == line_.words.end() || EndsPhrase(*word) ? std::nullopt : GetWordScript(*next);
-        // The nearest word before it that is no mere "and".
-        std::optional<UScriptCode> scriptBefore;
-        for (auto before = word; before != line_.words.begin() && !scriptBefore;)
-            if (--before; before->Best().characters.size() > 1)
-                scriptBefore = GetWordScript(*before);
+        const auto scriptBefore = GetScriptBefore(word);
         const auto isSmall = [](const CTextCharacter& sign) { return u_islower(sign.character); };
         if (std::ranges::none_of(word->Best().characters, isSmall))
             return scriptAfter ? scriptAfter : scriptBefore;
@@ -111,9 +152,15 @@ void SettleSharedLetters(CRecognizerTextLine& line)
         return std::ranges::count_if(text, [=](char16_t character) { return GetScript(character) == script; });
     };
     const auto latin = count(USCRIPT_LATIN);
-    for (const CTwins& twins : Twins)
-        if (latin > 0 && count(twins.script) > latin)
-            CSharedLetters(line, twins).Settle();
+    for (const CTwins& twins : Twins) {
+        const auto own = count(twins.script);
+        if (latin == 0 || own == 0)
+            continue;
+        CSharedLetters letters(line, twins);
+        letters.SettleDesignators();
+        if (own > latin)
+            letters.SettleWords();
+    }
 }
 
 } // namespace Kestrel

@@ -5,7 +5,8 @@
 
 namespace Kestrel {
 
-// On a line of Greek or Cyrillic with Latin words in it, gives "a", "To" or "C" the script of the words around it.
+// On a line of Greek or Cyrillic with Latin words in it, gives "a", "To", "C" or "X-200" the script of the words around
+// it.
 void SettleSharedLetters(CRecognizerTextLine& line);
 
 } // namespace Kestrel

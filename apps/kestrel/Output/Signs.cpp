@@ -41,26 +41,34 @@ bool IsInsideNumber(const CCharacters& characters, size_t index)
            && IsDigit(characters[index + 1]) && !characters[index + 1].flags.Has(CharacterFlag::Superscript);
 }
 
-// The library has one dot at mid-height, and takes that of "6 pages · 2 MB" for a bullet or a hyphen. It is no bigger
-// than a full stop.
+bool IsGreek(const CTextCharacter& character)
+{
+    return character.character >= u'Ά' && character.character <= u'ώ';
+}
+
+// The library has one dot at mid-height, and takes that of "6 pages · 2 MB" and the Greek semicolon for a bullet or a
+// hyphen. It is no bigger than a full stop.
 void TellMiddleDots(CWords& words, int xHeight, double fullStop)
 {
     constexpr double Tolerance = 1.33;
     for (auto word = words.begin(); word != words.end(); ++word) {
-        for (size_t index = 0; index < CharactersOf(*word).size(); ++index) {
-            CTextCharacter& dot = CharactersOf(*word)[index];
+        CCharacters& characters = CharactersOf(*word);
+        for (size_t index = 0; index < characters.size(); ++index) {
+            CTextCharacter& dot = characters[index];
             const int width = dot.rect.Width();
             const int height = dot.rect.Height();
             if ((dot.character != u'•' && dot.character != u'-') || 3 * width > 4 * height
                 || width + height > 2 * Tolerance * fullStop * xHeight)
                 continue;
-            if (IsInsideNumber(CharactersOf(*word), index))
+            if (IsInsideNumber(characters, index)) {
                 dot.character = u'.'; // of old-style figures, which hang below the line
-            if (dot.character == u'.' || !HasRoom(words, word, index, xHeight))
-                continue;
-            dot.character = u'·';
-            SetApart(words, word, index);
-            break;
+            } else if (index > 0 && index + 1 == characters.size() && IsGreek(characters[index - 1])) {
+                dot.character = u'·';
+            } else if (HasRoom(words, word, index, xHeight)) {
+                dot.character = u'·';
+                SetApart(words, word, index);
+                break;
+            }
         }
     }
 }

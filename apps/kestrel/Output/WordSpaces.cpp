@@ -58,6 +58,25 @@ void RestoreSpaces(CWords& words, int xHeight)
     }
 }
 
+bool IsEuropeanLetter(const CTextCharacter& character)
+{
+    return character.character < u'\u0530' && u_isalpha(character.character);
+}
+
+void AddLetterGaps(const CRecognizerTextWord& word, std::vector<int>& gaps)
+{
+    const CCharacters& characters = word.Best().characters;
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (IsEuropeanLetter(characters[index - 1]) && IsEuropeanLetter(characters[index]))
+            gaps.push_back(GapBetween(characters[index - 1], characters[index]));
+}
+
+// The narrowest white that is no gap between letters.
+double FindNarrowestSpace(const std::vector<int>& letterGaps, double leastSpace)
+{
+    return std::max(leastSpace, letterGaps.empty() ? 0 : 2.5 * Median(letterGaps));
+}
+
 // The first letter of a word that was drawn to the one before it, as in "Mr TAshworth"; 0 if there is none.
 size_t FindGluedCapital(const CCharacters& characters, double narrowestSpace)
 {
@@ -71,18 +90,33 @@ size_t FindGluedCapital(const CCharacters& characters, double narrowestSpace)
     return 0;
 }
 
+// The same for any letter where no dictionary knows the word, as in the Swedish "ettför".
+size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
+{
+    const CCharacters& characters = word.Best().characters;
+    if (word.Best().flags.HasAny({ TextWordFlag::InDictionary, TextWordFlag::FixedPitch }))
+        return 0;
+    std::vector<int> gaps;
+    AddLetterGaps(word, gaps);
+    const double narrowestSpace = FindNarrowestSpace(gaps, NarrowestSpace * xHeight);
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (IsEuropeanLetter(characters[index - 1]) && IsEuropeanLetter(characters[index])
+            && GapBetween(characters[index - 1], characters[index]) >= narrowestSpace)
+            return index;
+    return 0;
+}
+
 void PartGluedWords(CWords& words, int xHeight)
 {
     std::vector<int> gaps;
     for (const CRecognizerTextWord& word : words)
-        for (size_t index = 1; index < word.Best().characters.size(); ++index)
-            gaps.push_back(GapBetween(word.Best().characters[index - 1], word.Best().characters[index]));
-    if (gaps.empty())
-        return;
-    const double narrowestSpace = std::max(0.33 * xHeight, 2.5 * Median(gaps));
-    for (auto word = words.begin(); word != words.end(); ++word)
-        if (const size_t capital = FindGluedCapital(CharactersOf(*word), narrowestSpace); capital > 0)
-            word = PartWord(words, word, capital);
+        AddLetterGaps(word, gaps);
+    const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const size_t capital = FindGluedCapital(CharactersOf(*word), narrowestSpace);
+        if (const size_t start = capital > 0 ? capital : FindGluedLetter(*word, xHeight); start > 0)
+            word = PartWord(words, word, start);
+    }
 }
 
 std::u16string TextOf(const CRecognizerTextWord& word)
