@@ -45,6 +45,8 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "return O; or n = O, but O, no", "return 0; or n = 0, but O, no" },
         { "paint 2.5 I     3", "paint 2.5 l 3" },
         { "box 32 1     1", "box 32 l 1" },
+        { "32 1", "32 l" },
+        { "26/11     11", "26/11 11" },
         { "2 May 2021     5 1", "2 May 2021 5 1" },
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
@@ -82,9 +84,12 @@ CPageBlock MonospacedText(std::initializer_list<std::u16string_view> rows)
 
 TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
 {
-    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30" });
+    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30", u"31|july" });
+    CRecognizerTextWordVariant& month = block.text.lines.back().words.back().variants.front();
+    month.flags.Set(TextWordFlag::InDictionary);
+    month.coreLength = 4;
     SettleFigureSpaces({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n");
+    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n31 july\n");
 }
 
 TEST(WordSpaces, AreToldByTheSignsBesideThem)

@@ -35,6 +35,8 @@ TEST_F(Program, TellsTheDashesApart)
 {
     Print("page.pbm", U"a well-known road – and then—nothing more");
     EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, "a well-known road – and then—nothing more\n", ""));
+    Print("page.pbm", U"roads – see pages 22–136 or call 555-0134 at once");
+    EXPECT_THAT(Shell("kestrel page.pbm"), FieldsAre(0, "roads – see pages 22–136 or call 555-0134 at once\n", ""));
 }
 
 TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)

@@ -73,6 +73,17 @@ TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)
     EXPECT_EQ(block.text.Text(), u"年四・二時一・九\n");
 }
 
+TEST(Typography, ASentenceBeginsWithASpaceEvenUnderTheArmOfItsFirstLetter)
+{
+    CPageBlock block = Block({ u"first. The" });
+    std::list<CRecognizerTextWord>& words = block.text.lines.front().words;
+    SetSpaceAfter(words.front(), false);
+    words.back().variants.front().flags.Set(TextWordFlag::InDictionary);
+    words.back().variants.front().coreLength = 3;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"first. The\n");
+}
+
 TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
 {
     CPageBlock block = Block({ u"8.957.26 ריחמ" });

@@ -209,7 +209,7 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
             boxes.push_back(isLevel ? box : CRect(box.top, box.left, box.bottom, box.right));
         // The stems of a column of letters are thin too, but further apart than the dashes of a frame.
         const int maxGap = isLevel ? letterSize : letterSize / 3 + 1;
-        for (const CDashRow& row : LinkDashes(boxes, letterSize / (isLevel ? 4 : 5) + 1, maxGap)) {
+        for (const CDashRow& row : LinkDashes(boxes, letterSize / (isLevel ? 4 : 3) + 1, maxGap)) {
             if (row.blobs.size() >= MinDashes && row.box.Width() > MinLength * letterSize
                 && row.inkLength > 0.35 * row.box.Width() && !(isLevel && StandsInText(row, boxes, letterSize)))
                 for (const size_t index : row.blobs)

@@ -133,6 +133,14 @@ double MeasureSpaces(const CRecognizerTextLine& line)
     return gaps.empty() ? 0 : Median(gaps);
 }
 
+// The y of "only 1.9%" and the j of "31 janvier" reach over the space beside them.
+bool IsKnownWord(const CRecognizerTextWord& word)
+{
+    constexpr int ShortestWord = 3;
+    return word.Best().flags.Has(TextWordFlag::InDictionary) && word.Best().coreLength >= ShortestWord
+           && IsLetter(word.Best().characters.front());
+}
+
 void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
 {
     const double usualSpace = MeasureSpaces(line);
@@ -143,7 +151,7 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
             continue;
         const double gap =
             GapBetween(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
-        if (gap < WidestJoint)
+        if (gap < WidestJoint && !IsKnownWord(*word) && !IsKnownWord(*std::next(word)))
             SetSpaceAfter(*word, false);
         else if (gap > std::max(NarrowestFigureSpace, usualSpace / 2))
             SetSpaceAfter(*word, true);

@@ -134,16 +134,15 @@ void TellLitres(CWords& words, int xHeight)
         const bool isShort = std::exchange(wordsInCell, 0) <= MostWords;
         const bool isInNumber = CharactersOf(*word).size() > 1;
         auto number = isInNumber || word == words.begin() ? word : std::prev(word);
-        if (!isShort || LookAlikes.find(sign.character) == LookAlikes.npos || number == words.begin()
-            || std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
+        if (!isShort || LookAlikes.find(sign.character) == LookAlikes.npos
+            || (number != words.begin() && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter)))
             continue;
         const size_t length = CharactersOf(*number).size() - isInNumber;
         const CTextCharacter& digit = CharactersOf(*number)[length - 1];
         const int gap = sign.rect.left - digit.rect.right;
-        // In many faces, a 1 has as much white beside it as there is in a space.
-        const int usualGap = length > 1 ? digit.rect.left - CharactersOf(*number)[length - 2].rect.right : gap;
-        if (!IsDigit(digit) || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight
-            || (sign.character == u'1' && gap < 2 * usualGap))
+        // In many faces, two ones have as much white between them as there is in a space.
+        const bool mayBeEleven = sign.character == u'1' && digit.character == u'1';
+        if (!IsDigit(digit) || mayBeEleven || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
             continue;
         if (isInNumber)
             number = PartWord(words, word, length);

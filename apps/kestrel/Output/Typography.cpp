@@ -42,13 +42,13 @@ bool IsAnyLetter(const CTextCharacter& character)
 
 // The widths of the page's hyphens, in heights of the small letters.
 struct CHyphens {
-    double median = 0;
+    double median = 0.48; // on a page without any
     // En dashes stand beside letters as well, as in "Monday–Friday", so the narrower ones are surer.
     std::optional<double> narrow;
 };
 
 // Only those beside a letter are likely to be hyphens.
-std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
+CHyphens MeasureHyphens(std::span<CPageBlock> blocks)
 {
     std::vector<double> widths;
     for (CPageBlock& block : blocks) {
@@ -63,7 +63,7 @@ std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
         }
     }
     if (widths.empty())
-        return std::nullopt;
+        return {};
     constexpr size_t EnoughHyphens = 3;
     std::ranges::sort(widths);
     CHyphens hyphens{ .median = widths[(widths.size() - 1) / 2] };
@@ -72,13 +72,28 @@ std::optional<CHyphens> MeasureHyphens(std::span<CPageBlock> blocks)
     return hyphens;
 }
 
-enum class DashPlace { Alone, InNumber, InWord };
+// A range goes upwards, as in "22–136" and "134–40"; most telephone numbers and dates do not.
+bool IsRange(const CCharacters& characters, size_t dash)
+{
+    std::u16string from;
+    std::u16string to;
+    for (size_t index = dash; index > 0 && IsDigit(characters[index - 1]); --index)
+        from.insert(from.begin(), characters[index - 1].character);
+    for (size_t index = dash + 1; index < characters.size() && IsDigit(characters[index]); ++index)
+        to += characters[index].character;
+    return !from.empty() && !to.empty() && from.front() != u'0' && to.front() != u'0'
+           && (to.size() != from.size() || to > from);
+}
+
+enum class DashPlace { Alone, InRange, InNumber, InWord };
 
 DashPlace FindPlace(const CRecognizerTextWord& word, size_t index)
 {
     const CCharacters& characters = word.Best().characters;
     if (word.Best().flags.Has(TextWordFlag::FixedPitch)) // where a hyphen is as wide as a letter
         return DashPlace::InWord;
+    if (IsRange(characters, index))
+        return DashPlace::InRange;
     const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
                             && (index == 0 || IsDigit(characters[index - 1]));
     return isInNumber ? DashPlace::InNumber : characters.size() == 1 ? DashPlace::Alone : DashPlace::InWord;
@@ -86,24 +101,25 @@ DashPlace FindPlace(const CRecognizerTextWord& word, size_t index)
 
 // The library has one long dash, and takes an en dash for it or for a hyphen. Print has three, which differ only in
 // their width; that of a hyphen depends much on the face.
-char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, const std::optional<CHyphens>& hyphens)
+char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, const CHyphens& hyphens)
 {
     // In hyphens of the page.
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
     const int width = dash.rect.Width();
-    const bool isSure = place == DashPlace::InNumber && hyphens && hyphens->narrow;
-    const double inHyphens = hyphens ? width / ((isSure ? *hyphens->narrow : hyphens->median) * xHeight) : 0;
-    const bool isWide = width > ShortestEnDash * xHeight && (!hyphens || inHyphens > NarrowestEnDash);
+    const bool isSure = place == DashPlace::InRange || (place == DashPlace::InNumber && hyphens.narrow);
+    const double hyphen = isSure ? hyphens.narrow.value_or(hyphens.median) : hyphens.median;
+    const double inHyphens = width / (hyphen * xHeight);
+    const bool isWide = width > ShortestEnDash * xHeight && inHyphens > NarrowestEnDash;
     const bool mayBeMisread = place == DashPlace::Alone || isSure;
     if (dash.character == u'-' && !(mayBeMisread && isWide && 2 * width > 5 * dash.rect.Height()))
         return u'-';
     if (width >= ShortestEmDash * xHeight || width <= dash.rect.Height())
         return u'—';
-    return hyphens && inHyphens < WidestHyphen ? u'-' : u'–';
+    return inHyphens < WidestHyphen ? u'-' : u'–';
 }
 
-void TellDashes(CWords& words, int xHeight, const std::optional<CHyphens>& hyphens)
+void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
 {
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
@@ -266,7 +282,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const std::optional<CHyphens> hyphens = MeasureHyphens(blocks);
+    const CHyphens hyphens = MeasureHyphens(blocks);
     const std::optional<double> fullStop = MeasureFullStops(blocks);
     for (CPageBlock& block : blocks) {
         const bool isColumn = block.flags.Has(BlockFlag::Vertical);

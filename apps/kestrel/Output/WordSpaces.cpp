@@ -45,15 +45,26 @@ void AttachLoneQuotes(CWords& words, int xHeight)
     }
 }
 
+bool BeginsSentence(const CRecognizerTextWord& word)
+{
+    return word.Best().flags.Has(TextWordFlag::InDictionary) && word.Best().coreLength > 1
+           && u_isupper(word.Best().characters.front().character);
+}
+
 // The library draws numbers together across a comma, as in "May 1, 1845", and a quotation mark to the word before it.
+// In "first. The" the arm of the T lies over the space.
 void RestoreSpaces(CWords& words, int xHeight)
 {
+    constexpr double NarrowestSpaceAfterStop = 0.25;
     for (auto word = std::next(words.begin()); word != words.end(); ++word) {
         const CCharacters& left = CharactersOf(*std::prev(word));
         const CCharacters& right = CharactersOf(*word);
-        if (left.size() < 2 || right.size() < 2 || GetGapBefore(words, word, xHeight) < NarrowestSpace * xHeight)
+        if (left.size() < 2 || right.size() < 2)
             continue;
-        if (left.back().character == u',' || right.front().character == u'"')
+        const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
+        const bool isApart = left.back().character == u',' || right.front().character == u'"';
+        if ((isApart && gap >= NarrowestSpace)
+            || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
     }
 }
