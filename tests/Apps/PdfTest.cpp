@@ -60,7 +60,9 @@ struct CPdf {
             kids += std::to_string(objects.size()) + " 0 R ";
         }
         objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(pages.size())
-                     + "/Resources<</XObject<</Picture 4 0 R>>/Font<<"
+                     + "/Resources<</XObject<</Picture 4 0 R>>"
+                       "/Shading<</Fading<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 300 0]"
+                       "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[0]/C1[0.6]>> >> >>/Font<<"
                        "/Plain<</Subtype/Type1/BaseFont/Helvetica>>"
                        "/Latin<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"
                        "/Bold<</Subtype/Type1/BaseFont/Times-Bold>>"
@@ -289,8 +291,12 @@ TEST_F(Pdf, OnlyWhatCanBeSeenIsRead)
                                + "q 300 0 0 18 0 115 cm /Picture Do Q\n" + Show(4, "the fox") + "0 95 300 18 re f\n";
     const std::string onBands =
         "0.1 g 0 50 60 20 re f 0.9 g 60 50 60 20 re f\n" + Show(6, "gray over two bands", "0 -4 Td 0.5 g");
-    EXPECT_THAT(Read({ { { Show(0, Lesson) + hidden + onBands } } }),
-                FieldsAre(0, Lesson + std::string("\n\ngray over two bands\n"), ""));
+    const std::string onGradient =
+        "q 10 10 280 25 re W n /Fading sh Q\n" + Show(8, "white on a bar that is darker at one end", "1 g");
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + hidden + onBands + onGradient } } }),
+                FieldsAre(0,
+                          Lesson + std::string("\n\ngray over two bands\n\nwhite on a bar that is darker at one end\n"),
+                          ""));
 }
 
 TEST_F(Pdf, WhatRunsUpDownOrBackwardsIsReadInItsPlace)

@@ -391,7 +391,7 @@ void CLayerDevice::stroke(GfxState* state)
 
 void CLayerDevice::fill(GfxState* state)
 {
-    if (NoteRulings(*state, Painting::Fill))
+    if (isInGradient_ || NoteRulings(*state, Painting::Fill))
         return;
     const COutline outline = MeasurePath(*state);
     contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });

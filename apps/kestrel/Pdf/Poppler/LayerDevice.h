@@ -65,6 +65,15 @@ public:
         return true;
     }
 
+    // Poppler asks this before it draws a gradient, as narrow stripes.
+    bool useShadedFills(int) override
+    {
+        isInGradient_ = true;
+        contents_.isBlank = false;
+        return false;
+    }
+    void restoreState(GfxState*) override { isInGradient_ = false; }
+
     void beginString(GfxState* state, const GooString* text) override;
     void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
                   CharCode code, int byteCount, const Unicode* unicode, int unicodeCount) override;
@@ -108,6 +117,7 @@ private:
     CLayerRun run_;
     bool hasRunBegun_ = false;
     int paintOrder_ = 0;
+    bool isInGradient_ = false;
     CPoint lastOrigin_;
     // The place of its first run.
     std::optional<size_t> field_;

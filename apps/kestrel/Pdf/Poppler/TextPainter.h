@@ -13,17 +13,17 @@ public:
 
     void stroke(GfxState* state) override
     {
-        if (isInGlyph_ || FindRulings(*state, Painting::Stroke).empty())
+        if (isInGlyph_ || isInGradient_ || FindRulings(*state, Painting::Stroke).empty())
             SplashOutputDev::stroke(state);
     }
     void fill(GfxState* state) override
     {
-        if (isInGlyph_ || FindRulings(*state, Painting::Fill).empty())
+        if (isInGlyph_ || isInGradient_ || FindRulings(*state, Painting::Fill).empty())
             SplashOutputDev::fill(state);
     }
     void eoFill(GfxState* state) override
     {
-        if (isInGlyph_ || FindRulings(*state, Painting::Fill).empty())
+        if (isInGlyph_ || isInGradient_ || FindRulings(*state, Painting::Fill).empty())
             SplashOutputDev::eoFill(state);
     }
 
@@ -48,8 +48,21 @@ public:
         SplashOutputDev::endType3Char(state);
     }
 
+    // Poppler asks this before it draws a gradient, as narrow stripes.
+    bool useShadedFills(int type) override
+    {
+        isInGradient_ = true;
+        return CPagePainter::useShadedFills(type);
+    }
+    void restoreState(GfxState* state) override
+    {
+        isInGradient_ = false;
+        CPagePainter::restoreState(state);
+    }
+
 private:
     bool isInGlyph_ = false;
+    bool isInGradient_ = false;
 };
 
 } // namespace Kestrel
