@@ -22,7 +22,7 @@ std::string Refine(std::string_view text)
             line.words.emplace_back().variants.emplace_back().height = 20;
             continue;
         }
-        const bool isBracket = character == u'[' || character == u']';
+        const bool isBracket = character == u'[' || character == u']' || character == u'Q';
         const CRect box = character == u'•' ? CRect(x + 5, 15, x + 10, 20) : CRect(x, isBracket ? -12 : -8, x + 16, 20);
         line.words.back().variants.front().characters.push_back({ .character = character, .rect = box });
     }
@@ -42,6 +42,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "on 27/iO at 734-8o", "on 27/10 at 734-80" },
         { "see II/3 or I-95", "see II/3 or I-95" },
         { "see [I, 2] or [I] say", "see [1, 2] or [I] say" },
+        { "call pipeQ. See the FAQ", "call pipe(). See the FAQ" },
         { "return O; or n = O, but O, no", "return 0; or n = 0, but O, no" },
         { "paint 2.5 I     3", "paint 2.5 l 3" },
         { "box 32 1     1", "box 32 l 1" },

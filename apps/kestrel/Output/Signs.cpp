@@ -171,6 +171,30 @@ void CloseBrackets(CWords& words)
     }
 }
 
+// The two brackets of "pipe()" pass for one round letter. They reach below the line, which no O does, and no word ends
+// in a small letter and a Q.
+void TellEmptyBrackets(CWords& words, int xHeight)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto sign = std::ranges::find_if(characters, [](const CTextCharacter& character) {
+            return character.character == u'Q' || character.character == u'O';
+        });
+        const bool endsWord =
+            sign != characters.end() && std::none_of(std::next(sign), characters.end(), IsAlphanumeric);
+        if (!endsWord || sign == characters.begin() || !std::islower(std::prev(sign)->character)
+            || 2 * sign->rect.Height() < 3 * xHeight)
+            continue;
+        if (sign->character == u'O' && 8 * (sign->rect.bottom - std::prev(sign)->rect.bottom) < xHeight)
+            continue;
+        CTextCharacter closing = *sign;
+        sign->character = u'(';
+        closing.character = u')';
+        closing.rect.left = sign->rect.right = (sign->rect.left + sign->rect.right) / 2;
+        characters.insert(std::next(sign), closing);
+    }
+}
+
 // "NT$510" and "US$5" are single words.
 void JoinDollarSigns(CWords& words, int xHeight)
 {
@@ -460,6 +484,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     TellFiguresOfParts(words);
     TellFiguresByMarks(words);
     CloseBrackets(words);
+    TellEmptyBrackets(words, xHeight);
     DropUnderline(words);
 }
 
