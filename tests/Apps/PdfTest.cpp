@@ -50,7 +50,7 @@ struct CPdf {
         std::string kids;
         std::vector<std::string> objects = {
             "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-            Stream("9 beginbfchar <28> <0029> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
+            Stream("10 beginbfchar <28> <0029> <78> <D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar")
         };
         for (const auto& [contents, entries] : pages) {

@@ -45,17 +45,17 @@ std::vector<int> GetWidths(const GfxFont& font)
     return widths;
 }
 
-// Some files name a whole character after the radical that it looks like.
-unsigned ToWholeCharacter(unsigned code)
+// Some files name a whole character after the radical that it looks like, and formulas have italic letters of their
+// own.
+unsigned ToUsualCharacter(unsigned code)
 {
-    constexpr unsigned FirstRadical = 0x2E80;
-    constexpr unsigned LastRadical = 0x2FD5;
+    constexpr std::pair<unsigned, unsigned> UnusualBlocks[] = { { 0x2E80, 0x2FD5 }, { 0x1D400, 0x1D7FF } };
     UErrorCode status = U_ZERO_ERROR;
-    if (code < FirstRadical || code > LastRadical)
+    if (std::ranges::none_of(UnusualBlocks, [&](auto block) { return code >= block.first && code <= block.second; }))
         return code;
-    const icu::UnicodeString whole =
+    const icu::UnicodeString usual =
         icu::Normalizer2::getNFKCInstance(status)->normalize(icu::UnicodeString(UChar32(code)), status);
-    return U_SUCCESS(status) ? whole.char32At(0) : code;
+    return U_SUCCESS(status) ? usual.char32At(0) : code;
 }
 
 // Without the control characters that stand where a file knows no better.
@@ -118,7 +118,7 @@ std::u16string ToPlainText(std::span<const unsigned> unicode)
 {
     std::u16string text;
     for (const unsigned given : unicode) {
-        const unsigned code = ToWholeCharacter(given);
+        const unsigned code = ToUsualCharacter(given);
         const auto form = std::ranges::find(PlainForms, code, &std::pair<unsigned, std::u16string_view>::first);
         if (form != std::end(PlainForms))
             text += form->second;
