@@ -51,22 +51,29 @@ int Middle(const CRect& rect)
     return (rect.left + rect.right) / 2;
 }
 
-// Something was read where the layer has a space, such as a cross or an underscore that is drawn as lines are. Longer
-// lines and panels are no signs. The dots of a leader are not measured one by one.
-bool HasDrawnCharacter(const CWords& read, std::span<const CLayerWord> given, std::span<const CLayerDrawing> paths)
+// It was read where the layer has a space, such as a cross or an underscore that is drawn as lines are. Longer lines and
+// panels are no signs. The dots of a leader are not measured one by one.
+bool IsDrawn(const CTextCharacter& character, std::span<const CLayerWord> given, std::span<const CLayerDrawing> paths)
 {
-    const auto isDrawn = [&](const CTextCharacter& character) {
-        const auto isPath = [&](const CLayerDrawing& path) {
-            return path.bounds.Intersects(character.rect) && path.bounds.Height() <= 2 * character.rect.Height();
-        };
-        const auto isInWord = [&](const CLayerWord& word) {
-            return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
-        };
-        return character.character != u'.' && std::ranges::none_of(given, isInWord)
-               && std::ranges::any_of(paths, isPath);
+    const auto isPath = [&](const CLayerDrawing& path) {
+        return path.bounds.Intersects(character.rect) && path.bounds.Height() <= 2 * character.rect.Height();
     };
-    return std::ranges::any_of(
-        read, [&](const CRecognizerTextWord& word) { return std::ranges::any_of(word.Best().characters, isDrawn); });
+    const auto isInWord = [&](const CLayerWord& word) {
+        return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
+    };
+    return character.character != u'.' && std::ranges::none_of(given, isInWord) && std::ranges::any_of(paths, isPath);
+}
+
+// Tells whether each word goes on in the next. A cross in a box belongs to no word beside it.
+void JoinCloseWords(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const auto next = std::next(word);
+        const auto gap = [&] {
+            return next->Best().characters.front().rect.left - word->Best().characters.back().rect.right;
+        };
+        word->variants.front().flags.Set(TextWordFlag::Continued, next != words.end() && 2 * gap() < xHeight);
+    }
 }
 
 // The style and the colour are those of what was read in the same place.
@@ -100,16 +107,9 @@ CTextCharacter ToCharacter(const CLayerCharacter& given, const CWords& read)
 CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLine& place,
                  std::span<const CLayerDrawing> paths)
 {
-    if (!std::ranges::all_of(given, &CLayerWord::isBelieved) || HasDrawnCharacter(read, given, paths)) {
-        // A cross in a box belongs to no word beside it.
-        const auto isClose = [&](const CRecognizerTextWord& left, const CRecognizerTextWord& right) {
-            return 2 * (right.Best().characters.front().rect.left - left.Best().characters.back().rect.right)
-                   < place.XHeight();
-        };
-        for (auto word = read.begin(); given.size() == 1 && word != read.end(); ++word) {
-            const auto next = std::next(word);
-            word->variants.front().flags.Set(TextWordFlag::Continued, next != read.end() && isClose(*word, *next));
-        }
+    if (!std::ranges::all_of(given, &CLayerWord::isBelieved)) {
+        if (given.size() == 1)
+            JoinCloseWords(read, place.XHeight());
         return read;
     }
 
@@ -125,6 +125,18 @@ CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLin
             return read;
         }
         words.push_back({ { std::move(reading) } });
+    }
+
+    for (CRecognizerTextWord& word : read) {
+        std::vector<CTextCharacter>& characters = word.variants.front().characters;
+        std::erase_if(characters, [&](const CTextCharacter& character) { return !IsDrawn(character, given, paths); });
+        if (characters.empty())
+            continue;
+        const auto isAfter = [&](const CRecognizerTextWord& other) {
+            return other.Best().characters.front().rect.left > characters.front().rect.left;
+        };
+        words.insert(std::ranges::find_if(words, isAfter), word);
+        JoinCloseWords(words, place.XHeight());
     }
     return words;
 }
