@@ -206,6 +206,17 @@ TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
                                HasSubstr("wide space\n"), HasSubstr("1 Only in summer.")));
 }
 
+TEST_F(Pdf, TheTwoNumbersOfAFractionStayApart)
+{
+    const std::string mixed = ShowAt(20, 100, "Mix 1") + ShowAt(49, 105, "11", "/Plain 7 Tf")
+                              + ShowAt(49, 95, "20", "/Plain 7 Tf") + "49 102.5 8 0.5 re f\n" + ShowAt(61, 100, "cups");
+    const std::string plain = ShowAt(20, 60, "\\050") + ShowAt(24, 65, "1", "/Plain 7 Tf")
+                              + ShowAt(24, 55, "2", "/Plain 7 Tf") + "24 62.5 4 0.5 re f\n"
+                              + ShowAt(28, 60, "\\051 litre");
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + mixed + plain } } }).output,
+                testing::EndsWith("Mix 1 11/20 cups\n\n(1/2) litre\n"));
+}
+
 TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)
 {
     const CPdf pdf{

@@ -1,5 +1,7 @@
 #include "Pdf/LayerLines.h"
 
+#include "Pdf/Fractions.h"
+
 #include <cmath>
 #include <map>
 #include <unicode/uchar.h>
@@ -240,7 +242,11 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
 {
     std::vector<CLayerLine> lines = FollowRuns(layer, rulings);
     JoinParts(lines);
-    std::ranges::for_each(lines, Measure);
+    const std::vector<CRect> bars = FindBars(rulings, layer.paths);
+    for (CLayerLine& line : lines) {
+        Measure(line);
+        OrderFractions(line, bars);
+    }
     PlaceInitials(lines);
     const bool areSpacesWritten = std::ranges::any_of(lines, [](const CLayerLine& line) {
         return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
@@ -265,17 +271,25 @@ void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, in
     int reach = line.box.left;
     // The number of a footnote stands close to its first word.
     bool followsMark = false;
-    for (const auto& [run, character, followsSpace] : line.glyphs) {
+    bool followsDigit = false;
+    for (const auto& [run, character, followsSpace, place] : line.glyphs) {
         // Letters such as I have more white of their own than others.
         const bool isGap = character->box.left - reach - 1.5 * line.letterSpacing
                            > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize);
         const bool endsMark = followsMark && !isRaised(*character) && u_isalpha(character->code);
         followsMark = isRaised(*character) && u_isdigit(character->code)
                       && (followsMark || character == line.glyphs.front().character);
-        if (isGap || endsMark || (character->box.left > reach && hasUpright(reach, character->box.left))) {
+        const bool isPartOfNumber =
+            place == FractionPlace::Denominator || (place == FractionPlace::Numerator && followsDigit);
+        followsDigit = u_isdigit(character->code);
+        if (isGap || endsMark || isPartOfNumber
+            || (character->box.left > reach && hasUpright(reach, character->box.left))) {
             const CRect gap(reach, character->box.top, std::max(reach, character->box.left), character->box.bottom);
             runs.push_back({ .font = spaceFont,
-                             .characters = { { u' ', u' ', { reach, character->origin.y }, gap } },
+                             .characters = { { u' ',
+                                               place == FractionPlace::Denominator ? u'/' : u' ',
+                                               { reach, character->origin.y },
+                                               gap } },
                              .paintOrder = run->paintOrder,
                              .fontSize = run->fontSize,
                              .glyphHeight = run->glyphHeight,

@@ -10,11 +10,15 @@ namespace Kestrel {
 // Marks a glyph that is raised or lowered. It may be read as another, which says nothing about its code.
 constexpr uint32_t ShiftedGlyph = 0x40000000;
 
+// Of the first glyph of each part of a fraction.
+enum class FractionPlace { None, Numerator, Denominator };
+
 struct CLayerLine {
     struct CInkGlyph {
         const CLayerRun* run;
         const CLayerCharacter* character;
         bool followsSpace;
+        FractionPlace place = FractionPlace::None;
     };
 
     // From left to right, without spaces.

@@ -51,8 +51,8 @@ int Middle(const CRect& rect)
     return (rect.left + rect.right) / 2;
 }
 
-// It was read where the layer has a space, such as a cross or an underscore that is drawn as lines are. Longer lines and
-// panels are no signs. The dots of a leader are not measured one by one.
+// It was read where the layer has a space, such as a cross or an underscore that is drawn as lines are. Longer lines
+// and panels are no signs. The dots of a leader are not measured one by one.
 bool IsDrawn(const CTextCharacter& character, std::span<const CLayerWord> given, std::span<const CLayerDrawing> paths)
 {
     const auto isPath = [&](const CLayerDrawing& path) {
