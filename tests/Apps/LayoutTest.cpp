@@ -493,6 +493,14 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
+TEST_F(Layout, TakesNoShortLineBesideTextForDirt)
+{
+    Print(U"Tom\nThe harbour lay quiet when the boats\ncame.", { 100, 100 });
+    const CPageLayout layout(page.get(), std::nullopt);
+    for (const int line : { 0, 2 })
+        EXPECT_FALSE(layout.Ink(0).IsDoubtful(line));
+}
+
 TEST_F(Layout, FindsNoTextInAHalftone)
 {
     const std::vector<CRenderedLine> lines = Print(Paragraph, { 100, 200 });

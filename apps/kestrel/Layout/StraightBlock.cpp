@@ -27,12 +27,28 @@ int Round(double value)
     return int(std::lround(value));
 }
 
-// A short line that starts or ends under the one before, in the same size, is no dirt however it reads.
-bool EndsParagraph(const CScanLine& before, const CScanLine& line)
+// A short line that starts or ends under or above a line of text, in the same size, is no dirt however it reads.
+bool AdjoinsText(const CScanLine& line, const CScanLine& text)
 {
-    const double indent = before.left - line.left;
-    return ((indent > -line.xHeight && indent < 4 * line.xHeight) || std::abs(before.right - line.right) < line.xHeight)
-           && std::abs(line.xHeight - before.xHeight) < 0.15 * before.xHeight;
+    const double indent = text.left - line.left;
+    return ((indent > -line.xHeight && indent < 4 * line.xHeight) || std::abs(text.right - line.right) < line.xHeight)
+           && std::abs(line.xHeight - text.xHeight) < 0.15 * text.xHeight;
+}
+
+// Those that neither look like text nor belong to such a line.
+std::vector<bool> FindDoubtfulLines(const CScanBlock& lines)
+{
+    std::vector<bool> areText;
+    for (const CScanLine& line : lines)
+        areText.push_back(JudgeLine(line) == LineVerdict::Text);
+    std::vector<bool> areDoubtful;
+    for (int index = 0; index < std::ssize(lines); ++index) {
+        const auto adjoins = [&](int other) {
+            return other >= 0 && other < std::ssize(lines) && areText[other] && AdjoinsText(lines[index], lines[other]);
+        };
+        areDoubtful.push_back(!areText[index] && !adjoins(index - 1) && !adjoins(index + 1));
+    }
+    return areDoubtful;
 }
 
 } // namespace
@@ -46,13 +62,9 @@ CStraightBlock::CStraightBlock(const CScanBlock& lines, int resolution)
             left = std::min(left, blob.scanBox.left);
         capitalWidth = std::max(capitalWidth, line.dropCapital ? line.dropCapital->Width() + Margin : 0);
     }
-    const CScanLine* text = nullptr;
-    for (const CScanLine& line : lines) {
+    for (const CScanLine& line : lines)
         AddLine(line, Margin + capitalWidth - left);
-        const bool isText = JudgeLine(line) == LineVerdict::Text;
-        doubtfulLines_.push_back(!isText && !(text && EndsParagraph(*text, line)));
-        text = isText ? &line : nullptr;
-    }
+    doubtfulLines_ = FindDoubtfulLines(lines);
 
     CRect extent(0, 0, 1, block_.lines.back().bottom);
     for (const CPlacement& placement : placements_)
