@@ -61,6 +61,11 @@ TEST(Typography, NoAmountHasTwoPoints)
     EXPECT_EQ(Refine({ u"合計2.869.24元，共1.5公里，第10.11.12章" }), u"合計2,869.24元，共1.5公里，第10.11.12章\n");
 }
 
+TEST(Typography, AnIdeographAtTheBeginningOfAEuropeanWordIsItsTwin)
+{
+    EXPECT_EQ(Refine({ u"これは」PEGか巳MPの形式です" }), u"これはJPEGかBMPの形式です\n");
+}
+
 TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)
 {
     CPageBlock block = Block({ u"年四.--時ー.九" });

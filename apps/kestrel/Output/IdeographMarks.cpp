@@ -54,6 +54,9 @@ bool IsFullWidthBracket(char16_t character)
     return IsAmong(character, u"（）");
 }
 
+// What the first letter of a European word is read as.
+constexpr std::pair<char16_t, char16_t> InitialTwins[] = { { u'巳', u'B' }, { u'」', u'J' } };
+
 // A character with those beside it, which are blank at the ends of the line. Lengths are in ideographs.
 class CMark {
 public:
@@ -117,8 +120,9 @@ private:
             return ToSize(mark_.rect.Height()) < 0.65 ? u'o' : u'O';
         if (mark_.character == u'〇' && (IsDigit(before_) || (IsDigit(after_) && !IsIdeograph(before_.character))))
             return u'0';
-        if (mark_.character == u'巳' && beginsWord)
-            return u'B';
+        for (const auto& [read, letter] : InitialTwins)
+            if (mark_.character == read && beginsWord)
+                return letter;
         if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
             return u'<';
         return std::nullopt;
