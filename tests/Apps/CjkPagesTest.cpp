@@ -334,6 +334,20 @@ TEST_F(CjkPages, AWideTableIsReadRowByRow)
     EXPECT_THAT(Read("zh"), ContainsRegex("^我们在学校里学习中文[ \t]*他们在北京的小学读书\n"));
 }
 
+TEST_F(CjkPages, ATimetableIsReadRowByRow)
+{
+    page = Own(pixCreate(1400, 1000, 1));
+    std::string expected;
+    for (int row = 0; row < 10; ++row) {
+        const int base = 100 + 75 * row;
+        Print(U"我们在北京学习", { 60, base });
+        for (int cell = 0; cell < 6; ++cell)
+            Print(U"17:25", { 60 + 8 * Em + cell * 34 * Em / 10, base });
+        expected += "我们在北京学习 17:25 17:25 17:25 17:25 17:25 17:25\n";
+    }
+    EXPECT_EQ(Read("zh"), expected);
+}
+
 TEST_F(CjkPages, TheArmOfAKanaIsNoPartOfALeader)
 {
     const int left = Print(U"新しい設定をインス", { 60, 100 }).right + 16;

@@ -213,35 +213,74 @@ bool IsEuropean(const CMeasuredRow& row)
            && std::ranges::none_of(stacks, mayBeIdeograph);
 }
 
-// Running text is flush on both sides. Rows that mostly end halfway to the next column are the cells of a table, and
-// so are a few ragged ones.
-bool AreOneTable(const CBlobList& left, const CBlobList& right, int size)
+CRect GetBox(const CBlobList& pieces)
 {
-    const auto getBox = [](const CBlobList& pieces) {
-        CRect box;
-        for (const CBlob* piece : pieces)
-            box |= piece->box;
-        return box;
+    CRect box;
+    for (const CBlob* piece : pieces)
+        box |= piece->box;
+    return box;
+}
+
+// Whether their middles lie between the level rules of one table.
+bool AreInRuledTable(const CRect& first, const CRect& second, std::span<const CRect> levelRules)
+{
+    constexpr int MinRules = 3;
+    const auto getMiddle = [](const CRect& box) {
+        return CPoint{ (box.left + box.right) / 2, (box.top + box.bottom) / 2 };
     };
-    const CRect first = getBox(left);
-    const CRect second = getBox(right);
+    const CPoint left = getMiddle(first);
+    const CPoint right = getMiddle(second);
+    int above = 0;
+    int below = 0;
+    int between = 0;
+    for (const CRect& rule : levelRules) {
+        if (rule.left > std::min(left.x, right.x) || rule.right < std::max(left.x, right.x))
+            continue;
+        const bool isAbove = rule.top < std::min(left.y, right.y);
+        const bool isBelow = rule.top > std::max(left.y, right.y);
+        ++(isAbove ? above : isBelow ? below : between);
+    }
+    return above > 0 && below > 0 && above + between + below >= MinRules;
+}
+
+// The widest white in a row.
+int FindWidestGap(const CIdeographRow& row)
+{
+    int widest = 0;
+    int right = row.box.right; // nothing stands before the first
+    for (const CCluster& stack : FindClusters(row.pieces, 0)) {
+        widest = std::max(widest, stack.box.left - right);
+        right = stack.box.right;
+    }
+    return widest;
+}
+
+// Running text is flush on both sides. Rows that mostly end halfway to the next column are the cells of a table, and
+// so are a few ragged ones, and those that have as much white within them.
+bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const CRect> levelRules, int size)
+{
+    const CRect first = GetBox(left);
+    const CRect second = GetBox(right);
+    if (AreInRuledTable(first, second, levelRules))
+        return true;
     if (first.right > second.left || Overlap(first.top, first.bottom, second.top, second.bottom) <= 0)
         return false;
     const std::vector<CIdeographRow> rows = FindIdeographRows(left, size, false);
-    const auto getEnd = [](const CIdeographRow& row) { return row.box.right; };
     constexpr size_t MaxRaggedRows = 15;
     if (rows.empty())
         return false;
-    const int end = Median(rows, getEnd);
+    const int end = Median(rows, [](const CIdeographRow& row) { return row.box.right; });
     return 5 * (end - first.left) < 3 * (second.left - first.left)
-           || (rows.size() <= MaxRaggedRows && end < first.right - size);
+           || (rows.size() <= MaxRaggedRows && end < first.right - size)
+           || 5 * Median(rows, FindWidestGap) > 4 * (second.left - first.right);
 }
 
-std::vector<CBlobList> FindColumns(const CBlobList& all, int size, bool isOnItsSide)
+std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int size)
 {
     std::vector<CBlobList> columns;
     for (CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), size / 2))
-        if (!isOnItsSide && !columns.empty() && AreOneTable(columns.back(), pieces, size))
+        if (!scan.transform.isOnItsSide && !columns.empty()
+            && AreOneTable(columns.back(), pieces, scan.rules.level, size))
             columns.back().insert(columns.back().end(), pieces.begin(), pieces.end());
         else
             columns.push_back(std::move(pieces));
@@ -260,7 +299,7 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
 
     std::vector<CRowRun> columns;
     std::vector<CMeasuredRow*> rows;
-    for (const CBlobList& pieces : FindColumns(all, size, scan.transform.isOnItsSide)) {
+    for (const CBlobList& pieces : FindColumns(all, scan, size)) {
         for (const CBlobList& part : PartRuledCells(pieces, scan.rules, size)) {
             CRowRun& column = columns.emplace_back();
             for (CIdeographRow& row : FindIdeographRows(part, size, script.hasFurigana))
