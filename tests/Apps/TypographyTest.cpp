@@ -61,6 +61,17 @@ TEST(Typography, NoAmountHasTwoPoints)
     EXPECT_EQ(Refine({ u"合計2.869.24元，共1.5公里，第10.11.12章" }), u"合計2,869.24元，共1.5公里，第10.11.12章\n");
 }
 
+TEST(Typography, MarksHaveTheFormOfTheirPlace)
+{
+    EXPECT_EQ(Refine({ u"水溫25度°請打電話°" }), u"水溫25度。請打電話。\n");
+    CPageBlock block = Block({ u"增长了1.9°。而工资" });
+    CCharacters& rate = CharactersOf(block.text.lines.front().words.front());
+    rate[6].rect = { 60, 0, 64, 4 };
+    rate[7].rect = { 63, 6, 67, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"增长了1.9%而工资\n");
+}
+
 TEST(Typography, AnIdeographAtTheBeginningOfAEuropeanWordIsItsTwin)
 {
     EXPECT_EQ(Refine({ u"これは」PEGか巳MPの形式です" }), u"これはJPEGかBMPの形式です\n");

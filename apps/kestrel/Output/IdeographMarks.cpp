@@ -83,6 +83,9 @@ public:
             return read;
         if (isColumn && IsAmong(read, u"•·.") && IsNumeral(before_.character) && IsIdeograph(after_.character))
             return u'・';
+        // A full stop in the middle of its square.
+        if (read == u'°' && !IsNumeral(before_.character) && !IsDigit(before_))
+            return u'。';
         // Taiwan sets the comma in the middle of its square.
         if (IsAmong(read, u"•·.-") && IsMiddleDot())
             return isJapanese ? u'・' : 6 * mark_.rect.Height() > 7 * mark_.rect.Width() ? u'，' : u'·';
@@ -184,6 +187,15 @@ std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
     return std::nullopt;
 }
 
+// Of a percent sign that has fallen apart.
+constexpr std::u16string_view Rings = u"°。0oO〇";
+
+// The stroke between them has faded. The full stop after a degree sign would stand further off.
+bool AreRingsOfPercent(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return left.character == u'°' && IsAmong(right.character, Rings) && right.rect.left <= left.rect.right;
+}
+
 // In a column these are two characters for one, but stand closer than characters do.
 bool AreStrokesOfTwo(const CTextCharacter& left, const CTextCharacter& right, int size)
 {
@@ -193,9 +205,6 @@ bool AreStrokesOfTwo(const CTextCharacter& left, const CTextCharacter& right, in
     };
     return isStroke(left) && isStroke(right) && (left.rect | right.rect).Width() < 0.85 * size;
 }
-
-// Of a percent sign that has fallen apart.
-constexpr std::u16string_view Rings = u"°。0oO〇";
 
 void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
 {
@@ -214,8 +223,11 @@ void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
         CTextCharacter& left = *characters[index - 1];
         CTextCharacter& right = *characters[index];
         const char16_t next = index + 1 < characters.size() ? characters[index + 1]->character : 0;
-        const std::optional<char16_t> whole =
-            isColumn && AreStrokesOfTwo(left, right, size) ? u'二' : JoinHalves(left.character, right.character, next);
+        std::optional<char16_t> whole = JoinHalves(left.character, right.character, next);
+        if (AreRingsOfPercent(left, right))
+            whole = u'%';
+        else if (isColumn && AreStrokesOfTwo(left, right, size))
+            whole = u'二';
         if (whole && (left.rect | right.rect).Width() < 1.1 * size) {
             left.character = *whole;
             left.rect |= right.rect;
