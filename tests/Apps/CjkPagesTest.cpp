@@ -226,18 +226,19 @@ TEST_F(CjkPages, EachCellOfARuledTableIsReadWhole)
     const auto fill = [&](int left, int top, int width, int height) {
         pixRasterop(page.get(), left, top, width, height, PIX_SET, nullptr, 0, 0);
     };
-    for (const int top : { 40, 200 }) {
-        Print(U"他们在北京的小学里", { 60, top + 60 });
-        Print(U"读书。", { 60, top + 130 });
-        Print(U"现代的程序都很容易", { 560, top + 60 });
-        Print(U"使用。", { 560, top + 130 });
-    }
     for (const int row : { 40, 200, 360 })
         fill(40, row, 980, 3);
     for (const int column : { 40, 520, 1017 })
         fill(column, 40, 3, 320);
-    const std::string row = "他们在北京的小学里\n读书。\n现代的程序都很容易\n使用。\n";
-    EXPECT_EQ(Read("zh"), row + row);
+    // Running text in both cells, and a single line that stands in the middle of its cell.
+    Print(U"他们在北京的小学里", { 60, 100 });
+    Print(U"读书。", { 60, 170 });
+    Print(U"现代的程序都很容易", { 560, 100 });
+    Print(U"使用。", { 560, 170 });
+    Print(U"小学里的", { 60, 260 });
+    Print(U"孩子", { 60, 330 });
+    Print(U"我们去公园", { 560, 295 });
+    EXPECT_EQ(Read("zh"), "他们在北京的小学里\n读书。\n现代的程序都很容易\n使用。\n小学里的\n孩子\n我们去公园\n");
 }
 
 TEST_F(CjkPages, SmallFiguresAreNoIdeographs)

@@ -31,18 +31,45 @@ std::vector<CRuledCell> FindCells(const CBlobList& row, std::span<const CRect> u
     return cells;
 }
 
+using CCellRows = std::vector<CIdeographRow>;
+
 // Whether the lines of the cells are text that goes on: each but the last then fills its cell.
-bool HaveRunningText(std::span<const CRuledCell> cells, int size)
+bool HaveRunningText(std::span<const CRuledCell> cells, std::span<const CCellRows> rows, int size)
 {
     int texts = 0;
-    for (const CRuledCell& cell : cells) {
-        const std::vector<CIdeographRow> rows = FindIdeographRows(cell.pieces, size, false);
-        for (size_t index = 0; index + 1 < rows.size(); ++index)
-            if (cell.right - rows[index].box.right > 3 * size)
+    for (size_t cell = 0; cell < cells.size(); ++cell) {
+        for (size_t row = 0; row + 1 < rows[cell].size(); ++row)
+            if (cells[cell].right - rows[cell][row].box.right > 3 * size)
                 return false;
-        texts += rows.size() > 1;
+        texts += rows[cell].size() > 1;
     }
     return texts > 1;
+}
+
+// Whether a line stands beside the white between two others. The entries of a table that share a cell keep step.
+bool AreOutOfStep(std::span<const CCellRows> cells, int size)
+{
+    const auto getMiddle = [](const CIdeographRow& row) { return (row.box.top + row.box.bottom) / 2; };
+    const auto isBetween = [&](const CIdeographRow& row, const CCellRows& others) {
+        const auto isLevel = [&](const CIdeographRow& other) {
+            return 3 * std::abs(getMiddle(other) - getMiddle(row)) < size;
+        };
+        return others.size() > 1 && getMiddle(row) > getMiddle(others.front())
+               && getMiddle(row) < getMiddle(others.back()) && std::ranges::none_of(others, isLevel);
+    };
+    return std::ranges::any_of(cells, [&](const CCellRows& rows) {
+        return std::ranges::any_of(rows, [&](const CIdeographRow& row) {
+            return std::ranges::any_of(cells, [&](const CCellRows& others) { return isBetween(row, others); });
+        });
+    });
+}
+
+bool ReadsByCell(std::span<const CRuledCell> cells, int size)
+{
+    std::vector<CCellRows> rows;
+    for (const CRuledCell& cell : cells)
+        rows.push_back(FindIdeographRows(cell.pieces, size, false));
+    return HaveRunningText(cells, rows, size) || AreOutOfStep(rows, size);
 }
 
 } // namespace
@@ -61,9 +88,11 @@ std::vector<CBlobList> PartRuledCells(const CBlobList& column, const CRules& rul
     std::vector<CBlobList> parts;
     bool isOpen = false;
     for (const auto& [above, row] : rows) {
-        const int middle = (row.front()->box.top + row.front()->box.bottom) / 2;
-        std::vector<CRuledCell> cells = FindCells(row, rules.upright, middle);
-        const bool readsByCell = HaveRunningText(cells, size);
+        CRect box;
+        for (const CBlob* piece : row)
+            box |= piece->box;
+        std::vector<CRuledCell> cells = FindCells(row, rules.upright, (box.top + box.bottom) / 2);
+        const bool readsByCell = ReadsByCell(cells, size);
         if (readsByCell)
             for (CRuledCell& cell : cells)
                 parts.push_back(std::move(cell.pieces));
