@@ -147,17 +147,35 @@ int GapAfter(CWords::const_iterator word)
 double FindWidestGap(const CWords& words)
 {
     std::vector<int> spaces;
-    for (auto word = words.begin(); std::next(word) != words.end(); ++word)
-        if (!word->Best().flags.Has(TextWordFlag::Continued) && word->Best().characters.back().character != u'.')
+    for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
+        const char16_t last = word->Best().characters.back().character;
+        if (!word->Best().flags.Has(TextWordFlag::Continued) && last != u'.' && last != u',')
             spaces.push_back(GapAfter(word));
+    }
     return spaces.empty() ? std::numeric_limits<double>::max() : 0.7 * Median(spaces);
+}
+
+bool IsFigure(char16_t sign)
+{
+    return sign >= u'0' && sign <= u'9';
 }
 
 bool IsAmount(std::u16string_view whole, std::u16string_view cents)
 {
-    const auto isDigit = [](char16_t sign) { return sign >= u'0' && sign <= u'9'; };
-    return whole.size() > 1 && std::ranges::all_of(whole.substr(0, whole.size() - 1), isDigit) && cents.size() == 2
-           && std::ranges::all_of(cents, isDigit);
+    return whole.size() > 1 && std::ranges::all_of(whole.substr(0, whole.size() - 1), IsFigure) && cents.size() == 2
+           && std::ranges::all_of(cents, IsFigure);
+}
+
+// As in "NT$20, 300", but not in "Paper A4, 300 sheets".
+bool AreThousands(std::u16string_view left, std::u16string_view right)
+{
+    if (left.back() != u',')
+        return false;
+    left.remove_suffix(1);
+    const auto sign = std::ranges::find_if_not(left.rbegin(), left.rend(), IsFigure);
+    const auto figures = sign - left.rbegin();
+    return figures > 0 && figures <= 3 && (sign == left.rend() || !u_isalpha(*sign))
+           && std::ranges::find_if_not(right, IsFigure) - right.begin() == 3;
 }
 
 // Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
@@ -171,7 +189,7 @@ void CloseUpPoints(CWords& words)
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
         const bool goesOn = (isInAddress && right.front() >= u'a' && right.front() <= u'z') || IsAmount(left, right);
-        if (left.back() == u'.' && goesOn && GapAfter(word) < widest)
+        if (((left.back() == u'.' && goesOn) || AreThousands(left, right)) && GapAfter(word) < widest)
             SetSpaceAfter(*word, false);
         else
             isInAddress = false;
