@@ -90,8 +90,12 @@ void BlankInklessCharacters(CPdfPage& page)
         const bool hasUsableSize = run.fontSize >= SmallestFont && run.fontSize <= page.size.y;
         for (CLayerCharacter& character : run.characters) {
             const bool hasInk = hasUsableSize && CInkProbe(page, run).FindTop(GetCore(character, run));
-            // A stretch of hidden text says nothing about its glyphs.
-            inkBalance[{ run.font, character.glyph }] += hasInk ? 1 : followsInk ? -1 : 0;
+            // A stretch of hidden text says nothing about its glyphs. A space before a leaning letter has some of its
+            // ink.
+            const int prejudice = character.code == u' ' ? -2 : 0;
+            inkBalance.try_emplace({ run.font, character.glyph }, prejudice).first->second += hasInk       ? 1
+                                                                                              : followsInk ? -1
+                                                                                                           : 0;
             followsInk = hasInk;
             if (!hasInk) {
                 character.code = u' ';
