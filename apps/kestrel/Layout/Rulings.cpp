@@ -225,7 +225,7 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
 
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
 {
-    constexpr int MaxRaggedEdge = 2;
+    const int maxRaggedEdge = std::max(2, letterSize / 10);
     std::vector<CBlob> freed;
     std::vector<CRect> boxes;
     std::erase_if(blobs, [&](const CBlob& blob) {
@@ -246,7 +246,7 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
             Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
         for (CBlob& part : FindBlobs(rest)) {
             const int breadth = isUpright ? part.Width() : part.Height();
-            if (std::min(part.Width(), part.Height()) > MaxRaggedEdge && (!isLone || 3 * breadth > letterSize)) {
+            if (std::min(part.Width(), part.Height()) > maxRaggedEdge && (!isLone || 3 * breadth > letterSize)) {
                 part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
                 freed.push_back(std::move(part));
             }
