@@ -1,6 +1,7 @@
 #include "Output/Typography.h"
 
 #include "Apps/WrittenBlock.h"
+#include "Output/ArabicSpaces.h"
 #include "Output/LogicalOrder.h"
 #include "Output/TextParts.h"
 
@@ -173,6 +174,19 @@ TEST(LogicalOrder, ALatinParagraphOnAHebrewPageEndsOnTheLeft)
     PutInLogicalOrder(blocks);
     EXPECT_EQ(blocks[1].text.Text(), u"all went\nhome.\n");
     EXPECT_EQ(blocks[2].text.Text(), u"כתבו אל info@example.com\n");
+}
+
+TEST(LogicalOrder, NarrowWhiteBetweenArabicLettersIsNoSpace)
+{
+    CPageBlock block = Block({ u"اد راد دار ورد" });
+    CRecognizerTextLine& line = block.text.lines.front();
+    for (CRecognizerTextWord& word : line.words)
+        for (CTextCharacter& letter : CharactersOf(word))
+            letter.rect.right -= 3;
+    for (CTextCharacter& letter : CharactersOf(line.words.front()))
+        letter.rect = letter.rect.Shifted(10, 0);
+    SettleArabicSpaces(line);
+    EXPECT_EQ(line.Text(), u"ادراد دار ورد");
 }
 
 TEST(LogicalOrder, AHighCommaAfterAHebrewLetterIsAnAbbreviationMark)

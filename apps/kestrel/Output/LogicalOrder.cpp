@@ -1,5 +1,6 @@
 #include "Output/LogicalOrder.h"
 
+#include "Output/ArabicSpaces.h"
 #include "Output/TextParts.h"
 
 #include <unicode/ubidi.h>
@@ -372,6 +373,8 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
                 RestorePrefix(word, hebrewHeight);
             if (hebrewHeight)
                 PartWords(line.words, *hebrewHeight);
+            else if (!line.words.empty())
+                SettleArabicSpaces(line);
             Reorder(line, runsRightToLeft);
             RestoreQuotes(line);
             std::ranges::for_each(line.words, RestoreSamekhs);
