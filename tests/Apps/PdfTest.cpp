@@ -179,6 +179,21 @@ TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
                 "north to trade\nherring and salt\nfor wool and iron.\n\nNow the sheds\nstand empty.\n");
 }
 
+TEST_F(Pdf, ColumnsThatWerePaintedLineByLineAreReadOneAfterTheOther)
+{
+    const std::string left = "The path along the old river is closed";
+    const std::string right = "A bus goes to the harbour every hour";
+    std::string page;
+    std::string leftColumn;
+    std::string rightColumn;
+    for (int y = 180; y > 90; y -= 9) {
+        page += ShowAt(10, y, left, "/Plain 7 Tf") + ShowAt(155, y - 3, right, "/Plain 7 Tf");
+        leftColumn += left + '\n';
+        rightColumn += right + '\n';
+    }
+    EXPECT_EQ(Read({ { { page } } }).output, leftColumn + '\n' + rightColumn);
+}
+
 TEST_F(Pdf, WhatWasFilledIntoAFormFollowsItsLabel)
 {
     const auto field = [](int x, int y) {

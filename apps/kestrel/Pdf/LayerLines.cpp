@@ -1,6 +1,7 @@
 #include "Pdf/LayerLines.h"
 
 #include "Pdf/Fractions.h"
+#include "Pdf/WovenColumns.h"
 
 #include <cmath>
 #include <map>
@@ -107,7 +108,7 @@ bool RunsRightToLeft(const CTextLayer& layer)
 
 // What is drawn from left to right at one level is one line, such as the row of a table. Hebrew and Arabic rows may be
 // drawn either way.
-std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings)
+std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings, std::optional<int> gutter)
 {
     const bool isRightToLeft = RunsRightToLeft(layer);
     std::vector<CLayerLine> lines;
@@ -127,6 +128,7 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRec
         // Far apart, only the cells of one row are one line, and not the two halves of a letterhead.
         const bool isCellOfRow =
             !lines.empty() && (isRightToLeft || part.box.left > lines.back().box.left)
+            && !(gutter && lines.back().box.right <= *gutter && *gutter <= part.box.left)
             && ShiftBetween(lines.back(), part) <= MaxShiftOfCell * std::min(lines.back().fontSize, part.fontSize);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
         if (!lines.empty() && AreLevel(lines.back(), part)
@@ -240,13 +242,18 @@ CLayerRun WithoutCharacters(CLayerRun run)
 
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings)
 {
-    std::vector<CLayerLine> lines = FollowRuns(layer, rulings);
+    std::vector<CLayerLine> lines = FollowRuns(layer, rulings, std::nullopt);
+    const std::optional<int> gutter = FindWovenColumns(lines);
+    if (gutter)
+        lines = FollowRuns(layer, rulings, gutter);
     JoinParts(lines);
     const std::vector<CRect> bars = FindBars(rulings, layer.paths);
     for (CLayerLine& line : lines) {
         Measure(line);
         OrderFractions(line, bars);
     }
+    if (gutter)
+        PartColumns(lines, *gutter);
     PlaceInitials(lines);
     const bool areSpacesWritten = std::ranges::any_of(lines, [](const CLayerLine& line) {
         return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
