@@ -73,9 +73,11 @@ TEST(Typography, MarksHaveTheFormOfTheirPlace)
     EXPECT_EQ(block.text.Text(), u"增长了1.9%而工资\n");
 }
 
-TEST(Typography, AnIdeographAtTheBeginningOfAEuropeanWordIsItsTwin)
+TEST(Typography, TheNeighboursTellTwinsOfDifferentScripts)
 {
     EXPECT_EQ(Refine({ u"これは」PEGか巳MPの形式です" }), u"これはJPEGかBMPの形式です\n");
+    EXPECT_EQ(Refine({ u"請寄信至info@examp1e.com與我們ModeI聯絡" }), u"請寄信至info@example.com與我們Model聯絡\n");
+    EXPECT_EQ(Refine({ u"お電話くだ芒い" }), u"お電話ください\n");
 }
 
 TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)

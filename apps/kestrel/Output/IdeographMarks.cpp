@@ -54,6 +54,15 @@ bool IsFullWidthBracket(char16_t character)
     return IsAmong(character, u"（）");
 }
 
+// The European form of a mark that fills a square.
+char16_t Narrow(char16_t character)
+{
+    return character >= u'！' && character <= u'～' ? character - u'！' + u'!' : character;
+}
+
+// Rare ideographs, which beside a kana are the kana that looks like them.
+constexpr std::pair<char16_t, char16_t> KanaTwins[] = { { u'芒', u'さ' }, { u'卜', u'ト' } };
+
 // What the first letter of a European word is read as.
 constexpr std::pair<char16_t, char16_t> InitialTwins[] = { { u'巳', u'B' }, { u'」', u'J' } };
 
@@ -69,8 +78,8 @@ public:
     {
         const char16_t read = mark_.character;
         const bool isInNumber = IsDigit(before_) && IsDigit(after_);
-        if ((IsHangul(before_.character) || isInNumber) && read >= u'！' && read <= u'～')
-            return read - u'！' + u'!';
+        if ((IsHangul(before_.character) || isInNumber) && Narrow(read) != read)
+            return Narrow(read);
         if (const std::optional<char16_t> letter = FindEuropeanTwin())
             return *letter;
         // What is higher than wide is no mouth.
@@ -86,6 +95,9 @@ public:
         // A full stop in the middle of its square.
         if (read == u'°' && !IsNumeral(before_.character) && !IsDigit(before_))
             return u'。';
+        for (const auto& [ideograph, kana] : KanaTwins)
+            if (read == ideograph && isAmongKana)
+                return kana;
         // Taiwan sets the comma in the middle of its square.
         if (IsAmong(read, u"•·.-") && IsMiddleDot())
             return isJapanese ? u'・' : 6 * mark_.rect.Height() > 7 * mark_.rect.Width() ? u'，' : u'·';
@@ -128,6 +140,10 @@ private:
                 return letter;
         if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
             return u'<';
+        const bool followsSmallLetter = before_.character >= u'a' && before_.character <= u'z' && WhiteBefore() < 0.25;
+        const bool goesOn = after_.character >= u'a' && after_.character <= u'z' && WhiteAfter() < 0.25;
+        if (followsSmallLetter && (mark_.character == u'I' || (mark_.character == u'1' && goesOn)))
+            return u'l';
         return std::nullopt;
     }
 
@@ -407,8 +423,11 @@ CRect FindTallestSquare(const CRecognizerTextLine& line)
 bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
 {
     const CRect band = FindTallestSquare(line);
-    if (band.IsEmpty())
+    if (band.IsEmpty()) {
+        for (CTextCharacter* character : ListCharacters(line))
+            character->character = Narrow(character->character);
         return false;
+    }
     JoinCutCharacters(line, band.Height(), isColumn);
     PartCells(line, band.Height());
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
