@@ -63,7 +63,7 @@ inline constexpr RecognizerModes SecondPassModes{
     RecognizerMode::CheckOcrBZero,
 };
 
-// How the cell was cut out of its line. A gap is wide when it exceeds a quarter of the line height.
+// How the cell was cut out of its line. A gap is wide when it exceeds a quarter of the x-height.
 enum class CellContext : std::uint8_t {
     StartCutCrossesInk = 0x1,
     EndCutCrossesInk = 0x2,

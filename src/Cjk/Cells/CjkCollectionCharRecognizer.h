@@ -31,7 +31,7 @@ struct CCjkRecognitionModes {
 
 class CCjkCollectionCharRecognizer {
 public:
-    // The cell must not be empty; its line height is that of an ideograph. The result may have variants already.
+    // The cell must not be empty; its x-height is the height of an ideograph. The result may have variants already.
     CCjkCollectionCharRecognizer(const CRecognizerImage& cell, const CCjkCollectionPatterns& collection,
                                  CRecResult& result, const CCjkRecognitionModes& modes = {});
 

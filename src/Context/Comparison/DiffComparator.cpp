@@ -82,7 +82,7 @@ void RemoveRepeatedContinuations(CTable& table)
     }
 }
 
-// The best record for each letter height, down to `minimumScore`. Of those without a height, it is the best for each
+// The best record for each x-height, down to `minimumScore`. Of those without one, it is the best for each
 // reading; otherwise the tables of a line would double with every word.
 CTable BestOfEachHeight(const CTable& table, int minimumScore)
 {

@@ -154,7 +154,7 @@ private:
     void TrackDigitHeight(const CContextFragment& word);
 };
 
-// One to three letter heights under which the line that ends with `word` is worth reading.
+// One to three x-heights under which the line that ends with `word` is worth reading.
 std::vector<CWordContext> GetHeightHints(const CContextFragment& word);
 
 } // namespace Kestrel

@@ -35,7 +35,7 @@ bool IsLetterGapSample(const CSpaceGap& gap)
 enum CharacterClass { Cjk, Punctuation, European, Ambiguous, Any };
 
 // Two letters, with the nearest significant ones around them, are joined while their gap or their whole width stays
-// below its limit. The limits are percents of the letter height; Japanese doubles them.
+// below its limit. The limits are percents of the x-height; Japanese doubles them.
 struct CClassPairRule {
     CharacterClass previous, left, right, next;
     int gapLimit;

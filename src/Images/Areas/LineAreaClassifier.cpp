@@ -11,7 +11,7 @@ namespace Kestrel {
 
 namespace {
 
-// No print has more areas within a letter height; a picture that was taken for a line may have thousands.
+// No print has more areas within an x-height; a picture that was taken for a line may have thousands.
 constexpr int MaxNeighbours = 400;
 
 int CentreOf(const CRect& rect)
@@ -239,7 +239,7 @@ private:
         return (liesIn(line_.upperIntrusion) || liesIn(line_.lowerIntrusion)) && IsHorizontalBar(area);
     }
 
-    // Looks at the areas within a letter height on either side. An Arabic word is one area whose centre may lie far
+    // Looks at the areas within an x-height on either side. An Arabic word is one area whose centre may lie far
     // away, so there the search goes on to the first tall area that lies wholly outside.
     template <class IsPartner>
     bool HasNeighbour(const CConnectedArea& area, IsPartner isPartner) const

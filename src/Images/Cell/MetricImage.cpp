@@ -11,7 +11,7 @@ namespace Kestrel {
 struct CMetricImage::CDetachmentRule {
     // How many times more ink must stay than goes.
     int inkRatio;
-    // The ink that goes, in per cent of the gap's height times the line height, must be less than this.
+    // The ink that goes, in per cent of the gap's height times the x-height, must be less than this.
     int densityLimit;
     // When it is known, ink at the edges of the line is judged by its place alone.
     std::optional<int> lineBottom{};

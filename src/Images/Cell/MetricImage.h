@@ -100,7 +100,7 @@ private:
 // An image that lies at the corner of its line.
 CMetricImage CreateMetricImageAtOrigin(const CRLEImage& image, int baseLineOffset, int xHeight, int scaleFactor = 1,
                                        bool isVerticalLine = false);
-// An image that is its own line: it stands on the base line and fills the line height.
+// An image that is its own line: it stands on the base line and is one x-height high.
 CMetricImage CreateStandaloneMetricImage(const CRLEImage& image, const CRect& rect, bool isVerticalLine = false);
 // See CRLEImage::Shear; rows move by their number in line coordinates, so the cells of a line stay aligned.
 CMetricImage ShearMetricImage(const CMetricImage& source, int numerator, int denominator,

@@ -84,7 +84,7 @@ public:
     // Where the shears so far have moved a point.
     CImagePoint ShearPoint(CImagePoint point) const;
 
-    // Editing. Every edit drops the derived forms. It needs a writable cell with a known line height.
+    // Editing. Every edit drops the derived forms. It needs a writable cell with a known x-height.
 
     bool IsReadOnly() const { return isReadOnly_; }
     void MakeReadOnly() { isReadOnly_ = true; }

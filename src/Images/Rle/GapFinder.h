@@ -8,7 +8,7 @@
 
 namespace Kestrel {
 
-// The horizontal stripes of a line, from the top. The body is the letter height above the base line.
+// The horizontal stripes of a line, from the top. The body reaches one x-height above the base line.
 enum LineZone { AboveBody, UpperBody, LowerBody, BelowBody, LineZoneCount };
 
 enum class GapKind { Space, Letter, Narrow };
@@ -61,7 +61,7 @@ class CGapFinder {
 public:
     CGapFinder(CRLEImage image, int xHeight, int baseRow);
 
-    // How far the two sides of a gap may overhang each other; a third of the letter height, at least 3, unless set.
+    // How far the two sides of a gap may overhang each other; a third of the x-height, at least 3, unless set.
     void SetAllowedOverlap(int columns) { allowedOverlap_ = columns; }
     void FindGaps();
 

@@ -18,7 +18,7 @@ struct CDominantRunLength {
     bool hasEnoughRuns = false;
 };
 
-// The most common length of the horizontal runs that are shorter than two thirds of the letter height.
+// The most common length of the horizontal runs that are shorter than two thirds of the x-height.
 CDominantRunLength EstimateDominantRunLength(const CRLEImage& image, int xHeight);
 
 } // namespace Kestrel

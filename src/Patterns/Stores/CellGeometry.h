@@ -26,7 +26,7 @@ struct CMeasureRange {
     bool operator==(const CMeasureRange&) const = default;
 };
 
-// Indices of the measures. Aspect is the width in percent of the height; the others are in percent of the line height.
+// Indices of the measures. Aspect is the width in percent of the height; the others are in percent of the x-height.
 enum GeometryMeasure { CellHeight, MiddleAboveBase, TopAboveBase, BottomBelowBase, CellWidth, CellAspect };
 inline constexpr int VerticalMeasureCount = 4;
 inline constexpr int GeometryMeasureCount = 6;
