@@ -7,6 +7,7 @@
 #include "Support/Hypotheses/LineReader.h"
 #include "Support/Images/Shapes.h"
 #include "Support/Lines/TestLines.h"
+#include "Support/ScopedSetting.h"
 
 #include <gmock/gmock.h>
 
@@ -92,6 +93,17 @@ TEST(CjkLineAdmixture, ANeighbourThatSharesAnEdgeIsNotInsideACell)
     EXPECT_FALSE(admixture.IsWithinCjkCells(25, 40));
     admixture.MarkCjkCell(60, 80);
     EXPECT_FALSE(admixture.IsWithinCjkCells(40, 60));
+}
+
+// Words in other letters are measured by them.
+TEST(CjkLineAdmixture, CutsOutCellsWithoutReadingAhead)
+{
+    const CScopedSetting readsNothingAhead("CJKParams\\DisableCjk0Stage", "true");
+    const CDefaultParams params;
+    const Vsk::CPtr<CLine> line = MakeLine(PictureOfRects(90, 40, { { 0, 0, 40, 40 }, { 50, 0, 90, 40 } }), 40, 40);
+    CCjkLineAdmixture admixture(*line);
+    admixture.RunZeroStage();
+    EXPECT_EQ(admixture.CutOut({ 1, 2 }).rect, CRect(50, 0, 90, 40));
 }
 
 TEST(EuropeanMetrics, LettersCorrectTheGuessAsFarAsTheyTell)

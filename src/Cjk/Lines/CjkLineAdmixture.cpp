@@ -38,7 +38,10 @@ CCjkLineAdmixture::CCjkLineAdmixture(const CLine& line)
 
 void CCjkLineAdmixture::RunZeroStage()
 {
-    if (DisableCjk0Stage.Get() || line_.Pieces().empty())
+    if (line_.Pieces().empty())
+        return;
+    PlaceCuts();
+    if (DisableCjk0Stage.Get())
         return;
     FindCellsAlongPaths();
     geometry_.data =
@@ -62,7 +65,7 @@ CCjkSizeRange CCjkLineAdmixture::GetPitchOf(const CLinePiece& piece) const
     return own.weight > pitch_.weight ? own : pitch_;
 }
 
-void CCjkLineAdmixture::FindCellsAlongPaths()
+void CCjkLineAdmixture::PlaceCuts()
 {
     CLinePiece whole;
     whole.startBound = line_.GetEdgeBound();
@@ -72,6 +75,10 @@ void CCjkLineAdmixture::FindCellsAlongPaths()
         cut.MoveTo(gap);
         cuts_.push_back(cut);
     }
+}
+
+void CCjkLineAdmixture::FindCellsAlongPaths()
+{
     for (const CLinePiece& piece : line_.Pieces()) {
         for (const CCjkCellSpan inPiece : FindFittingCells(GapsOf(piece), GetPitchOf(piece), traits_)) {
             const CCjkCellSpan span{ piece.firstGap + inPiece.start, piece.firstGap + inPiece.end };

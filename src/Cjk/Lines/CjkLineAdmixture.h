@@ -43,6 +43,7 @@ private:
     int LastGap() const { return static_cast<int>(line_.Gaps().size()) - 1; }
     std::span<const CGap> GapsOf(const CLinePiece& piece) const;
 
+    void PlaceCuts();
     void FindCellsAlongPaths();
     void Recognize(CCjkPrerecognizedCell& cell) const;
     void MeasureFromReadings();
