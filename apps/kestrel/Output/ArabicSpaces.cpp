@@ -52,6 +52,9 @@ void SettleArabicSpaces(CRecognizerTextLine& line)
     const CTextCharacter* left = nullptr;
     for (const CRecognizerTextWord& word : words)
         for (const CTextCharacter& right : word.Best().characters) {
+            // A text layer knows its words, though not the place of each letter.
+            if (right.layerPosition)
+                return;
             if (const int gap = left != nullptr ? right.rect.left - left->rect.right : 0;
                 gap > 0 && gap < widestSpace && IsArabicLetter(*left) && IsArabicLetter(right))
                 gaps.push_back(gap);
@@ -64,9 +67,7 @@ void SettleArabicSpaces(CRecognizerTextLine& line)
         const CCharacters& after = CharactersOf(*std::next(word));
         if (before.empty() || after.empty() || !IsArabicLetter(before.back()) || !IsArabicLetter(after.front()))
             continue;
-        // A text layer knows its words.
-        if (!before.back().layerPosition)
-            SetSpaceAfter(*word, after.front().rect.left - before.back().rect.right > *widest);
+        SetSpaceAfter(*word, after.front().rect.left - before.back().rect.right > *widest);
     }
 }
 
