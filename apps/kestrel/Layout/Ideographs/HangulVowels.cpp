@@ -100,7 +100,13 @@ std::optional<int> FindVowel(const CPix& syllable)
     return std::nullopt;
 }
 
-void Check(CTextCharacter& syllable, const CStraightBlock& ink)
+// Many words end in one of the particles 을, 를, 은 and 는, and hardly any in these.
+bool PassesForParticle(char16_t syllable)
+{
+    return std::u16string_view(u"올롤온논").find(syllable) != std::u16string_view::npos;
+}
+
+void Check(CTextCharacter& syllable, bool endsWord, const CStraightBlock& ink)
 {
     if (syllable.character < FirstSyllable || syllable.character > u'힣')
         return;
@@ -108,7 +114,8 @@ void Check(CTextCharacter& syllable, const CStraightBlock& ink)
     const int read = index / LastConsonants % Vowels;
     if (read != VowelO && read != VowelYo && read != VowelU && read != VowelYu && read != VowelEu)
         return;
-    const int seen = FindVowel(ink.CutOut(syllable.rect)).value_or(read);
+    const int likely = endsWord && PassesForParticle(syllable.character) ? VowelEu : read;
+    const int seen = FindVowel(ink.CutOut(syllable.rect)).value_or(likely);
     // The ring below the bar may have a tick on its head, which looks like the stem.
     if (seen != VowelU || index % LastConsonants != LastIeung)
         syllable.character = char16_t(syllable.character + (seen - read) * LastConsonants);
@@ -119,9 +126,11 @@ void Check(CTextCharacter& syllable, const CStraightBlock& ink)
 void CheckHangulVowels(CPageBlock& block, const CStraightBlock& ink)
 {
     for (CRecognizerTextLine& line : block.text.lines)
-        for (CRecognizerTextWord& word : line.words)
-            for (CTextCharacter& character : word.variants.front().characters)
-                Check(character, ink);
+        for (CRecognizerTextWord& word : line.words) {
+            std::vector<CTextCharacter>& syllables = word.variants.front().characters;
+            for (CTextCharacter& syllable : syllables)
+                Check(syllable, syllables.size() > 1 && &syllable == &syllables.back(), ink);
+        }
 }
 
 } // namespace Kestrel
