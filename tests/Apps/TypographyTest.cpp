@@ -60,6 +60,7 @@ TEST(Typography, EqualStepsMakeAKoreanWord)
 TEST(Typography, NoAmountHasTwoPoints)
 {
     EXPECT_EQ(Refine({ u"合計2.869.24元，共1.5公里，第10.11.12章" }), u"合計2,869.24元，共1.5公里，第10.11.12章\n");
+    EXPECT_EQ(Refine({ u"Total 3.480.02 on 04.08.2026" }), u"Total 3,480.02 on 04.08.2026\n");
 }
 
 TEST(Typography, MarksHaveTheFormOfTheirPlace)

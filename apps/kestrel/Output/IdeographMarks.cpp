@@ -1,5 +1,6 @@
 #include "Output/IdeographMarks.h"
 
+#include "Output/Signs.h"
 #include "Output/TextParts.h"
 
 #include <algorithm>
@@ -310,23 +311,6 @@ bool PartsNumber(std::span<CTextCharacter* const> characters, int index)
            && (characters[index]->character == u'.'
                || (characters[index]->character == u',' && isFigure(index + 2) && isFigure(index + 3)
                    && !isFigureBeside(index + 4)));
-}
-
-// No number has two points, so the first is a comma that has lost its tail.
-void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
-{
-    constexpr std::u16string_view Amount = u"0.000.00";
-    const auto isSign = [](const CTextCharacter* character, char16_t sign) {
-        return sign == u'0' ? IsDigit(*character) : character->character == sign;
-    };
-    const auto areApart = [&](const CTextCharacter* left, const CTextCharacter* right) {
-        return 2 * (right->rect.left - left->rect.right) > size;
-    };
-    for (size_t index = 0; index + Amount.size() <= characters.size(); ++index) {
-        const auto part = characters.subspan(index, Amount.size());
-        if (std::ranges::equal(part, Amount, isSign) && std::ranges::adjacent_find(part, areApart) == part.end())
-            part[1]->character = u',';
-    }
 }
 
 // Their middles tell, as some fill little of their square.

@@ -468,6 +468,22 @@ std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
     return widths.empty() ? std::nullopt : std::optional(Median(widths));
 }
 
+void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
+{
+    constexpr std::u16string_view Amount = u"0.000.00";
+    const auto isSign = [](const CTextCharacter* character, char16_t sign) {
+        return sign == u'0' ? IsDigit(*character) : character->character == sign;
+    };
+    const auto areApart = [&](const CTextCharacter* left, const CTextCharacter* right) {
+        return 2 * (right->rect.left - left->rect.right) > size;
+    };
+    for (size_t index = 0; index + Amount.size() <= characters.size(); ++index) {
+        const auto part = characters.subspan(index, Amount.size());
+        if (std::ranges::equal(part, Amount, isSign) && std::ranges::adjacent_find(part, areApart) == part.end())
+            part[1]->character = u',';
+    }
+}
+
 void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
 {
     TellCommas(words, xHeight);

@@ -297,6 +297,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             const int xHeight = GetXHeight(line);
             TellDashes(line.words, xHeight, hyphens);
             TellSigns(line.words, xHeight, fullStop);
+            RestoreCommas(ListCharacters(line), xHeight);
             TellLoneFigures(line.words, xHeight);
             TellThaiZeros(line.words);
             SettleSharedLetters(line);
