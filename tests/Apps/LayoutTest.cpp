@@ -184,6 +184,20 @@ TEST_F(Layout, ReadsATableRowByRow)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, FollowsTheRowsOfAPhotographedTableToTheirFarCells)
+{
+    std::vector<int> bases;
+    for (int row = 0; row < 12; ++row) {
+        Print(U"The old harbour", { 100, 100 + 80 * row });
+        bases.push_back(Print(U"217", { 1600, 101 + 81 * row }).front().box.bottom);
+    }
+    size_t row = 0;
+    for (const CScanBlock& block : FindBlocks(CScan(page.get()), {}))
+        for (const CScanLine& line : block)
+            EXPECT_NEAR(line.base.At(1650), bases.at(row++), 2);
+    EXPECT_EQ(row, bases.size());
+}
+
 TEST_F(Layout, KeepsTheDashOfAnEmptyCell)
 {
     std::vector<CRenderedLine> rows = Print(U"Joseph Barton\nHannah Finch\nCaleb Finch\nMary Hale", { 100, 100 });

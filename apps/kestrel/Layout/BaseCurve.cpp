@@ -43,13 +43,13 @@ double FindLevel(std::vector<double> levels, double tolerance)
 
 } // namespace
 
-CBaseCurve::CBaseCurve(const CBlobList& letters, double pageSlope)
+CBaseCurve::CBaseCurve(const CBlobList& letters, double pageSlope, std::optional<double> lineSlope)
 {
     const double size = Median(letters, &CBlob::Height);
     CBlobList standing = letters;
     std::erase_if(standing, [&](const CBlob* letter) { return letter->Height() < 0.6 * size; });
 
-    slope_ = MeasureLineSlope(standing, pageSlope, size);
+    slope_ = lineSlope ? *lineSlope : MeasureLineSlope(standing, pageSlope, size);
     std::vector<double> levels;
     for (const CBlob* letter : standing)
         levels.push_back(letter->scanBox.bottom - slope_ * letter->ScanMiddle());

@@ -3,12 +3,14 @@
 
 #include "Layout/Blob.h"
 
+#include <optional>
+
 namespace Kestrel {
 
 class CBaseCurve {
 public:
-    // Fits the curve under letters, which are sorted from left to right.
-    CBaseCurve(const CBlobList& letters, double pageSlope);
+    // Fits the curve under letters, which are sorted from left to right. Without a slope of the line, they tell it.
+    CBaseCurve(const CBlobList& letters, double pageSlope, std::optional<double> lineSlope = std::nullopt);
 
     // The row just below the letters at a column of the scan.
     double At(double x) const;

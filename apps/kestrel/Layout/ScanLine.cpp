@@ -107,10 +107,10 @@ CBlobList WithoutAsterisks(const CBlobList& letters)
 
 } // namespace
 
-CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering)
+CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering, std::optional<double> rowSlope)
 {
     const CBlobList letters = WithoutAsterisks(row.letters);
-    CScanLine line{ .base = CBaseCurve(letters, pageSlope), .lettering = lettering };
+    CScanLine line{ .base = CBaseCurve(letters, pageSlope, rowSlope), .lettering = lettering };
     MeasureXHeight(line, letters);
     line.letterCount = row.Count();
     line.row = row.bodyBottom;
@@ -147,10 +147,74 @@ bool DifferInSize(const CChain& row, const CChain& other)
     return higher > 2 * lower;
 }
 
+constexpr double WideGap = 3; // in body heights
+
+// The rows of a table on a photograph slope more and more towards the foot or the head of the page. The letters of one
+// cell do not show that, but its distance from the others does.
+class CRowSlopes {
+public:
+    explicit CRowSlopes(std::span<const CChain> rows)
+    {
+        constexpr size_t MinRows = 6;
+        constexpr double LeastChange = 0.004;
+        std::vector<CRowSlope> slopes;
+        for (const CChain& row : rows)
+            if (const std::optional<double> slope = MeasureSlope(row))
+                slopes.push_back({ row.bodyBottom, *slope });
+        if (slopes.size() < MinRows)
+            return;
+        std::ranges::stable_sort(slopes, {}, &CRowSlope::row);
+        upper_ = FindMiddle(std::span(slopes).first(slopes.size() / 2));
+        lower_ = FindMiddle(std::span(slopes).subspan(slopes.size() / 2));
+        // The lines of two lists side by side stand on no common rows.
+        const auto strays = std::ranges::count_if(
+            slopes, [&](CRowSlope slope) { return std::abs(slope.slope - At(slope.row)) > LeastChange; });
+        hasChange_ = std::abs(lower_.slope - upper_.slope) > LeastChange && 4 * strays <= std::ssize(slopes);
+    }
+
+    // None for a row without far cells, and where all slopes are alike.
+    std::optional<double> Of(const CChain& row) const
+    {
+        return hasChange_ && MeasureSlope(row) ? std::optional(At(row.bodyBottom)) : std::nullopt;
+    }
+
+private:
+    struct CRowSlope {
+        int row = 0;
+        double slope = 0;
+    };
+
+    static std::optional<double> MeasureSlope(const CChain& row)
+    {
+        const std::vector<CChain> cells = LinkLetters(row.letters, WideGap);
+        if (cells.size() < 2)
+            return std::nullopt;
+        const auto level = [](const CChain& cell) {
+            return Median(
+                cell.letters, [](const CBlob* letter) { return letter->scanBox.bottom; });
+        };
+        const auto middle = [](const CChain& cell) { return Median(cell.letters, &CBlob::ScanMiddle); };
+        return (level(cells.back()) - level(cells.front())) / (middle(cells.back()) - middle(cells.front()));
+    }
+
+    static CRowSlope FindMiddle(std::span<const CRowSlope> slopes)
+    {
+        return { Median(slopes, &CRowSlope::row), Median(slopes, &CRowSlope::slope) };
+    }
+
+    double At(int row) const
+    {
+        return std::lerp(upper_.slope, lower_.slope, double(row - upper_.row) / std::max(lower_.row - upper_.row, 1));
+    }
+
+    CRowSlope upper_;
+    CRowSlope lower_;
+    bool hasChange_ = false;
+};
+
 // The address in a letterhead stands beside a name that is set far larger.
 std::vector<CChain> PartSizes(std::vector<CChain> rows)
 {
-    constexpr double WideGap = 3; // in body heights
     std::vector<CChain> parted;
     for (CChain& row : rows) {
         std::vector<CChain> parts = LinkLetters(row.letters, WideGap);
@@ -183,6 +247,12 @@ bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
     return adjoining >= 4 && (!IsEvidentText(line) || (couldBeLine && !isAtItsHeight));
 }
 
+// On a photograph, the number at the end of a row may stand higher or lower than its words.
+bool IsFarCell(const CChain& row, const CChain& line)
+{
+    return row.Count() > 1 && row.BodyHeight() > 0.85 * line.BodyHeight() && StandsApart(row, line);
+}
+
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.
 void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
 {
@@ -204,7 +274,8 @@ void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
         });
         if (host == kept.end()) {
             kept.push_back(std::move(row));
-        } else if (2 * Overlap(row.bodyTop, row.bodyBottom, host->bodyTop, host->bodyBottom) > host->BodyHeight()) {
+        } else if (2 * Overlap(row.bodyTop, row.bodyBottom, host->bodyTop, host->bodyBottom) > host->BodyHeight()
+                   || IsFarCell(row, *host)) {
             host->letters.insert(host->letters.end(), row.letters.begin(), row.letters.end());
             std::ranges::stable_sort(host->letters, {}, [](const CBlob* letter) { return letter->box.left; });
         }
@@ -293,15 +364,18 @@ LineVerdict JudgeLine(const CScanLine& line)
 std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSlope, int letterSize,
                                  Lettering lettering)
 {
-    std::vector<CScanLine> lines;
+    std::vector<CChain> allRows;
     for (const CBlobList& letters : parts) {
         std::vector<CChain> rows = PartSizes(LinkLetters(letters, std::numeric_limits<double>::infinity()));
         MergeStrayRows(rows, letterSize);
         std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
         std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
-        for (const CChain& row : rows)
-            lines.push_back(MeasureLine(row, pageSlope, lettering));
+        std::ranges::move(rows, std::back_inserter(allRows));
     }
+    const CRowSlopes slopes(allRows);
+    std::vector<CScanLine> lines;
+    for (const CChain& row : allRows)
+        lines.push_back(MeasureLine(row, pageSlope, lettering, slopes.Of(row)));
     SettleXHeights(lines, letterSize);
     return lines;
 }

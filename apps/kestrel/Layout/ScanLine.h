@@ -37,7 +37,9 @@ enum class LineVerdict {
 // By how the line's ink stands on its base line.
 LineVerdict JudgeLine(const CScanLine& line);
 
-CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering);
+// The slope of the row is given where its own letters would tell less.
+CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering,
+                      std::optional<double> rowSlope = std::nullopt);
 
 // The lines of one column, still without their ink. Each of its parts reads from top to bottom.
 std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSlope, int letterSize,
