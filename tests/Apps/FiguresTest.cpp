@@ -47,6 +47,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "paint 2.5 I     3", "paint 2.5 l 3" },
         { "box 32 1     1", "box 32 l 1" },
         { "32 1", "32 l" },
+        { "32 1   םולש", "32 1 םולש" },
         { "26/11     11", "26/11 11" },
         { "2 May 2021     5 1", "2 May 2021 5 1" },
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },

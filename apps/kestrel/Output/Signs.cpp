@@ -116,9 +116,20 @@ void TellTimesSigns(CWords& words, int xHeight)
     }
 }
 
+// Hebrew, Arabic or Thai.
+bool HasEasternLetter(const CRecognizerTextWord& word)
+{
+    return std::ranges::any_of(
+        word.Best().characters,
+        [](const CTextCharacter& sign) { return sign.character >= u'\u0590' && sign.character < u'\u0E80'; });
+}
+
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
 void TellLitres(CWords& words, int xHeight)
 {
+    // The litre is another word there, and a line may begin with the price.
+    if (std::ranges::any_of(words, HasEasternLetter))
+        return;
     constexpr double WidestGap = 1.25;
     constexpr double CellGap = 2;
     constexpr int MostWords = 7;
