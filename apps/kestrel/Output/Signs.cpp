@@ -193,7 +193,7 @@ void TellEmptyBrackets(CWords& words, int xHeight)
         });
         const bool endsWord =
             sign != characters.end() && std::none_of(std::next(sign), characters.end(), IsAlphanumeric);
-        if (!endsWord || sign == characters.begin() || !std::islower(std::prev(sign)->character)
+        if (!endsWord || sign == characters.begin() || !IsSmallLetter(*std::prev(sign))
             || 2 * sign->rect.Height() < 3 * xHeight)
             continue;
         if (sign->character == u'O' && 8 * (sign->rect.bottom - std::prev(sign)->rect.bottom) < xHeight)
@@ -482,16 +482,27 @@ std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
 void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
 {
     constexpr std::u16string_view Amount = u"0.000.00";
-    const auto isSign = [](const CTextCharacter* character, char16_t sign) {
-        return sign == u'0' ? IsDigit(*character) : character->character == sign;
+    constexpr size_t CommaFromEnd = 7;
+    const auto isPoint = [](const CTextCharacter* sign) { return sign->character == u'.'; };
+    const auto isFigure = [](const CTextCharacter* sign) { return IsDigit(*sign); };
+    const auto matches = [&](const CTextCharacter* sign, char16_t part) {
+        return part == u'0' ? isFigure(sign) : isPoint(sign);
     };
-    const auto areApart = [&](const CTextCharacter* left, const CTextCharacter* right) {
-        return 2 * (right->rect.left - left->rect.right) > size;
+    const auto endsNumber = [&](const CTextCharacter* left, const CTextCharacter* right) {
+        return !(isFigure(left) || isPoint(left)) || !(isFigure(right) || isPoint(right))
+               || 2 * (right->rect.left - left->rect.right) > size;
     };
-    for (size_t index = 0; index + Amount.size() <= characters.size(); ++index) {
-        const auto part = characters.subspan(index, Amount.size());
-        if (std::ranges::equal(part, Amount, isSign) && std::ranges::adjacent_find(part, areApart) == part.end())
-            part[1]->character = u',';
+    for (auto next = characters.begin(); next != characters.end();) {
+        // Without the full stop behind it or the leader before it.
+        const auto first = std::find_if_not(next, characters.end(), isPoint);
+        const auto last = std::adjacent_find(first, characters.end(), endsNumber);
+        next = last == characters.end() ? last : std::next(last);
+        std::span<CTextCharacter* const> number(first, next);
+        while (!number.empty() && isPoint(number.back()))
+            number = number.first(number.size() - 1);
+        if (number.size() >= Amount.size() && std::ranges::equal(number.last(Amount.size()), Amount, matches)
+            && std::ranges::all_of(number.first(number.size() - Amount.size()), isFigure))
+            number[number.size() - CommaFromEnd]->character = u',';
     }
 }
 

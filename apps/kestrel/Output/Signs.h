@@ -13,7 +13,8 @@ namespace Kestrel {
 // The width of the page's full stops, in heights of the small letters.
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks);
 
-// No number has two points, so the first is a comma that has lost its tail. The size is that of the figures.
+// No amount has two points, so the first of "1.234.56" is a comma that has lost its tail. Telephone numbers and
+// addresses such as 192.168.10.1 keep theirs. The size is that of the figures.
 void RestoreCommas(std::span<CTextCharacter* const> characters, int size);
 
 // Restores · × − № º ² ³, the bracket of "[1]" and postcodes in a line.

@@ -35,6 +35,11 @@ inline bool IsLetter(const CTextCharacter& character)
     return IsAlphanumeric(character) && !IsDigit(character);
 }
 
+inline bool IsSmallLetter(const CTextCharacter& character)
+{
+    return character.character >= u'a' && character.character <= u'z';
+}
+
 inline void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
 {
     word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
