@@ -1,10 +1,9 @@
 #include "Layout/Cells.h"
 
 #include "Layout/CellText.h"
-#include "Layout/Median.h"
+#include "Layout/PieceGroups.h"
 #include "Layout/TextChains.h"
 
-#include <array>
 #include <cstdlib>
 #include <limits>
 #include <map>
@@ -14,129 +13,6 @@
 namespace Kestrel {
 
 namespace {
-
-// Lengths are in letter sizes.
-constexpr double OutOfStep = 0.75; // of the closest pitch: no line stands this close under another
-constexpr double CellGap = 3;
-
-// How much the lines of bent paper rise or fall, in rows per column: little on a flat scan.
-double MeasureBend(std::span<const CPiece> pieces)
-{
-    constexpr int MinLetters = 8;
-    std::vector<double> slopes;
-    for (const CPiece& piece : pieces) {
-        const CBlobList& letters = piece.chain.letters;
-        const size_t half = letters.size() / 2;
-        if (!piece.isText || piece.chain.Count() < MinLetters)
-            continue;
-        std::vector<double> own;
-        for (size_t index = 0; index < half; ++index) {
-            const CRect& first = letters[index]->box;
-            const CRect& second = letters[index + half]->box;
-            own.push_back(double(second.bottom - first.bottom) / std::max(second.left - first.left, 1));
-        }
-        slopes.push_back(std::abs(Median(own)));
-    }
-    return slopes.empty() ? 0 : Median(slopes);
-}
-
-// How closely lines follow one another where they do so most closely, in letter sizes.
-double MeasureClosestPitch(std::span<const CPiece> pieces)
-{
-    constexpr double Widest = 2.4;
-    std::vector<double> pitches;
-    for (size_t index = 0; index < pieces.size(); ++index) {
-        const CPiece& piece = pieces[index];
-        const auto isUnder = [&](const CPiece& other) {
-            return other.isText && other.Base() - piece.Base() >= piece.size
-                   && Overlap(piece.Box().left, piece.Box().right, other.Box().left, other.Box().right) > 0;
-        };
-        const auto next = std::ranges::find_if(pieces.subspan(index), isUnder);
-        if (piece.isText && next != pieces.end())
-            pitches.push_back(double(next->Base() - piece.Base()) / piece.size);
-    }
-    if (pitches.empty())
-        return Widest;
-    const auto close = pitches.begin() + std::ssize(pitches) / 10;
-    std::ranges::nth_element(pitches, close);
-    return std::min(*close, Widest);
-}
-
-// The pieces of a group are near one another; only a group with lines out of step has to be parted.
-class CPieceGroups {
-public:
-    explicit CPieceGroups(std::vector<CPiece>& pieces)
-        : pieces_(pieces),
-          bend_(MeasureBend(pieces)),
-          closestLines_(OutOfStep * MeasureClosestPitch(pieces)),
-          isOutOfStep_(pieces.size())
-    {
-        for (size_t index = 0; index < pieces_.size(); ++index)
-            pieces_[index].group = index;
-        for (size_t index = 0; index < pieces_.size(); ++index)
-            LinkNeighbours(index);
-        for (size_t index = 0; index < pieces_.size(); ++index)
-            pieces_[index].group = Find(index);
-    }
-
-    bool IsOutOfStep(size_t group) const { return isOutOfStep_[group]; }
-
-private:
-    size_t Find(size_t index) const
-    {
-        while (pieces_[index].group != index)
-            index = pieces_[index].group = pieces_[pieces_[index].group].group;
-        return index;
-    }
-
-    void Join(size_t first, size_t second, bool isOutOfStep)
-    {
-        const auto [root, other] = std::minmax({ Find(first), Find(second) });
-        isOutOfStep_[root] = isOutOfStep_[root] || isOutOfStep_[other] || isOutOfStep;
-        pieces_[other].group = root;
-    }
-
-    // The nearest piece to the right on the same row, and those above and below that row.
-    void LinkNeighbours(size_t index)
-    {
-        const CPiece& piece = pieces_[index];
-        enum Place { Above, Beside, Below };
-        std::array<std::optional<size_t>, 3> nearest;
-        const auto look = [&](size_t other) {
-            const CPiece& next = pieces_[other];
-            const int size = std::min(piece.size, next.size);
-            const int shift = next.Base() - piece.Base();
-            if (std::abs(shift) >= closestLines_ * size || next.Box().left < piece.Box().left || other == index)
-                return;
-            if (next.Box().left < piece.Box().right + LeastCellGap * size)
-                return Join(index, other, false);
-            const double tolerance = SameRow * size + 2 * bend_ * (next.Box().left - piece.Box().right);
-            std::optional<size_t>& best = nearest[std::abs(shift) <= tolerance ? Beside : shift < 0 ? Above : Below];
-            if (!best || next.Box().left < pieces_[*best].Box().left)
-                best = other;
-        };
-        // The pieces are sorted by their base lines.
-        const double reach = closestLines_ * piece.size;
-        for (size_t other = index; other-- > 0 && piece.Base() - pieces_[other].Base() < reach;)
-            look(other);
-        for (size_t other = index + 1; other < pieces_.size() && pieces_[other].Base() - piece.Base() < reach; ++other)
-            look(other);
-        for (const Place place : { Above, Beside, Below }) {
-            if (!nearest[place])
-                continue;
-            const CPiece& next = pieces_[*nearest[place]];
-            // Else it is another line of the cell beside this one.
-            const bool isNearer = !nearest[Beside] || next.Box().right < pieces_[*nearest[Beside]].Box().left;
-            if (place == Beside || isNearer)
-                Join(index, *nearest[place], place != Beside && piece.isText && next.isText);
-        }
-    }
-
-    std::vector<CPiece>& pieces_;
-    double bend_;
-    double closestLines_;
-    std::vector<bool> isOutOfStep_;
-};
 
 // The parts of the chain that stand between the rules.
 std::vector<CChain> CutAtRules(CChain chain, std::span<const CRect> rules)
@@ -291,59 +167,75 @@ std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, const CRules& ru
     return parts;
 }
 
-} // namespace
-
-std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, bool isRightToLeft)
+// In the order of their first lines.
+std::vector<CPart> FindParts(std::vector<CPiece>& pieces, int letterSize)
 {
-    std::vector<CPiece> pieces = FindPieces(column, rules.upright, letterSize);
     const CPieceGroups groups(pieces);
-    std::map<size_t, CPart> groupParts; // in the order of their first lines
+    std::map<size_t, CPart> groupParts;
     for (const CPiece& piece : pieces) {
         CPart& part = groupParts[piece.group];
         part.pieces.push_back(&piece);
         part.readsByCell = groups.IsOutOfStep(piece.group);
     }
-    std::vector<CPart> rows;
+    std::vector<CPart> parts;
     for (auto& [group, part] : groupParts) {
         // The commas of a line lie lower than its letters.
-        const bool isSameRow = !rows.empty() && !rows.back().readsByCell && !part.readsByCell
-                               && PitchBetween(rows.back(), part) < letterSize;
+        const bool isSameRow = !parts.empty() && !parts.back().readsByCell && !part.readsByCell
+                               && PitchBetween(parts.back(), part) < letterSize;
         if (isSameRow)
-            Append(part.pieces, rows.back().pieces);
+            Append(part.pieces, parts.back().pieces);
         else
-            rows.push_back(std::move(part));
+            parts.push_back(std::move(part));
     }
+    return parts;
+}
 
-    std::vector<CPart> merged;
-    for (CPart& part : JoinTextsSideBySide(std::move(rows), rules, letterSize, isRightToLeft)) {
+std::vector<CPart> JoinContinuedParts(std::vector<CPart> parts, int letterSize)
+{
+    std::vector<CPart> joined;
+    for (CPart& part : parts) {
         part.readsByCell = part.readsByCell && FindCells(part.pieces, letterSize).size() > 1;
         const bool goesOn =
-            !merged.empty()
-            && (merged.back().readsByCell ? GoesOnIn(merged.back(), part, letterSize) : !part.readsByCell);
+            !joined.empty()
+            && (joined.back().readsByCell ? GoesOnIn(joined.back(), part, letterSize) : !part.readsByCell);
         if (goesOn)
-            Append(part.pieces, merged.back().pieces);
+            Append(part.pieces, joined.back().pieces);
         else
-            merged.push_back(std::move(part));
+            joined.push_back(std::move(part));
     }
+    return joined;
+}
 
-    std::vector<CBlobList> letters;
-    const auto add = [&](std::span<const CPiece* const> members) {
-        letters.emplace_back();
-        for (const CPiece* piece : members)
-            letters.back().insert(letters.back().end(), piece->chain.letters.begin(), piece->chain.letters.end());
-    };
-    for (const CPart& part : merged) {
+CBlobList CollectLetters(std::span<const CPiece* const> pieces)
+{
+    CBlobList letters;
+    for (const CPiece* piece : pieces)
+        letters.insert(letters.end(), piece->chain.letters.begin(), piece->chain.letters.end());
+    return letters;
+}
+
+} // namespace
+
+std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, bool isRightToLeft)
+{
+    std::vector<CPiece> pieces = FindPieces(column, rules.upright, letterSize);
+    std::vector<CPart> parts = FindParts(pieces, letterSize);
+    parts = JoinTextsSideBySide(std::move(parts), rules, letterSize, isRightToLeft);
+    parts = JoinContinuedParts(std::move(parts), letterSize);
+
+    std::vector<CBlobList> texts;
+    for (const CPart& part : parts) {
         if (!part.readsByCell) {
-            add(part.pieces);
+            texts.push_back(CollectLetters(part.pieces));
             continue;
         }
         std::vector<CCell> cells = JoinRows(FindCells(part.pieces, letterSize), letterSize);
         if (isRightToLeft)
             std::ranges::reverse(cells);
         for (const CCell& cell : cells)
-            add(cell.pieces);
+            texts.push_back(CollectLetters(cell.pieces));
     }
-    return letters;
+    return texts;
 }
 
 } // namespace Kestrel

@@ -20,6 +20,9 @@ struct CChain {
     bool IsRowOfLumps() const;
 };
 
+// In body heights. No word space is as wide, so it parts the cells of a row.
+constexpr double CellGap = 3;
+
 // With its box reflected in the left edge of the page, so that what holds for left sides serves for right ones.
 CChain Mirrored(CChain chain);
 

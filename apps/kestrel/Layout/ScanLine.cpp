@@ -1,6 +1,7 @@
 #include "Layout/ScanLine.h"
 
 #include "Layout/Median.h"
+#include "Layout/RowSlopes.h"
 #include "Layout/TextChains.h"
 
 #include <cmath>
@@ -147,77 +148,12 @@ bool DifferInSize(const CChain& row, const CChain& other)
     return higher > 2 * lower;
 }
 
-constexpr double WideGap = 3; // in body heights
-
-// The rows of a table on a photograph slope more and more towards the foot or the head of the page. The letters of one
-// cell do not show that, but its distance from the others does.
-class CRowSlopes {
-public:
-    explicit CRowSlopes(std::span<const CChain> rows)
-    {
-        constexpr size_t MinRows = 6;
-        constexpr double LeastChange = 0.004;
-        std::vector<CRowSlope> slopes;
-        for (const CChain& row : rows)
-            if (const std::optional<double> slope = MeasureSlope(row))
-                slopes.push_back({ row.bodyBottom, *slope });
-        if (slopes.size() < MinRows)
-            return;
-        std::ranges::stable_sort(slopes, {}, &CRowSlope::row);
-        upper_ = FindMiddle(std::span(slopes).first(slopes.size() / 2));
-        lower_ = FindMiddle(std::span(slopes).subspan(slopes.size() / 2));
-        // The lines of two lists side by side stand on no common rows.
-        const auto strays = std::ranges::count_if(
-            slopes, [&](CRowSlope slope) { return std::abs(slope.slope - At(slope.row)) > LeastChange; });
-        hasChange_ = std::abs(lower_.slope - upper_.slope) > LeastChange && 4 * strays <= std::ssize(slopes);
-    }
-
-    // None for a row without far cells, and where all slopes are alike.
-    std::optional<double> Of(const CChain& row) const
-    {
-        return hasChange_ && MeasureSlope(row) ? std::optional(At(row.bodyBottom)) : std::nullopt;
-    }
-
-private:
-    struct CRowSlope {
-        int row = 0;
-        double slope = 0;
-    };
-
-    static std::optional<double> MeasureSlope(const CChain& row)
-    {
-        const std::vector<CChain> cells = LinkLetters(row.letters, WideGap);
-        if (cells.size() < 2)
-            return std::nullopt;
-        const auto level = [](const CChain& cell) {
-            return Median(
-                cell.letters, [](const CBlob* letter) { return letter->scanBox.bottom; });
-        };
-        const auto middle = [](const CChain& cell) { return Median(cell.letters, &CBlob::ScanMiddle); };
-        return (level(cells.back()) - level(cells.front())) / (middle(cells.back()) - middle(cells.front()));
-    }
-
-    static CRowSlope FindMiddle(std::span<const CRowSlope> slopes)
-    {
-        return { Median(slopes, &CRowSlope::row), Median(slopes, &CRowSlope::slope) };
-    }
-
-    double At(int row) const
-    {
-        return std::lerp(upper_.slope, lower_.slope, double(row - upper_.row) / std::max(lower_.row - upper_.row, 1));
-    }
-
-    CRowSlope upper_;
-    CRowSlope lower_;
-    bool hasChange_ = false;
-};
-
 // The address in a letterhead stands beside a name that is set far larger.
 std::vector<CChain> PartSizes(std::vector<CChain> rows)
 {
     std::vector<CChain> parted;
     for (CChain& row : rows) {
-        std::vector<CChain> parts = LinkLetters(row.letters, WideGap);
+        std::vector<CChain> parts = LinkLetters(row.letters, CellGap);
         const auto differs = [&](const CChain& part) {
             return IsEvidentText(part) && IsEvidentText(parts.front()) && DifferInSize(part, parts.front());
         };

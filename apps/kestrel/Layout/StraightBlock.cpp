@@ -15,8 +15,7 @@ constexpr double Descent = 0.8;
 // The same in heights of an ideograph. The recognizer looks for furigana in the upper half of the room above.
 constexpr double IdeographAscent = 1.25;
 constexpr double IdeographDescent = 0.3;
-// In x-heights. No word space is as wide as the gap, and some letters are as wide as that.
-constexpr double CellGap = 3;
+// In x-heights.
 constexpr double WidestLetter = 1.5;
 constexpr int MinLoneLetters = 2;
 // In x-heights. Only underlines join more letters than that.

@@ -5,6 +5,7 @@
 #include "Pdf/Proofreading.h"
 #include "Pdf/ReadingOrder.h"
 #include "Pdf/SharedCodes.h"
+#include "Pdf/SpacedRuns.h"
 #include "Pdf/VisibleText.h"
 
 #include <cmath>
@@ -100,7 +101,6 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering)
     : page_(std::move(page)), isStacked_(lettering == Lettering::Stacked)
 {
-
     KeepVisibleText(page_);
     DropSharedCodes(page_.layer);
     CTextLayer& layer = page_.layer;

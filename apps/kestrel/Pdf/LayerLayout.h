@@ -32,6 +32,12 @@ public:
     CRect ToPage(size_t block, const CRect& rect) const;
 
 private:
+    struct CLinePlace {
+        // The index after its last run.
+        size_t end;
+        bool isInitial;
+    };
+
     // The library reads Thai without the layer, and does not say which glyphs it has read.
     void LocateCharacters();
     std::optional<CLayerPosition> FindPlace(const CRect& rect, size_t firstRun, size_t endRun) const;
@@ -42,12 +48,6 @@ private:
     std::vector<CPageBlock> blocks_;
     // Of each block; empty for those of the layer.
     std::vector<std::function<CRect(const CRect&)>> mappings_;
-    struct CLinePlace {
-        // The index after its last run.
-        size_t end;
-        bool isInitial;
-    };
-
     // For each line of the page.
     std::vector<CLinePlace> lines_;
 };

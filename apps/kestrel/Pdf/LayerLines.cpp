@@ -1,7 +1,9 @@
 #include "Pdf/LayerLines.h"
 
 #include "Pdf/Fractions.h"
+#include "Pdf/SpacedRuns.h"
 #include "Pdf/WovenColumns.h"
+#include "RightToLeft.h"
 
 #include <cmath>
 #include <map>
@@ -14,9 +16,6 @@ namespace {
 // In ems.
 constexpr double MaxShiftOfCell = 0.2;
 constexpr double MaxGapWithinLine = 0.7;
-constexpr double MinSpace = 0.13;
-constexpr double MinWrittenSpace = 0.03;
-constexpr double MinShift = 0.1;
 // Against the print beside it.
 constexpr double MinInitialSize = 1.5;
 
@@ -99,9 +98,8 @@ bool RunsRightToLeft(const CTextLayer& layer)
     int balance = 0;
     for (const CLayerRun& run : layer.runs)
         for (const CLayerCharacter& character : run.characters) {
-            const UCharDirection direction = u_charDirection(character.code);
-            balance += direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-            balance -= direction == U_LEFT_TO_RIGHT;
+            balance += IsRightToLeft(character.code);
+            balance -= u_charDirection(character.code) == U_LEFT_TO_RIGHT;
         }
     return balance > 0;
 }
@@ -197,52 +195,12 @@ void PlaceInitials(std::vector<CLayerLine>& lines)
     }
 }
 
-// The white beside every letter of spaced-out print; 0 in other lines. Where spaces are written, "c d e f" is four
-// words, but capitals may have been set apart by spaces too.
-double MeasureLetterSpacing(const CLayerLine& line, bool areSpacesWritten)
-{
-    constexpr size_t MinGaps = 3;
-    const auto isSpacedOut = [&](const CLayerLine::CInkGlyph& glyph, const CLayerLine::CInkGlyph& next) {
-        const auto [code, nextCode] = std::pair(glyph.character->code, next.character->code);
-        return (u_isupper(code) && u_isupper(nextCode))
-               || (areSpacesWritten && !next.followsSpace && u_isalnum(code) && u_isalnum(nextCode));
-    };
-    std::vector<int> gaps;
-    for (size_t index = 1; index < line.glyphs.size(); ++index)
-        if (isSpacedOut(line.glyphs[index - 1], line.glyphs[index]))
-            gaps.push_back(line.glyphs[index].character->box.left - line.glyphs[index - 1].character->box.right);
-    const bool isNumber = std::ranges::none_of(
-        line.glyphs, [](const CLayerLine::CInkGlyph& glyph) { return u_isalpha(glyph.character->code); });
-    if (isNumber || gaps.size() < MinGaps || 2 * gaps.size() < line.glyphs.size())
-        return 0;
-    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
-    std::ranges::nth_element(gaps, middle);
-    return *middle > MinSpace * line.fontSize && *middle < MaxGapWithinLine * line.fontSize ? *middle : 0;
-}
-
-// The places where a side of a cell or of a box to be ticked crosses the line.
-std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings)
-{
-    const int middle = line.baseLine - static_cast<int>(line.xHeight / 2);
-    std::vector<int> uprights;
-    for (const CRect& ruling : rulings)
-        if (ruling.top < middle && middle < ruling.bottom)
-            uprights.insert(uprights.end(), { ruling.left, ruling.right });
-    std::ranges::sort(uprights);
-    return uprights;
-}
-
-CLayerRun WithoutCharacters(CLayerRun run)
-{
-    run.characters = {};
-    return run;
-}
-
 } // namespace
 
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings)
 {
     std::vector<CLayerLine> lines = FollowRuns(layer, rulings, std::nullopt);
+    // Woven columns show only in the order of painting, and must be known before their lines are joined.
     const std::optional<int> gutter = FindWovenColumns(lines);
     if (gutter)
         lines = FollowRuns(layer, rulings, gutter);
@@ -255,61 +213,8 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     if (gutter)
         PartColumns(lines, *gutter);
     PlaceInitials(lines);
-    const bool areSpacesWritten = std::ranges::any_of(lines, [](const CLayerLine& line) {
-        return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
-    });
-    for (CLayerLine& line : lines)
-        line.letterSpacing = MeasureLetterSpacing(line, areSpacesWritten);
+    MeasureLetterSpacing(lines);
     return lines;
-}
-
-void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
-                      std::vector<CLayerRun>& runs)
-{
-    const std::vector<int> uprights = FindUprights(line, rulings);
-    const auto hasUpright = [&](int left, int right) {
-        const auto upright = std::ranges::lower_bound(uprights, left);
-        return upright != uprights.end() && *upright <= right;
-    };
-    const auto isRaised = [&](const CLayerCharacter& character) {
-        return line.baseLine - character.origin.y > MinShift * line.fontSize;
-    };
-    const CLayerRun* openRun = nullptr;
-    int reach = line.box.left;
-    // The number of a footnote stands close to its first word.
-    bool followsMark = false;
-    bool followsDigit = false;
-    for (const auto& [run, character, followsSpace, place] : line.glyphs) {
-        // Letters such as I have more white of their own than others.
-        const bool isGap = character->box.left - reach - 1.5 * line.letterSpacing
-                           > (followsSpace ? MinWrittenSpace : MinSpace) * std::max(run->fontSize, line.fontSize);
-        const bool endsMark = followsMark && !isRaised(*character) && u_isalpha(character->code);
-        followsMark = isRaised(*character) && u_isdigit(character->code)
-                      && (followsMark || character == line.glyphs.front().character);
-        const bool isPartOfNumber =
-            place == FractionPlace::Denominator || (place == FractionPlace::Numerator && followsDigit);
-        followsDigit = u_isdigit(character->code);
-        if (isGap || endsMark || isPartOfNumber
-            || (character->box.left > reach && hasUpright(reach, character->box.left))) {
-            const CRect gap(reach, character->box.top, std::max(reach, character->box.left), character->box.bottom);
-            runs.push_back({ .font = spaceFont,
-                             .characters = { { u' ',
-                                               place == FractionPlace::Denominator ? u'/' : u' ',
-                                               { reach, character->origin.y },
-                                               gap } },
-                             .paintOrder = run->paintOrder,
-                             .fontSize = run->fontSize,
-                             .glyphHeight = run->glyphHeight,
-                             .fillColor = run->fillColor });
-            openRun = nullptr;
-        }
-        if (std::exchange(openRun, run) != run)
-            runs.push_back(WithoutCharacters(*run));
-        runs.back().characters.push_back(*character);
-        if (std::abs(character->origin.y - line.baseLine) > MinShift * line.fontSize)
-            runs.back().characters.back().glyph ^= ShiftedGlyph;
-        reach = std::max(reach, character->box.right);
-    }
 }
 
 } // namespace Kestrel

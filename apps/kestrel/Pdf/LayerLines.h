@@ -39,9 +39,4 @@ struct CLayerLine {
 // In the order in which the page draws them, which programs make the order of reading.
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings);
 
-// Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words. Many programs
-// write no spaces, and those that do may give them any code.
-void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
-                      std::vector<CLayerRun>& runs);
-
 } // namespace Kestrel

@@ -1,5 +1,6 @@
 // Opens a PDF file with Poppler, and renders its pages.
 #include "Pdf/PdfDocument.h"
+#include "Pdf/Poppler/LayerDevice.h"
 #include "Pdf/Poppler/TextPainter.h"
 
 #include <Annot.h>

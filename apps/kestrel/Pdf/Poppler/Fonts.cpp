@@ -1,5 +1,7 @@
 #include "Pdf/Poppler/Fonts.h"
 
+#include "RightToLeft.h"
+
 #include <GfxFont.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
@@ -69,12 +71,6 @@ bool IsPrintable(unsigned code)
 }
 
 } // namespace
-
-bool IsRightToLeft(char16_t code)
-{
-    const UCharDirection direction = u_charDirection(code);
-    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
 
 bool IsMark(char16_t code)
 {

@@ -15,8 +15,6 @@ CLayerFont DescribeFont(const GfxFont& font);
 // Against the size that the font is set in. Only a font of drawn glyphs has a scale of its own.
 double GetEmScale(const GfxFont& font);
 
-bool IsRightToLeft(char16_t code);
-
 // Whether it is written over or under a letter.
 bool IsMark(char16_t code);
 

@@ -1,8 +1,10 @@
 #include "Pdf/Poppler/LayerDevice.h"
 
 #include "Pdf/PdfDocument.h"
+#include "Pdf/Poppler/DeviceSpace.h"
 #include "Pdf/Poppler/FieldText.h"
 #include "Pdf/Poppler/Fonts.h"
+#include "RightToLeft.h"
 
 #include <GfxFont.h>
 #include <GfxState.h>
@@ -25,49 +27,6 @@ constexpr double MaxPitchInColumn = 1.5;
 // As slopes.
 constexpr double MaxTilt = 0.005;
 constexpr double MinSkew = 0.1;
-
-struct CVector {
-    double x = 0;
-    double y = 0;
-
-    double Length() const { return std::hypot(x, y); }
-};
-
-int ToPixel(double value)
-{
-    constexpr double Far = 1 << 20;
-    return static_cast<int>(std::lround(std::isnan(value) ? Far : std::clamp(value, -Far, Far)));
-}
-
-CPoint ToDevice(GfxState& state, double x, double y)
-{
-    state.transform(x, y, &x, &y);
-    return { ToPixel(x), ToPixel(y) };
-}
-
-CVector DeltaToDevice(GfxState& state, double x, double y)
-{
-    state.transformDelta(x, y, &x, &y);
-    return { x, y };
-}
-
-CVector TextDeltaToDevice(GfxState& state, double x, double y)
-{
-    state.textTransformDelta(x, y, &x, &y);
-    return DeltaToDevice(state, x, y);
-}
-
-CRect PixelAt(CPoint point)
-{
-    return { point.x, point.y, point.x + 1, point.y + 1 };
-}
-
-CRect Clipped(GfxState& state, const CRect& rect)
-{
-    double left = 0, top = 0, right = 0, bottom = 0;
-    state.getClipBBox(&left, &top, &right, &bottom);
-    return rect & CRect(ToPixel(left), ToPixel(top), ToPixel(right), ToPixel(bottom));
-}
 
 std::optional<TextDirection> GetDirection(CVector along)
 {
@@ -128,83 +87,7 @@ void SetCodes(std::vector<CLayerCharacter>& characters, size_t first, uint32_t g
     characters.insert(rest, parts.begin(), parts.end());
 }
 
-struct COutline {
-    CRect bounds;
-    // Of each stroke that the path is made of.
-    std::vector<CRect> parts;
-    bool hasCurves = false;
-    bool isRectangle = false;
-    // All its lines run along the sides of the page.
-    bool isSquare = true;
-};
-
-COutline MeasurePath(GfxState& state)
-{
-    COutline outline;
-    int pointCount = 0;
-    for (int index = 0; index < state.getPath()->getNumSubpaths(); ++index) {
-        const GfxSubpath& part = *state.getPath()->getSubpath(index);
-        CRect& bounds = outline.parts.emplace_back();
-        CPoint last;
-        for (int point = 0; point < part.getNumPoints(); ++point, ++pointCount) {
-            const CPoint here = ToDevice(state, part.getX(point), part.getY(point));
-            bounds |= PixelAt(here);
-            outline.hasCurves |= part.getCurve(point);
-            outline.isSquare &= point == 0 || here.x == last.x || here.y == last.y;
-            last = here;
-        }
-        outline.bounds |= bounds;
-    }
-    outline.isSquare &= !outline.hasCurves;
-    outline.isRectangle = outline.isSquare && outline.parts.size() == 1 && pointCount == 5;
-    outline.bounds = Clipped(state, outline.bounds);
-    return outline;
-}
-
-constexpr int ThickestRule = 11;
-
-// Shorter ones may be signs.
-bool IsLong(const CRect& part)
-{
-    constexpr int ShortestAcross = 34;
-    constexpr int ShortestDown = 20;
-    return part.Width() >= ShortestAcross || part.Height() >= ShortestDown;
-}
-
-bool IsRule(const CRect& part)
-{
-    return std::min(part.Width(), part.Height()) <= ThickestRule && IsLong(part);
-}
-
-// Filled between an outer and an inner rectangle.
-bool IsFrame(std::span<const CRect> parts)
-{
-    if (parts.size() != 2 || !IsLong(parts[0]))
-        return false;
-    const CRect outer = parts[0] | parts[1];
-    const CRect inner = parts[0] & parts[1];
-    return std::max({ inner.left - outer.left, inner.top - outer.top, outer.right - inner.right,
-                      outer.bottom - inner.bottom })
-           <= ThickestRule;
-}
-
 } // namespace
-
-std::vector<CRect> FindRulings(GfxState& state, Painting painting)
-{
-    const COutline outline = MeasurePath(state);
-    const std::vector<CRect>& parts = outline.parts;
-    const bool isRuling = painting == Painting::Stroke
-                              ? state.getTransformedLineWidth() <= ThickestRule && std::ranges::all_of(parts, IsLong)
-                              : std::ranges::all_of(parts, IsRule) || IsFrame(parts);
-    return outline.isSquare && isRuling ? parts : std::vector<CRect>();
-}
-
-bool RunsAcross(GfxState& state)
-{
-    const CVector along = TextDeltaToDevice(state, state.getFontSize(), 0);
-    return along.x > std::abs(along.y);
-}
 
 std::pair<int, double> CLayerDevice::FindFont(const GfxFont& font)
 {

@@ -1,6 +1,8 @@
 // An output device that draws nothing, and notes what a page draws and in which order.
 #pragma once
 
+#include "Pdf/Poppler/Outlines.h"
+
 #include <Kestrel/TextLayer.h>
 
 #include <OutputDev.h>
@@ -32,15 +34,6 @@ struct CPageContents {
     int unlistedShapes = 0;
     bool isBlank = true;
 };
-
-enum class Painting { Stroke, Fill };
-
-// The current path, if it is made of nothing but lines along the sides of the page and frames, as of a table, a box to
-// be ticked or an underline. A short dash may be a sign.
-std::vector<CRect> FindRulings(GfxState& state, Painting painting);
-
-// The current text, rather than up, down or backwards.
-bool RunsAcross(GfxState& state);
 
 class CLayerDevice final : public OutputDev {
 public:

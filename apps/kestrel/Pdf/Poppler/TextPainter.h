@@ -2,7 +2,8 @@
 // the text that runs another way than most.
 #pragma once
 
-#include "Pdf/Poppler/LayerDevice.h"
+#include "Pdf/Poppler/DeviceSpace.h"
+#include "Pdf/Poppler/Outlines.h"
 #include "Pdf/Poppler/PagePainter.h"
 
 namespace Kestrel {
@@ -13,17 +14,17 @@ public:
 
     void stroke(GfxState* state) override
     {
-        if (isInGlyph_ || isInGradient_ || FindRulings(*state, Painting::Stroke).empty())
+        if (!IsRuling(*state, Painting::Stroke))
             SplashOutputDev::stroke(state);
     }
     void fill(GfxState* state) override
     {
-        if (isInGlyph_ || isInGradient_ || FindRulings(*state, Painting::Fill).empty())
+        if (!IsRuling(*state, Painting::Fill))
             SplashOutputDev::fill(state);
     }
     void eoFill(GfxState* state) override
     {
-        if (isInGlyph_ || isInGradient_ || FindRulings(*state, Painting::Fill).empty())
+        if (!IsRuling(*state, Painting::Fill))
             SplashOutputDev::eoFill(state);
     }
 
@@ -61,6 +62,12 @@ public:
     }
 
 private:
+    // The stripes of a gradient and the outlines of a drawn glyph may look like one.
+    bool IsRuling(GfxState& state, Painting painting) const
+    {
+        return !isInGlyph_ && !isInGradient_ && !FindRulings(state, painting).empty();
+    }
+
     bool isInGlyph_ = false;
     bool isInGradient_ = false;
 };

@@ -1,0 +1,172 @@
+#include "Layout/Gutters.h"
+
+#include "Layout/Median.h"
+
+#include <functional>
+#include <limits>
+#include <utility>
+
+namespace Kestrel {
+
+namespace {
+
+// All lengths are in letter sizes.
+constexpr double PlainGutterWidth = 2.5; // too wide to be a chance stack of word spaces
+constexpr int MinLongColumnWidth = 9;
+constexpr int MinSidebarWidth = 7;
+constexpr int MinCellWidth = 5;
+
+constexpr int MinFlushRows = 3;
+// So many flush rows are no chance, however many others make way for a picture.
+constexpr int PlainFlushRows = 8;
+constexpr int MinSidebarRows = 4;
+constexpr int LongColumnRows = 14;
+
+// The figures of a timetable stand close enough together to look like running text. The words of a justified line may
+// lie far apart too, but not as far as the columns.
+bool IsBesideCells(const CChainList& chains, const CGutter& gutter, int white, int letterSize)
+{
+    const double cellGap = std::max(MinGutterWidth, 0.75 * white / letterSize);
+    const auto hasCells = [&](bool isRight) {
+        const std::vector<CRowSide> side = MeasureSide(chains, gutter, isRight, letterSize, cellGap);
+        return Median(side, &CRowSide::cellWidth) < MinCellWidth * letterSize;
+    };
+    return hasCells(false) || hasCells(true);
+}
+
+bool HasRunningText(std::span<const CRowSide> side, int letterSize)
+{
+    const auto isLong = [&](const CRowSide& row) { return row.width >= MinColumnWidth * letterSize; };
+    return std::ranges::count_if(side, isLong) >= MinRowsBesideInset;
+}
+
+// Whether the two sides are read one after the other. The narrower they are, and the white between them, the more rows
+// it takes to tell them from a table.
+bool AreColumns(std::span<const CRowSide> left, std::span<const CRowSide> right, int flushRows, int white,
+                int letterSize)
+{
+    // Indented lines and short headings do not interrupt a column.
+    const int rows = std::min({ 4 * flushRows / 3, int(right.size()), int(left.size()) });
+    const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
+    const bool isPlain = white >= PlainGutterWidth * letterSize;
+    const int minRows = !isPlain ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
+    const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
+    if (rows >= minRows && width >= minWidth)
+        return true;
+    if (width < MinSidebarWidth * letterSize)
+        return false;
+    if (isPlain && AreLabels(left, right, letterSize))
+        return true;
+    // A sidebar, or the entries of an index, which are as narrow as the cells of a table.
+    const bool mayBeNarrow =
+        HasRunningText(left, letterSize) || HasRunningText(right, letterSize) || rows >= LongColumnRows;
+    return mayBeNarrow && rows >= (isPlain ? MinSidebarRows : minRows) && !AreInStep(left, right, letterSize);
+}
+
+// The number of flush rows right of the channel when it parts two columns, else 0.
+int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterSize)
+{
+    const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
+    const int flush = int(std::ranges::count_if(right, [&](CRowSide row) { return row.distance < letterSize; }));
+    if (flush < MinFlushRows || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
+        return 0;
+    const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
+    if (left.size() < MinFlushRows)
+        return 0;
+    const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
+    return !IsBesideCells(chains, gutter, white, letterSize) && AreColumns(left, right, flush, white, letterSize)
+               ? flush
+               : 0;
+}
+
+// The left edges that at least three chains share.
+std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
+{
+    std::vector<int> lefts;
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain))
+            lefts.push_back(chain->box.left);
+    std::ranges::sort(lefts);
+    std::vector<int> edges;
+    for (size_t index = 0; index + 2 < lefts.size(); ++index) {
+        const bool isNew = edges.empty() || lefts[index] - edges.back() > letterSize / 4;
+        if (isNew && lefts[index + 2] - lefts[index] < letterSize)
+            edges.push_back(lefts[index]);
+    }
+    return edges;
+}
+
+// The table under two columns is no part of them, even if a gap between its cells carries on the gutter.
+void ExcludeTable(CGutter& channel, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> rows = MeasureSide(chains, channel, true, letterSize);
+    const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
+    const auto belowColumn = std::find_if(rows.rbegin(), rows.rend(), isFlush).base();
+    const auto table = std::find_if(belowColumn, rows.end(), std::mem_fn(&CRowSide::hasCells));
+    if (table != rows.end())
+        channel.bottom = table->base - letterSize;
+}
+
+// A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
+// is narrower than the gutter.
+void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
+    const std::vector<CRowSide> right = MeasureSide(chains, channel, true, letterSize);
+    if (left.size() < 3 || right.size() < 3)
+        return;
+    const auto isAcross = [&](const CRowSide& start, const CRowSide& end, std::span<const CRowSide> others) {
+        const int gutter = std::ranges::min(others, {}, &CRowSide::distance).distance;
+        return std::abs(start.base - end.base) <= 5 * letterSize / 4
+               && 5 * (start.distance + end.distance) < 4 * gutter;
+    };
+    if (isAcross(left.front(), right.front(), std::span(left).subspan(1)))
+        channel.top = std::max(left.front().base, right.front().base);
+    if (isAcross(left.back(), right.back(), std::span(left).first(left.size() - 1)))
+        channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
+}
+
+} // namespace
+
+std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
+{
+    std::vector<CGutter> channels;
+    for (const int x : FindFlushEdges(chains, letterSize)) {
+        int top = std::numeric_limits<int>::min();
+        int flushChains = 0;
+        const auto endAt = [&](int bottom) {
+            if (std::exchange(flushChains, 0) >= 3)
+                channels.push_back({ x, top, bottom });
+        };
+        for (const CChain* chain : chains) {
+            const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
+            // The frame around a column reaches into the gutter.
+            const int reach = 4 * letterSize;
+            if (IsRule(*chain) && (chain->box.left > x - reach || chain->box.right < x + reach))
+                continue;
+            if (chain->box.left >= x) {
+                flushChains += chain->box.left < x + letterSize;
+            } else if (chain->box.right > x - MinGutterWidth * letterSize && !isSpeck) {
+                endAt(chain->box.top);
+                top = chain->box.bottom;
+            }
+        }
+        endAt(std::numeric_limits<int>::max());
+    }
+    for (CGutter& channel : channels) {
+        ExcludeTable(channel, chains, letterSize);
+        ExcludeLinesAcross(channel, chains, letterSize);
+    }
+    return channels;
+}
+
+std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
+{
+    std::vector<CGutter> gutters = FindChannels(chains, letterSize);
+    for (CGutter& gutter : gutters)
+        gutter.rows = CountColumnRows(chains, gutter, letterSize);
+    std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
+    return gutters;
+}
+
+} // namespace Kestrel
