@@ -227,19 +227,13 @@ private:
         ReadEachPage(name, pdf.PageCount(), [&](int number) {
             if (number % PagesBetweenTrims == 0)
                 TrimHeap();
-            CPdfPage page = pdf.RenderPage(number);
-            const bool isIncomplete = page.isIncomplete;
-            std::vector<CLayerLayout> turnedTexts;
-            for (CPdfPage& turned : std::exchange(page.turnedTexts, {}))
-                turnedTexts.emplace_back(std::move(turned), key, script_.lettering);
-            ReadPdfPage(name, { std::move(page), key, script_.lettering }, turnedTexts, codes, document);
-            if (isIncomplete)
+            ReadPdfPage(name, { pdf.RenderPage(number), key, script_.lettering }, codes, document);
+            if (pdf.IsPageIncomplete())
                 throw std::runtime_error("the page is damaged, and some of its text may be missing");
         });
     }
 
-    void ReadPdfPage(const std::string& name, CLayerLayout layout, std::span<CLayerLayout> turnedTexts,
-                     CCodeRecord& codes, CDocument& document)
+    void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)
     {
         const CPix picture = layout.GetRest();
         if (layout.Blocks().empty())
@@ -262,11 +256,11 @@ private:
             layout.InsertBlocks(rest->Blocks(),
                                 [&](size_t block, const CRect& rect) { return rest->ToInput(block, rect); });
         }
-        for (CLayerLayout& turned : turnedTexts) {
-            if (!ReadTextLayer(turned, codes))
+        for (size_t index = 0; index < layout.TurnedTextCount(); ++index) {
+            CLayerLayout text = layout.LayOutTurnedText(index);
+            if (!ReadTextLayer(text, codes))
                 return;
-            layout.InsertBlocks(turned.Blocks(),
-                                [&](size_t block, const CRect& rect) { return turned.ToPage(block, rect); });
+            layout.InsertTurnedText(text);
         }
         PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();

@@ -96,10 +96,27 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
     return image;
 }
 
+// From a page of that size, which was turned clockwise by so many degrees, to the page as it was.
+CRect TurnBack(const CRect& rect, CPoint size, int degrees)
+{
+    const auto [width, height] = size;
+    const CRect part = rect & CRect(0, 0, width, height);
+    switch (degrees) {
+    case 90:
+        return { part.top, width - part.right, part.bottom, width - part.left };
+    case 180:
+        return { width - part.right, height - part.bottom, width - part.left, height - part.top };
+    case 270:
+        return { height - part.bottom, part.left, height - part.top, part.right };
+    default:
+        return part;
+    }
+}
+
 } // namespace
 
 CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering)
-    : page_(std::move(page)), isStacked_(lettering == Lettering::Stacked)
+    : page_(std::move(page)), lettering_(lettering)
 {
     KeepVisibleText(page_);
     DropSharedCodes(page_.layer);
@@ -119,6 +136,11 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
     }
     layer.runs = std::move(runs);
     layer.fonts.push_back({ .id = SpaceFontId });
+}
+
+CLayerLayout CLayerLayout::LayOutTurnedText(size_t index) const
+{
+    return { page_.turnedTexts[index](), Layer().documentKey, lettering_ };
 }
 
 void CLayerLayout::LocateCharacters()
@@ -152,7 +174,7 @@ std::optional<CLayerPosition> CLayerLayout::FindPlace(const CRect& rect, size_t 
 
 void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
 {
-    if (isStacked_)
+    if (lettering_ == Lettering::Stacked)
         LocateCharacters();
     codes.AddPage(Layer(), blocks_);
     auto place = lines_.begin();
@@ -199,28 +221,22 @@ void CLayerLayout::InsertBlocks(std::span<const CPageBlock> others,
         };
         while (place < blocks_.size() && !isBelow(place))
             ++place;
-        blocks_.insert(blocks_.begin() + place, others[index]);
+        blocks_.insert(blocks_.begin() + place, others[index])->image = nullptr;
         mappings_.insert(mappings_.begin() + place, [=](const CRect& part) { return toPage(index, part); });
         ++place;
     }
 }
 
+void CLayerLayout::InsertTurnedText(const CLayerLayout& text)
+{
+    InsertBlocks(
+        text.blocks_, [size = text.page_.size,
+                       turn = text.page_.turn](size_t, const CRect& rect) { return TurnBack(rect, size, turn); });
+}
+
 CRect CLayerLayout::ToPage(size_t block, const CRect& rect) const
 {
-    if (mappings_[block])
-        return mappings_[block](rect);
-    const auto [width, height] = page_.size;
-    const CRect part = rect & CRect(0, 0, width, height);
-    switch (page_.turn) {
-    case 90:
-        return { part.top, width - part.right, part.bottom, width - part.left };
-    case 180:
-        return { width - part.right, height - part.bottom, width - part.left, height - part.top };
-    case 270:
-        return { height - part.bottom, part.left, height - part.top, part.right };
-    default:
-        return part;
-    }
+    return mappings_[block] ? mappings_[block](rect) : rect & CRect(0, 0, page_.size.x, page_.size.y);
 }
 
 } // namespace Kestrel

@@ -14,6 +14,10 @@ class CLayerLayout {
 public:
     CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering);
 
+    // The page as it is for each other way that text runs on it.
+    size_t TurnedTextCount() const { return page_.turnedTexts.size(); }
+    CLayerLayout LayOutTurnedText(size_t index) const;
+
     // In reading order, complete but for their parameter sets. None on a page without visible text.
     std::vector<CPageBlock>& Blocks() { return blocks_; }
     const CTextLayer& Layer() const { return page_.layer; }
@@ -28,7 +32,8 @@ public:
     CPix GetRest() const;
     // Puts blocks that were read apart from these in their places. The function, which is kept, tells where those are.
     void InsertBlocks(std::span<const CPageBlock> others, const std::function<CRect(size_t, const CRect&)>& toPage);
-    // From the coordinates of a block to those of the page, or of the one that this is the turned text of.
+    void InsertTurnedText(const CLayerLayout& text);
+    // From the coordinates of a block to those of the page.
     CRect ToPage(size_t block, const CRect& rect) const;
 
 private:
@@ -43,7 +48,7 @@ private:
     std::optional<CLayerPosition> FindPlace(const CRect& rect, size_t firstRun, size_t endRun) const;
 
     CPdfPage page_;
-    bool isStacked_;
+    Lettering lettering_;
     std::unique_ptr<IPageImageSource> image_;
     std::vector<CPageBlock> blocks_;
     // Of each block; empty for those of the layer.

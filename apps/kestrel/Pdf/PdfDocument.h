@@ -4,6 +4,7 @@
 
 #include <Kestrel/TextLayer.h>
 
+#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -21,10 +22,9 @@ struct CPdfPage {
     std::vector<CRect> rulings;
     // Pictures or drawings may hold more text.
     bool mayHaveOtherText = false;
-    // Some of its data could not be decoded.
-    bool isIncomplete = false;
-    // The same page for each other way that text runs on it, with only that text.
-    std::vector<CPdfPage> turnedTexts;
+    // For each other way that text runs on it: renders the page once more, with only that text. A plan of a house fills
+    // much memory, so none is rendered before its turn to be read.
+    std::vector<std::function<CPdfPage()>> turnedTexts;
     // Against the page that it belongs to, clockwise, in degrees.
     int turn = 0;
 };
@@ -37,6 +37,8 @@ public:
     virtual int PageCount() const = 0;
     // Pages count from 1.
     virtual CPdfPage RenderPage(int number) = 0;
+    // Some data of the last page, as far as it has been rendered, could not be decoded.
+    virtual bool IsPageIncomplete() const = 0;
 };
 
 // The code for a glyph whose meaning the file does not give: one that no language uses.

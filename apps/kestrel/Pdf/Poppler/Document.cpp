@@ -133,18 +133,20 @@ public:
         const CView view = ChooseView(contents, *page);
         CheckSize(*page, view);
         const std::vector<int> rotations = FindRotations(contents);
-        if (!rotations.empty() && view != CView())
+        const bool hasText = !rotations.empty();
+        // The layer must have the coordinates of the picture.
+        if (hasText && view != CView())
             contents = Inspect(number, view);
-        CPdfPage result = RenderWith(std::move(contents), number, view, !rotations.empty());
+        CPdfPage result = RenderWith(std::move(contents), number, view, hasText);
+        // A stamp that runs another way than the scan under it is not worth rendering that once more.
         const bool isScan = view != CView{ .rotation = view.rotation };
-        for (const int rotation : std::views::drop(rotations, isScan ? std::ssize(rotations) : 1)) {
-            const CView turned{ .rotation = rotation };
-            result.turnedTexts.push_back(RenderWith(Inspect(number, turned), number, turned, true));
-            result.turnedTexts.back().turn = (rotation - view.rotation + 360) % 360;
-        }
-        result.isIncomplete = complaints.hasBrokenData;
+        if (!isScan)
+            for (const int rotation : std::views::drop(rotations, 1))
+                result.turnedTexts.push_back([=, this] { return RenderTurnedText(number, view.rotation, rotation); });
         return result;
     }
+
+    bool IsPageIncomplete() const override { return complaints.hasBrokenData; }
 
 private:
     CPageContents Inspect(int number, const CView& view)
@@ -160,6 +162,14 @@ private:
         file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false, nullptr, nullptr,
                           noteAnnotation, &device);
         return device.TakeContents();
+    }
+
+    CPdfPage RenderTurnedText(int number, int rotationOfPage, int rotation)
+    {
+        const CView view{ .rotation = rotation };
+        CPdfPage text = RenderWith(Inspect(number, view), number, view, true);
+        text.turn = (rotation - rotationOfPage + 360) % 360;
+        return text;
     }
 
     CPdfPage RenderWith(CPageContents contents, int number, const CView& view, bool hasText)
