@@ -55,7 +55,7 @@ void SettleArabicSpaces(CRecognizerTextLine& line)
             // A text layer knows its words, though not the place of each letter.
             if (right.layerPosition)
                 return;
-            if (const int gap = left != nullptr ? right.rect.left - left->rect.right : 0;
+            if (const int gap = left != nullptr ? GapBetween(*left, right) : 0;
                 gap > 0 && gap < widestSpace && IsArabicLetter(*left) && IsArabicLetter(right))
                 gaps.push_back(gap);
             left = &right;
@@ -67,7 +67,7 @@ void SettleArabicSpaces(CRecognizerTextLine& line)
         const CCharacters& after = CharactersOf(*std::next(word));
         if (before.empty() || after.empty() || !IsArabicLetter(before.back()) || !IsArabicLetter(after.front()))
             continue;
-        SetSpaceAfter(*word, after.front().rect.left - before.back().rect.right > *widest);
+        SetSpaceAfter(*word, GapBetween(before.back(), after.front()) > *widest);
     }
 }
 

@@ -14,11 +14,6 @@ namespace {
 constexpr int SureQuality = 50;
 constexpr int MinNewQuality = 38;
 
-bool IsAmong(char16_t character, std::u16string_view characters)
-{
-    return characters.find(character) != characters.npos;
-}
-
 bool IsEuropean(const CTextCharacter& character)
 {
     return character.character > u' ' && character.character < 0x80;
@@ -101,15 +96,15 @@ bool BeginsWord(std::span<CTextCharacter* const> characters, int place, const CB
     const double space = 0.25 * line.XHeight();
     return StandsLikeFigure(character, line, measure) && !IsAmong(character.character, u"〒干千")
            && place + 1 < std::ssize(characters) && IsEuropean(*characters[place + 1])
-           && characters[place + 1]->rect.left - character.rect.right < space
-           && (place == 0 || character.rect.left - characters[place - 1]->rect.right > space);
+           && GapBetween(character, *characters[place + 1]) < space
+           && (place == 0 || GapBetween(*characters[place - 1], character) > space);
 }
 
 // A percent sign falls apart into rings and a stroke.
 bool IsPartOfSign(const CTextCharacter& character, const CTextCharacter& before, int size)
 {
     return IsAmong(character.character, u"°。%％") && (IsDigit(before) || before.character == u'/')
-           && character.rect.left - before.rect.right < size / 6;
+           && GapBetween(before, character) < size / 6;
 }
 
 // As in NT$.
@@ -117,7 +112,7 @@ bool StandsBeforeDollar(std::span<CTextCharacter* const> characters, int place)
 {
     const auto dollar = std::ranges::find(characters.subspan(place), u'$', &CTextCharacter::character);
     return dollar != characters.end() && dollar - characters.begin() <= place + 2
-           && (*dollar)->rect.left - characters[place]->rect.right < 2 * characters[place]->rect.Height();
+           && GapBetween(*characters[place], **dollar) < 2 * characters[place]->rect.Height();
 }
 
 bool IsDoubtful(const CTextCharacter& character)
@@ -174,20 +169,9 @@ std::vector<CRivals> MatchReadings(std::span<CTextCharacter* const> old, std::sp
     return matches;
 }
 
-// In a number, these are figures.
-constexpr std::pair<char16_t, char16_t> FiguresByLetter[] = {
-    { u'I', u'1' }, { u'l', u'1' }, { u'i', u'1' }, { u'O', u'0' }, { u'o', u'0' }
-};
-
-char16_t ToFigure(char16_t letter)
-{
-    const auto twin = std::ranges::find(FiguresByLetter, letter, &std::pair<char16_t, char16_t>::first);
-    return twin != std::end(FiguresByLetter) ? twin->second : letter;
-}
-
 bool MayBeFigure(const CTextCharacter& character)
 {
-    return IsDigit(character) || ToFigure(character.character) != character.character;
+    return IsFigure(ToFigure(character.character));
 }
 
 // A mark gives way to a letter or a figure, and one character to two figures, but no letter to another.
@@ -283,7 +267,7 @@ void CEuropeanRuns::Add(CPageBlock& block, const CStraightBlock& ink, int params
             last = first;
             if (!belongs(first))
                 continue;
-            while (last + 1 < count && characters[last + 1]->rect.left - characters[last]->rect.right < line.XHeight()
+            while (last + 1 < count && GapBetween(*characters[last], *characters[last + 1]) < line.XHeight()
                    && belongs(last + 1))
                 ++last;
             if (std::any_of(characters.begin() + first, characters.begin() + last + 1,

@@ -34,8 +34,8 @@ enum class CellKind { Number, LooksLikeNumber, Marks, Words };
 
 const CLikeness* FindLikeness(char16_t character)
 {
-    const auto likeness = std::ranges::find_if(
-        Likenesses, [=](const CLikeness& row) { return row.signs.find(character) != row.signs.npos; });
+    const auto likeness =
+        std::ranges::find_if(Likenesses, [=](const CLikeness& row) { return IsAmong(character, row.signs); });
     return likeness == std::end(Likenesses) ? nullptr : likeness;
 }
 
@@ -48,7 +48,7 @@ CellKind GetKind(const CCell& cell)
         for (const CTextCharacter& sign : word.Best().characters) {
             const bool isFigure = u_isdigit(sign.character) && sign.character != u'๐';
             const bool isAlike = !isFigure && FindLikeness(sign.character) != nullptr;
-            if (!isFigure && !isAlike && Marks.find(sign.character) == Marks.npos)
+            if (!isFigure && !isAlike && !IsAmong(sign.character, Marks))
                 return CellKind::Words;
             hasFigure |= isFigure;
             hasLikeness |= isAlike;

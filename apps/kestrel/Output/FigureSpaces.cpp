@@ -27,10 +27,10 @@ bool IsWideFigure(const CTextCharacter& character)
     return IsDigit(character) && !IsOne(character) && !character.rect.IsEmpty();
 }
 
-// The white between the ink of neighbours.
-double GapBetween(const CTextCharacter& left, const CTextCharacter& right)
+// The white between the ink of neighbours, in heights of the higher one.
+double MeasureGap(const CTextCharacter& left, const CTextCharacter& right)
 {
-    return double(right.rect.left - left.rect.right) / std::max({ left.rect.Height(), right.rect.Height(), 1 });
+    return double(GapBetween(left, right)) / std::max({ left.rect.Height(), right.rect.Height(), 1 });
 }
 
 // How much white a 1 has on either side beyond that of another figure.
@@ -39,16 +39,7 @@ struct COneMargins {
     double right = 0;
 };
 
-using CLineCharacters = std::vector<const CTextCharacter*>;
-
-CLineCharacters CollectCharacters(const CRecognizerTextLine& line)
-{
-    CLineCharacters characters;
-    for (const CRecognizerTextWord& word : line.words)
-        for (const CTextCharacter& character : word.Best().characters)
-            characters.push_back(&character);
-    return characters;
-}
+using CLineCharacters = std::vector<CTextCharacter*>;
 
 // The usual gap between two other figures, and their width.
 struct CFigureMeasures {
@@ -62,7 +53,7 @@ std::optional<CFigureMeasures> MeasureFigures(std::span<const CLineCharacters> l
     std::vector<double> widths;
     for (const CLineCharacters& line : lines)
         for (size_t index = 1; index < line.size(); ++index)
-            if (const double gap = GapBetween(*line[index - 1], *line[index]);
+            if (const double gap = MeasureGap(*line[index - 1], *line[index]);
                 gap < WidestSpace && IsWideFigure(*line[index - 1]) && IsWideFigure(*line[index])) {
                 gaps.push_back(gap);
                 widths.push_back(double(line[index]->rect.Width()) / line[index]->rect.Height());
@@ -83,7 +74,7 @@ std::optional<COneMargins> MeasureOnesAtEnds(std::span<const CLineCharacters> li
             if (!(IsOne(left) && IsWideFigure(right)) && !(IsWideFigure(left) && IsOne(right)))
                 continue;
             const CRect& one = IsOne(left) ? left.rect : right.rect;
-            const double margin = GapBetween(left, right) - usual.gap;
+            const double margin = MeasureGap(left, right) - usual.gap;
             if (margin > LeastMargin
                 && std::abs(2 * margin + double(one.Width()) / one.Height() - usual.width) <= Tolerance)
                 margins.push_back(margin);
@@ -107,18 +98,18 @@ std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
             if (right == line.end() || !IsWideFigure(**left) || !IsWideFigure(**right) || right - left == 1)
                 continue;
             const double expected = (right - left) * usual->gap + (right - left - 1) * usual->width;
-            if (std::abs(GapBetween(**left, **right) - expected) > Tolerance)
+            if (std::abs(MeasureGap(**left, **right) - expected) > Tolerance)
                 continue;
-            before.push_back(GapBetween(**left, **std::next(left)) - usual->gap);
-            after.push_back(GapBetween(**std::prev(right), **right) - usual->gap);
+            before.push_back(MeasureGap(**left, **std::next(left)) - usual->gap);
+            after.push_back(MeasureGap(**std::prev(right), **right) - usual->gap);
         }
     }
     return before.empty() ? MeasureOnesAtEnds(lines, *usual) : COneMargins{ Median(before), Median(after) };
 }
 
-bool IsAmong(const CTextCharacter& character, std::u16string_view signs)
+bool IsAlphanumericOr(const CTextCharacter& character, std::u16string_view signs)
 {
-    return IsAlphanumeric(character) || signs.find(character.character) != signs.npos;
+    return IsAlphanumeric(character) || IsAmong(character.character, signs);
 }
 
 // The usual white between the words of a line, without that between the cells of a table; none for a line of one word.
@@ -126,7 +117,7 @@ double MeasureSpaces(const CRecognizerTextLine& line)
 {
     std::vector<double> gaps;
     for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
-        const double gap = GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front());
+        const double gap = MeasureGap(word->Best().characters.back(), std::next(word)->Best().characters.front());
         if (!word->Best().flags.Has(TextWordFlag::Continued) && gap < WidestSpace)
             gaps.push_back(gap);
     }
@@ -147,10 +138,11 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
     for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
         const CTextCharacter& left = word->Best().characters.back();
         const CTextCharacter& right = std::next(word)->Best().characters.front();
-        if ((!IsOne(left) && !IsOne(right)) || !IsAmong(left, u"-–/,;([") || !IsAmong(right, u"-–/%)]"))
+        if ((!IsOne(left) && !IsOne(right)) || !IsAlphanumericOr(left, u"-–/,;([")
+            || !IsAlphanumericOr(right, u"-–/%)]"))
             continue;
         const double gap =
-            GapBetween(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
+            MeasureGap(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
         if (gap < WidestJoint && !IsKnownWord(*word) && !IsKnownWord(*std::next(word)))
             SetSpaceAfter(*word, false);
         else if (gap > std::max(NarrowestFigureSpace, usualSpace / 2))
@@ -163,8 +155,8 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
 void SettleFigureSpaces(std::span<CPageBlock> blocks)
 {
     std::vector<CLineCharacters> lines;
-    for (const CPageBlock& block : blocks)
-        std::ranges::transform(block.text.lines, std::back_inserter(lines), CollectCharacters);
+    for (CPageBlock& block : blocks)
+        std::ranges::transform(block.text.lines, std::back_inserter(lines), ListCharacters);
     const std::optional<COneMargins> margins = MeasureOnes(lines);
     if (!margins)
         return;

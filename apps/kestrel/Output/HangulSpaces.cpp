@@ -1,6 +1,6 @@
 #include "Output/HangulSpaces.h"
 
-#include "Output/TextParts.h"
+#include "Output/CjkCharacters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,17 +15,11 @@ constexpr double ShortestStepOverSpace = 1.12;
 constexpr double NarrowestSpaceAfterMark = 0.2;
 constexpr double Tolerance = 0.1;
 
-bool IsHangul(const CTextCharacter& character)
-{
-    return character.character >= u'가' && character.character <= u'힣';
-}
-
 // From the middle of a syllable to that of the next, if both are syllables.
 std::optional<double> GetStep(const CTextCharacter& left, const CTextCharacter& right)
 {
-    if (!IsHangul(left) || !IsHangul(right))
-        return std::nullopt;
-    return (right.rect.left + right.rect.right - left.rect.left - left.rect.right) / 2.0;
+    const bool areSyllables = IsHangul(left.character) && IsHangul(right.character);
+    return areSyllables ? std::optional(StepBetween(left, right)) : std::nullopt;
 }
 
 std::vector<double> CollectSteps(CRecognizerTextLine& line)
@@ -60,8 +54,8 @@ std::optional<bool> IsOverSpace(const CTextCharacter& left, const CTextCharacter
 {
     if (const std::optional<double> step = GetStep(left, right))
         return *step > ShortestStepOverSpace * pitch;
-    const bool isAfterMark = left.character == u'.' || left.character == u',' || left.character == u'，';
-    if (isAfterMark && IsHangul(right) && right.rect.left - left.rect.right > NarrowestSpaceAfterMark * pitch)
+    const bool isAfterMark = IsAmong(left.character, u".,，");
+    if (isAfterMark && IsHangul(right.character) && GapBetween(left, right) > NarrowestSpaceAfterMark * pitch)
         return true;
     return std::nullopt;
 }

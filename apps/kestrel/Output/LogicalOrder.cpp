@@ -65,7 +65,7 @@ void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
 {
     constexpr double LowestFigure = 0.91; // in heights of a capital
     constexpr std::pair<char16_t, char16_t> Prefixes[] = { { u'2', u'ב' }, { u'n', u'ב' }, { u'1', u'ו' } };
-    std::vector<CTextCharacter>& characters = word.variants.front().characters;
+    CCharacters& characters = CharactersOf(word);
     if (characters.size() < 3 || characters[characters.size() - 2].character != u'-')
         return;
     CTextCharacter& sign = characters.back();
@@ -86,7 +86,7 @@ void PartWords(CWords& words, int hebrewHeight)
 {
     constexpr double LeastSpace = 0.35; // in heights of the letters
     const auto gapBefore = [](const CCharacters& characters, size_t index) {
-        return characters[index].rect.left - characters[index - 1].rect.right;
+        return GapBetween(characters[index - 1], characters[index]);
     };
     std::vector<int> gaps;
     for (const CRecognizerTextWord& word : words)
@@ -119,7 +119,7 @@ void RestoreQuotes(CRecognizerTextLine& line)
 {
     bool startsWord = true;
     for (CRecognizerTextWord& word : line.words) {
-        std::vector<CTextCharacter>& characters = word.variants.front().characters;
+        CCharacters& characters = CharactersOf(word);
         const bool isHebrew = std::ranges::any_of(
             characters, [](const CTextCharacter& character) { return IsHebrewLetter(character.character); });
         for (CTextCharacter& mark : characters)
@@ -146,12 +146,11 @@ void RestoreGershayim(CRecognizerTextWord& word)
     constexpr std::u16string_view LettersWithFinalForm = u"כמנצ";
     constexpr std::u16string_view Strokes = u"י',";
     CCharacters& characters = CharactersOf(word);
-    const auto isStroke = [&](size_t index) { return Strokes.find(characters[index].character) != Strokes.npos; };
+    const auto isStroke = [&](size_t index) { return IsAmong(characters[index].character, Strokes); };
     const auto last =
         std::ranges::find_if(characters.rbegin(), characters.rend(), IsHebrewLetter, &CTextCharacter::character);
     const size_t end = size_t(characters.rend() - last);
-    if (end < 4 || LettersWithFinalForm.find(last->character) == LettersWithFinalForm.npos || !isStroke(end - 2)
-        || !isStroke(end - 3))
+    if (end < 4 || !IsAmong(last->character, LettersWithFinalForm) || !isStroke(end - 2) || !isStroke(end - 3))
         return;
     characters[end - 3].character = u'״';
     characters[end - 3].rect |= characters[end - 2].rect;
@@ -161,7 +160,7 @@ void RestoreGershayim(CRecognizerTextWord& word)
 // The marks of a Hebrew abbreviation or numeral, which look like quotation marks, and in some faces like high commas.
 void RestoreAbbreviations(CRecognizerTextWord& word)
 {
-    std::vector<CTextCharacter>& characters = word.variants.front().characters;
+    CCharacters& characters = CharactersOf(word);
     const bool isQuoted = !characters.empty() && characters.front().character == u'\'';
     for (size_t index = 1; index < characters.size(); ++index) {
         char16_t& mark = characters[index].character;
@@ -183,23 +182,21 @@ std::u16string BindNumbers(std::u16string text)
     constexpr char16_t ArabicDigit = u'٠';
     constexpr std::u16string_view Separators = u".,:";
     const auto isLatin = [](char16_t character) { return u_charDirection(character) == U_LEFT_TO_RIGHT; };
-    const auto isDigit = [](char16_t character) { return character >= u'0' && character <= u'9'; };
     const auto isPartOfNumber = [&](size_t index) {
-        return isDigit(text[index]) || text[index] == u'%'
-               || (Separators.find(text[index]) != Separators.npos && index + 1 < text.size()
-                   && isDigit(text[index + 1]));
+        return IsFigure(text[index]) || text[index] == u'%'
+               || (IsAmong(text[index], Separators) && index + 1 < text.size() && IsFigure(text[index + 1]));
     };
     for (size_t index = 1; index < text.size(); ++index) {
         const bool followsLatin =
             isLatin(text[index - 1])
             || (index > 1 && (text[index - 1] == u' ' || text[index - 1] == u'-') && isLatin(text[index - 2]));
-        const bool followsSign = text[index - 1] == u'%' && (index == 1 || !isDigit(text[index - 2]));
-        if (!isDigit(text[index]) || !(followsLatin || followsSign))
+        const bool followsSign = text[index - 1] == u'%' && (index == 1 || !IsFigure(text[index - 2]));
+        if (!IsFigure(text[index]) || !(followsLatin || followsSign))
             continue;
         for (; index < text.size() && isPartOfNumber(index); ++index)
             if (followsLatin)
                 text[index] = u'a';
-            else if (isDigit(text[index]))
+            else if (IsFigure(text[index]))
                 text[index] = ArabicDigit;
     }
     return text;
@@ -210,8 +207,7 @@ std::u16string BindSigns(std::u16string text)
 {
     constexpr std::u16string_view Signs = u"-+\u2212\u2013";
     for (size_t index = 0; index + 1 < text.size(); ++index)
-        if (Signs.find(text[index]) != Signs.npos && (index == 0 || text[index - 1] == u' ') && text[index + 1] >= u'0'
-            && text[index + 1] <= u'9')
+        if (IsAmong(text[index], Signs) && (index == 0 || text[index - 1] == u' ') && IsFigure(text[index + 1]))
             text[index] = u'0';
     return text;
 }
@@ -306,7 +302,7 @@ void PutRingsAfterTones(std::vector<CTextCharacter>& characters)
 {
     constexpr std::u16string_view Tones = u"\u0E48\u0E49\u0E4A\u0E4B";
     for (size_t index = 2; index < characters.size(); ++index)
-        if (characters[index - 2].character == u'\u0E4D' && Tones.find(characters[index - 1].character) != Tones.npos
+        if (characters[index - 2].character == u'\u0E4D' && IsAmong(characters[index - 1].character, Tones)
             && characters[index].character == u'\u0E32')
             std::swap(characters[index - 2], characters[index - 1]);
 }
@@ -358,7 +354,7 @@ bool RunsRightToLeft(std::u16string_view line, bool isBlockRightToLeft, bool isP
         return isBlockRightToLeft || IsMostlyRightToLeft(line) || (isPageRightToLeft && StartsOnTheRight(line));
     if (isBlockRightToLeft)
         return std::ranges::none_of(line, u_isalpha) || u_ispunct(line.front());
-    return isPageRightToLeft && !line.empty() && EndMarks.find(line.front()) != EndMarks.npos;
+    return isPageRightToLeft && !line.empty() && IsAmong(line.front(), EndMarks);
 }
 
 void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
@@ -368,6 +364,7 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
         const std::u16string printed = line.Text();
         const bool runsRightToLeft = RunsRightToLeft(printed, isRightToLeft, isPageRightToLeft);
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
+            // As printed, where the white between letters tells.
             const std::optional<int> hebrewHeight = MeasureHebrew(line);
             for (CRecognizerTextWord& word : line.words)
                 RestorePrefix(word, hebrewHeight);
@@ -376,6 +373,7 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
             else if (!line.words.empty())
                 SettleArabicSpaces(line);
             Reorder(line, runsRightToLeft);
+            // As typed, where the beginning and the end of a word tell.
             RestoreQuotes(line);
             std::ranges::for_each(line.words, RestoreSamekhs);
             std::ranges::for_each(line.words, RestoreGershayim);

@@ -23,7 +23,7 @@ constexpr LookAlike LookAlikes[] = { { u'0', u"Oo" }, { u'1', u"IilLtTfrj!|" }, 
 char16_t GetDigit(char16_t character)
 {
     for (const LookAlike& row : LookAlikes)
-        if (row.letters.find(character) != std::u16string_view::npos)
+        if (IsAmong(character, row.letters))
             return row.digit;
     return character;
 }
@@ -44,7 +44,7 @@ std::optional<CItem> FindItem(CRecognizerTextWord& word)
     CItem item{ &word };
     for (const char16_t character : text.substr(0, text.size() - 1)) {
         const char16_t digit = GetDigit(character);
-        if (digit < u'0' || digit > u'9')
+        if (!IsFigure(digit))
             return std::nullopt;
         item.isPlain &= digit == character;
         item.number = 10 * item.number + (digit - u'0');

@@ -74,17 +74,13 @@ private:
     static bool IsRomanNumeral(std::u16string_view letters)
     {
         constexpr std::u16string_view Numerals = u"IXІХΙΧ";
-        return letters.size() == 1 && Numerals.find(letters.front()) != Numerals.npos;
+        return letters.size() == 1 && IsAmong(letters.front(), Numerals);
     }
 
     bool AreShared(std::u16string_view letters) const
     {
         return std::ranges::all_of(
-            letters,
-            [&](char16_t letter) {
-                return twins_.latin.find(letter) != std::u16string_view::npos
-                       || twins_.own.find(letter) != std::u16string_view::npos;
-            });
+            letters, [&](char16_t letter) { return IsAmong(letter, twins_.latin) || IsAmong(letter, twins_.own); });
     }
 
     // "PC" and "Hope" are more likely what they look like.

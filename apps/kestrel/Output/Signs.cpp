@@ -88,31 +88,47 @@ void RestoreCapital(CRecognizerTextWord& word)
 }
 
 // The sign of "15 × 20 cm" is lower than an x.
-void TellTimesSigns(CWords& words, int xHeight)
+bool MayBeTimesSign(const CTextCharacter& sign, int xHeight)
 {
     constexpr double HighestSign = 0.9;
-    const auto isSign = [&](const CTextCharacter& sign) {
-        return (sign.character == u'x' || sign.character == u'X') && sign.rect.Height() <= HighestSign * xHeight;
-    };
+    return IsAmong(sign.character, u"xX") && sign.rect.Height() <= HighestSign * xHeight;
+}
+
+// As in "15×20", which may have been printed with spaces.
+void TellTimesSignInWord(CWords& words, CWords::iterator word, int xHeight)
+{
+    CCharacters& characters = CharactersOf(*word);
+    for (size_t index = 1; index + 1 < characters.size(); ++index) {
+        if (MayBeTimesSign(characters[index], xHeight) && IsDigit(characters[index - 1])
+            && IsDigit(characters[index + 1])) {
+            characters[index].character = u'×';
+            if (HasRoom(words, word, index, xHeight))
+                SetApart(words, word, index);
+            return;
+        }
+    }
+}
+
+void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
+{
+    const auto next = std::next(word);
+    CCharacters& characters = CharactersOf(*word);
+    if (word == words.begin() || next == words.end() || characters.size() > 1
+        || !MayBeTimesSign(characters[0], xHeight))
+        return;
+    const auto previous = std::prev(word);
+    if (IsFactor(*previous, CharactersOf(*previous).back()) && IsFactor(*next, CharactersOf(*next).front())) {
+        characters[0].character = u'×';
+        RestoreCapital(*previous);
+        RestoreCapital(*next);
+    }
+}
+
+void TellTimesSigns(CWords& words, int xHeight)
+{
     for (auto word = words.begin(); word != words.end(); ++word) {
-        CCharacters& characters = CharactersOf(*word);
-        for (size_t index = 1; index + 1 < characters.size(); ++index) {
-            if (isSign(characters[index]) && IsDigit(characters[index - 1]) && IsDigit(characters[index + 1])) {
-                characters[index].character = u'×';
-                if (HasRoom(words, word, index, xHeight))
-                    SetApart(words, word, index);
-                break;
-            }
-        }
-        const auto next = std::next(word);
-        if (word == words.begin() || next == words.end() || characters.size() > 1 || !isSign(characters[0]))
-            continue;
-        const auto previous = std::prev(word);
-        if (IsFactor(*previous, CharactersOf(*previous).back()) && IsFactor(*next, CharactersOf(*next).front())) {
-            characters[0].character = u'×';
-            RestoreCapital(*previous);
-            RestoreCapital(*next);
-        }
+        TellTimesSignInWord(words, word, xHeight);
+        TellLoneTimesSign(words, word, xHeight);
     }
 }
 
@@ -124,85 +140,46 @@ bool HasEasternLetter(const CRecognizerTextWord& word)
         [](const CTextCharacter& sign) { return sign.character >= u'\u0590' && sign.character < u'\u0E80'; });
 }
 
+// Takes the last word of a cell. The number may be a part of it, or the word before it.
+void TellLitre(CWords& words, CWords::iterator word, int xHeight)
+{
+    constexpr double WidestGap = 1.25; // in heights of the small letters
+    const CTextCharacter sign = CharactersOf(*word).back();
+    if (!IsAmong(sign.character, u"1I|"))
+        return;
+    const bool isInNumber = CharactersOf(*word).size() > 1;
+    auto number = isInNumber || word == words.begin() ? word : std::prev(word);
+    if (number != words.begin() && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
+        return;
+    const size_t length = CharactersOf(*number).size() - (isInNumber ? 1 : 0);
+    const CTextCharacter& digit = CharactersOf(*number)[length - 1];
+    const int gap = GapBetween(digit, sign);
+    // In many faces, two ones have as much white between them as there is in a space.
+    const bool mayBeEleven = sign.character == u'1' && digit.character == u'1';
+    if (!IsDigit(digit) || mayBeEleven || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
+        return;
+    if (isInNumber)
+        number = PartWord(words, word, length);
+    SetSpaceAfter(*number, true);
+    CharactersOf(*word).back().character = u'l';
+}
+
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
 void TellLitres(CWords& words, int xHeight)
 {
     // The litre is another word there, and a line may begin with the price.
     if (std::ranges::any_of(words, HasEasternLetter))
         return;
-    constexpr double WidestGap = 1.25;
-    constexpr double CellGap = 2;
+    constexpr double CellGap = 2; // in heights of the small letters
     constexpr int MostWords = 7;
-    constexpr std::u16string_view LookAlikes = u"1I|";
     int wordsInCell = 0;
     for (auto word = words.begin(); word != words.end(); ++word) {
-        const CTextCharacter sign = CharactersOf(*word).back();
         const auto next = std::next(word);
+        const bool endsCell = next == words.end() || next->Best().flags.Has(TextWordFlag::Leader)
+                              || next->Best().Rect().left - CharactersOf(*word).back().rect.right >= CellGap * xHeight;
         ++wordsInCell;
-        if (next != words.end() && !next->Best().flags.Has(TextWordFlag::Leader)
-            && next->Best().Rect().left - sign.rect.right < CellGap * xHeight)
-            continue;
-        const bool isShort = std::exchange(wordsInCell, 0) <= MostWords;
-        const bool isInNumber = CharactersOf(*word).size() > 1;
-        auto number = isInNumber || word == words.begin() ? word : std::prev(word);
-        if (!isShort || LookAlikes.find(sign.character) == LookAlikes.npos
-            || (number != words.begin() && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter)))
-            continue;
-        const size_t length = CharactersOf(*number).size() - isInNumber;
-        const CTextCharacter& digit = CharactersOf(*number)[length - 1];
-        const int gap = sign.rect.left - digit.rect.right;
-        // In many faces, two ones have as much white between them as there is in a space.
-        const bool mayBeEleven = sign.character == u'1' && digit.character == u'1';
-        if (!IsDigit(digit) || mayBeEleven || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
-            continue;
-        if (isInNumber)
-            number = PartWord(words, word, length);
-        SetSpaceAfter(*number, true);
-        CharactersOf(*word).back().character = u'l';
-    }
-}
-
-// The bracket of "[1]" passes for a letter or a figure, but none of these reaches as far up and down as the other one.
-void CloseBrackets(CWords& words)
-{
-    constexpr std::u16string_view LookAlikes = u"1[jJlI|";
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        const auto opening = std::ranges::find(characters, u'[', &CTextCharacter::character);
-        if (opening == characters.end() || std::ranges::count(characters, u']', &CTextCharacter::character) > 0)
-            continue;
-        const auto matches = [&](const CTextCharacter& character) {
-            return LookAlikes.find(character.character) != LookAlikes.npos
-                   && std::abs(character.rect.top - opening->rect.top) <= 2
-                   && std::abs(character.rect.bottom - opening->rect.bottom) <= 2;
-        };
-        const auto closing = std::find_if(characters.rbegin(), std::make_reverse_iterator(opening + 1), matches);
-        if (closing != std::make_reverse_iterator(opening + 1))
-            closing->character = u']';
-    }
-}
-
-// The two brackets of "pipe()" pass for one round letter. They reach below the line, which no O does, and no word ends
-// in a small letter and a Q.
-void TellEmptyBrackets(CWords& words, int xHeight)
-{
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        const auto sign = std::ranges::find_if(characters, [](const CTextCharacter& character) {
-            return character.character == u'Q' || character.character == u'O';
-        });
-        const bool endsWord =
-            sign != characters.end() && std::none_of(std::next(sign), characters.end(), IsAlphanumeric);
-        if (!endsWord || sign == characters.begin() || !IsSmallLetter(*std::prev(sign))
-            || 2 * sign->rect.Height() < 3 * xHeight)
-            continue;
-        if (sign->character == u'O' && 8 * (sign->rect.bottom - std::prev(sign)->rect.bottom) < xHeight)
-            continue;
-        CTextCharacter closing = *sign;
-        sign->character = u'(';
-        closing.character = u')';
-        closing.rect.left = sign->rect.right = (sign->rect.left + sign->rect.right) / 2;
-        characters.insert(std::next(sign), closing);
+        if (endsCell && std::exchange(wordsInCell, 0) <= MostWords)
+            TellLitre(words, word, xHeight);
     }
 }
 
@@ -217,7 +194,7 @@ void JoinDollarSigns(CWords& words, int xHeight)
             && std::ranges::all_of(
                 country,
                 [](const CTextCharacter& letter) { return letter.character >= u'A' && letter.character <= u'Z'; })
-            && CharactersOf(*next).front().rect.left - country.back().rect.right < NarrowestSpace * xHeight)
+            && GapBetween(country.back(), CharactersOf(*next).front()) < NarrowestSpace * xHeight)
             SetSpaceAfter(*word, false);
     }
 }
@@ -262,18 +239,6 @@ void TellRaisedSigns(CWords& words)
     }
 }
 
-// What has an index is no figure, as in "NO₂".
-void TellIndexedLetters(CWords& words)
-{
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        for (size_t index = 1; index + 1 < characters.size(); ++index)
-            if (characters[index].character == u'0' && IsLetter(characters[index - 1])
-                && characters[index + 1].flags.Has(CharacterFlag::Subscript))
-                characters[index].character = u'O';
-    }
-}
-
 // "m²" is a character of its own, which the library reads as a raised figure.
 void TellPowers(CWords& words)
 {
@@ -289,146 +254,6 @@ void TellPowers(CWords& words)
             power.flags.Set(CharacterFlag::Superscript, false);
         }
     }
-}
-
-char16_t ToFigure(char16_t character)
-{
-    constexpr std::u16string_view Ones = u"Iil";
-    if (character == u'O' || character == u'o')
-        return u'0';
-    return Ones.find(character) != Ones.npos ? u'1' : character;
-}
-
-// The first half of a British postcode, such as OX16; nothing if the characters cannot be one. No area has an I in the
-// second place, and no district begins with a 0.
-std::optional<std::u16string> ReadPostalDistrict(std::span<const CTextCharacter> characters)
-{
-    if (characters.size() < 2 || characters.size() > 4)
-        return std::nullopt;
-    std::u16string district;
-    for (const CTextCharacter& character : characters)
-        district += character.character;
-    const auto isCapital = [](char16_t character) { return character >= u'A' && character <= u'Z'; };
-    size_t figures = 1;
-    district[0] = district[0] == u'0' ? u'O' : district[0];
-    if (ToFigure(district[1]) == u'0' || (isCapital(district[1]) && district[1] != u'I')) {
-        district[1] = district[1] == u'0' ? u'O' : district[1];
-        figures = 2;
-    }
-    if (!isCapital(district[0]) || !isCapital(district[figures - 1]) || figures == district.size())
-        return std::nullopt;
-    std::transform(district.begin() + figures, district.end(), district.begin() + figures, ToFigure);
-    const bool endsInLetter = district.size() > figures + 1 && isCapital(district.back());
-    const auto isFigure = [](char16_t character) { return character >= u'0' && character <= u'9'; };
-    return std::all_of(district.begin() + figures, district.end() - endsInLetter, isFigure) ? std::optional(district)
-                                                                                            : std::nullopt;
-}
-
-// The second half, such as 5TH, perhaps with a mark behind it.
-bool IsPostalUnit(std::span<const CTextCharacter> characters)
-{
-    static constexpr std::u16string_view UnitLetters = u"ABDEFGHJLNPQRSTUWXYZ";
-    const auto isUnitLetter = [](const CTextCharacter& letter) {
-        return UnitLetters.find(letter.character) != UnitLetters.npos;
-    };
-    if (characters.size() < 3 || !isUnitLetter(characters[1]) || !isUnitLetter(characters[2]))
-        return false;
-    const char16_t sector = ToFigure(characters[0].character);
-    return sector >= u'0' && sector <= u'9' && std::ranges::none_of(characters.subspan(3), IsAlphanumeric);
-}
-
-// In "OX16 5TH" the place of a character tells whether it is a letter or a figure. Between two figures the library may
-// lose the space.
-void TellPostcodes(CWords& words, int xHeight)
-{
-    constexpr size_t UnitLength = 3;
-    constexpr double WidestJoint = 0.35;
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        if (const std::span<const CTextCharacter> whole = CharactersOf(*word); whole.size() > UnitLength) {
-            const size_t length = whole.size() - UnitLength;
-            if (whole[length].rect.left - whole[length - 1].rect.right > WidestJoint * xHeight
-                && IsPostalUnit(whole.subspan(length)) && ReadPostalDistrict(whole.first(length)))
-                word = PartWord(words, word, length);
-        }
-        const auto next = std::next(word);
-        if (next == words.end() || !IsPostalUnit(CharactersOf(*next)))
-            continue;
-        CCharacters& characters = CharactersOf(*word);
-        CTextCharacter& sector = CharactersOf(*next).front();
-        const std::optional<std::u16string> district = ReadPostalDistrict(characters);
-        if (!district || (!IsDigit(sector) && std::ranges::none_of(characters, IsDigit)))
-            continue;
-        SetSpaceAfter(*word, true);
-        sector.character = ToFigure(sector.character);
-        for (size_t index = 0; index < characters.size(); ++index)
-            characters[index].character = (*district)[index];
-    }
-}
-
-// In a date or a number of several parts, as in "27/10" and "734-80", small round letters are noughts. A part without
-// them may be a Roman numeral.
-void TellFiguresOfParts(CWords& words)
-{
-    const auto isSeparator = [](const CTextCharacter& sign) {
-        return sign.character == u'/' || sign.character == u'-';
-    };
-    const auto isFigureLike = [](const CTextCharacter& sign) {
-        const char16_t figure = ToFigure(sign.character);
-        return figure >= u'0' && figure <= u'9';
-    };
-    const auto isNoughtOrDigit = [](const CTextCharacter& sign) {
-        return IsDigit(sign) || ToFigure(sign.character) == u'0';
-    };
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        const auto end = std::find_if_not(
-                             characters.rbegin(), characters.rend(),
-                             [&](const CTextCharacter& sign) { return !IsAlphanumeric(sign); })
-                             .base();
-        if (std::ranges::none_of(characters, IsDigit) || std::ranges::none_of(characters, isSeparator)
-            || !std::all_of(characters.begin(), end,
-                            [&](const CTextCharacter& sign) { return isSeparator(sign) || isFigureLike(sign); }))
-            continue;
-        for (auto part = characters.begin(); part != end;) {
-            const auto partEnd = std::find_if(part, end, isSeparator);
-            if (std::any_of(part, partEnd, isNoughtOrDigit))
-                for (auto sign = part; sign != partEnd; ++sign)
-                    sign->character = ToFigure(sign->character);
-            part = partEnd == end ? end : std::next(partEnd);
-        }
-    }
-}
-
-// "[1, 2]" refers to two sources, and "return 0;" has no letter.
-void TellFiguresByMarks(CWords& words)
-{
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        CCharacters& characters = CharactersOf(*word);
-        const bool isAssigned = word != words.begin() && CharactersOf(*std::prev(word)).back().character == u'=';
-        if (characters.size() == 2 && characters[0].character == u'O'
-            && (characters[1].character == u';' || isAssigned))
-            characters[0].character = u'0';
-        const auto next = std::next(word);
-        const bool isList =
-            characters.size() == 3 && characters[0].character == u'[' && characters[2].character == u',';
-        if (isList && next != words.end() && IsDigit(CharactersOf(*next).front()))
-            characters[1].character = ToFigure(characters[1].character);
-    }
-}
-
-// The rule under a heading goes on as a row of underscores.
-void DropUnderline(CWords& words)
-{
-    const auto isRule = [](CRecognizerTextWord& word) {
-        return std::ranges::all_of(CharactersOf(word), [](const CTextCharacter& character) {
-            return character.character == u'_' || character.character == u'\uFFFD';
-        });
-    };
-    const auto end = std::find_if_not(words.rbegin(), words.rend(), isRule);
-    if (end == words.rbegin() || end == words.rend() || !CharactersOf(*end).back().flags.Has(CharacterFlag::Underlined))
-        return;
-    SetSpaceAfter(*end, true);
-    words.erase(end.base(), words.end());
 }
 
 bool HasHebrewOrThai(const CWords& words)
@@ -490,7 +315,7 @@ void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
     };
     const auto endsNumber = [&](const CTextCharacter* left, const CTextCharacter* right) {
         return !(isFigure(left) || isPoint(left)) || !(isFigure(right) || isPoint(right))
-               || 2 * (right->rect.left - left->rect.right) > size;
+               || 2 * GapBetween(*left, *right) > size;
     };
     for (auto next = characters.begin(); next != characters.end();) {
         // Without the full stop behind it or the leader before it.
@@ -515,15 +340,8 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     JoinDollarSigns(words, xHeight);
     TellMinusSigns(words);
     TellRaisedSigns(words);
-    TellIndexedLetters(words);
     TellPowers(words);
     TellLitres(words, xHeight);
-    TellPostcodes(words, xHeight);
-    TellFiguresOfParts(words);
-    TellFiguresByMarks(words);
-    CloseBrackets(words);
-    TellEmptyBrackets(words, xHeight);
-    DropUnderline(words);
 }
 
 } // namespace Kestrel

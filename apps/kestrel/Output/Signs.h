@@ -17,7 +17,7 @@ std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks);
 // addresses such as 192.168.10.1 keep theirs. The size is that of the figures.
 void RestoreCommas(std::span<CTextCharacter* const> characters, int size);
 
-// Restores · × − № º ² ³, the bracket of "[1]" and postcodes in a line.
+// Restores · × − № º ² ³, the l of litres and the commas of Hebrew and Thai.
 void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop);
 
 } // namespace Kestrel

@@ -1,11 +1,14 @@
-// Short names for the parts of a line that the host corrects after the reading.
+// The parts of a line that the host corrects after the reading, and what its rules ask of them.
 #pragma once
 
 #include "Layout/Median.h"
 
 #include <Kestrel/RecognizedText.h>
 
+#include <unicode/uchar.h>
+
 #include <cctype>
+#include <string_view>
 
 namespace Kestrel {
 
@@ -14,6 +17,24 @@ using CCharacters = std::vector<CTextCharacter>;
 
 // In heights of the small letters.
 inline constexpr double NarrowestSpace = 0.5;
+inline constexpr double LowestCapital = 1.2;
+
+inline bool IsAmong(char16_t character, std::u16string_view characters)
+{
+    return characters.find(character) != characters.npos;
+}
+
+// For the characters of a string; IsDigit takes one of a line.
+inline bool IsFigure(char16_t character)
+{
+    return character >= u'0' && character <= u'9';
+}
+
+// The figure that a letter passes for; any other character stays as it is.
+inline char16_t ToFigure(char16_t character)
+{
+    return IsAmong(character, u"Oo") ? u'0' : IsAmong(character, u"Iil") ? u'1' : character;
+}
 
 inline CCharacters& CharactersOf(CRecognizerTextWord& word)
 {
@@ -27,7 +48,7 @@ inline bool IsAlphanumeric(const CTextCharacter& character)
 
 inline bool IsDigit(const CTextCharacter& character)
 {
-    return character.character >= u'0' && character.character <= u'9';
+    return IsFigure(character.character);
 }
 
 inline bool IsLetter(const CTextCharacter& character)
@@ -35,9 +56,27 @@ inline bool IsLetter(const CTextCharacter& character)
     return IsAlphanumeric(character) && !IsDigit(character);
 }
 
+// Of Latin, Greek or Cyrillic, with or without marks.
+inline bool IsEuropeanLetter(const CTextCharacter& character)
+{
+    return character.character < u'\u0530' && u_isalpha(character.character);
+}
+
 inline bool IsSmallLetter(const CTextCharacter& character)
 {
     return character.character >= u'a' && character.character <= u'z';
+}
+
+// The white between the ink of neighbours, in pixels.
+inline int GapBetween(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return right.rect.left - left.rect.right;
+}
+
+// From the middle of one character to that of the next, in pixels.
+inline double StepBetween(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return (right.rect.left + right.rect.right - left.rect.left - left.rect.right) / 2.0;
 }
 
 inline void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)

@@ -7,8 +7,7 @@
 
 namespace Kestrel {
 
-// Takes the blocks of a page. Tells en dashes from em dashes, lone figures from letters and the case of Vietnamese
-// letters, joins loose quotation marks to their words, and parts the words that were joined across a plain space.
+// Takes the blocks of a page, and applies the rules for dashes, signs, figures, letters and spaces to their lines.
 void RefineTypography(std::span<CPageBlock> blocks);
 
 } // namespace Kestrel

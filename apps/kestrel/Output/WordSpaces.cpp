@@ -13,11 +13,6 @@ bool IsQuote(const CTextCharacter& mark)
     return mark.character == u'"' || mark.character == u'\'';
 }
 
-int GapBetween(const CTextCharacter& left, const CTextCharacter& right)
-{
-    return right.rect.left - left.rect.right;
-}
-
 // The white before a word; much where there is no word on one side.
 int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
 {
@@ -67,11 +62,6 @@ void RestoreSpaces(CWords& words, int xHeight)
             || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
     }
-}
-
-bool IsEuropeanLetter(const CTextCharacter& character)
-{
-    return character.character < u'\u0530' && u_isalpha(character.character);
 }
 
 void AddLetterGaps(const CRecognizerTextWord& word, std::vector<int>& gaps)
@@ -130,14 +120,6 @@ void PartGluedWords(CWords& words, int xHeight)
     }
 }
 
-std::u16string TextOf(const CRecognizerTextWord& word)
-{
-    std::u16string text;
-    for (const CTextCharacter& character : word.Best().characters)
-        text += character.character;
-    return text;
-}
-
 int GapAfter(CWords::const_iterator word)
 {
     return GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front());
@@ -153,11 +135,6 @@ double FindWidestGap(const CWords& words)
             spaces.push_back(GapAfter(word));
     }
     return spaces.empty() ? std::numeric_limits<double>::max() : 0.7 * Median(spaces);
-}
-
-bool IsFigure(char16_t sign)
-{
-    return sign >= u'0' && sign <= u'9';
 }
 
 bool IsAmount(std::u16string_view whole, std::u16string_view cents)
@@ -184,7 +161,7 @@ void CloseUpPoints(CWords& words)
     const double widest = FindWidestGap(words);
     bool isInAddress = false; // of the web or of mail
     for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
-        const std::u16string left = TextOf(*word), right = TextOf(*std::next(word));
+        const std::u16string left = word->Best().Text(), right = std::next(word)->Best().Text();
         isInAddress |= left.starts_with(u"www") || left.find(u'@') != left.npos;
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
@@ -202,6 +179,7 @@ void SettleWordSpaces(CWords& words, int xHeight)
 {
     AttachLoneQuotes(words, xHeight);
     RestoreSpaces(words, xHeight);
+    // Takes back the spaces behind the commas and points of a number.
     CloseUpPoints(words);
     PartGluedWords(words, xHeight);
 }

@@ -1,21 +1,22 @@
 #include "Layout/Ideographs/HangulVowels.h"
 
-#include <array>
+#include "Output/CjkCharacters.h"
+
+#include <algorithm>
 #include <cmath>
 
 namespace Kestrel {
 
 namespace {
 
-// Unicode orders the syllables by first consonant, vowel and last consonant.
-constexpr char16_t FirstSyllable = u'가';
-constexpr int LastConsonants = 28;
-constexpr int Vowels = 21;
+// The vowels with a long bar below the first consonant, by their place in Unicode.
 constexpr int VowelO = 8;
 constexpr int VowelYo = 12;
 constexpr int VowelU = 13;
 constexpr int VowelYu = 17;
 constexpr int VowelEu = 18;
+constexpr int BarVowels[] = { VowelO, VowelYo, VowelU, VowelYu, VowelEu };
+
 constexpr int LastIeung = 21;
 
 struct CBar {
@@ -103,22 +104,19 @@ std::optional<int> FindVowel(const CPix& syllable)
 // Many words end in one of the particles 을, 를, 은 and 는, and hardly any in these.
 bool PassesForParticle(char16_t syllable)
 {
-    return std::u16string_view(u"올롤온논").find(syllable) != std::u16string_view::npos;
+    return IsAmong(syllable, u"올롤온논");
 }
 
-void Check(CTextCharacter& syllable, bool endsWord, const CStraightBlock& ink)
+void CheckVowel(CTextCharacter& syllable, bool endsWord, const CStraightBlock& ink)
 {
-    if (syllable.character < FirstSyllable || syllable.character > u'힣')
-        return;
-    const int index = syllable.character - FirstSyllable;
-    const int read = index / LastConsonants % Vowels;
-    if (read != VowelO && read != VowelYo && read != VowelU && read != VowelYu && read != VowelEu)
+    const int read = IsHangul(syllable.character) ? GetHangulVowel(syllable.character) : 0;
+    if (std::ranges::count(BarVowels, read) == 0)
         return;
     const int likely = endsWord && PassesForParticle(syllable.character) ? VowelEu : read;
     const int seen = FindVowel(ink.CutOut(syllable.rect)).value_or(likely);
     // The ring below the bar may have a tick on its head, which looks like the stem.
-    if (seen != VowelU || index % LastConsonants != LastIeung)
-        syllable.character = char16_t(syllable.character + (seen - read) * LastConsonants);
+    if (seen != VowelU || GetHangulLastConsonant(syllable.character) != LastIeung)
+        syllable.character = char16_t(syllable.character + (seen - read) * HangulLastConsonantCount);
 }
 
 } // namespace
@@ -127,9 +125,9 @@ void CheckHangulVowels(CPageBlock& block, const CStraightBlock& ink)
 {
     for (CRecognizerTextLine& line : block.text.lines)
         for (CRecognizerTextWord& word : line.words) {
-            std::vector<CTextCharacter>& syllables = word.variants.front().characters;
+            CCharacters& syllables = CharactersOf(word);
             for (CTextCharacter& syllable : syllables)
-                Check(syllable, syllables.size() > 1 && &syllable == &syllables.back(), ink);
+                CheckVowel(syllable, syllables.size() > 1 && &syllable == &syllables.back(), ink);
         }
 }
 
