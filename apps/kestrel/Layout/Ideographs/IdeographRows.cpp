@@ -78,10 +78,11 @@ bool AreHalvesOfRow(const CIdeographRow& row, const CChain& chain, int size)
     if (Overlap(row.box.left, row.box.right, chain.box.left, chain.box.right) <= 0 || whole.Height() > 2.5 * size)
         return false;
     const auto isLong = [&](const CBlob* piece) { return 5 * piece->Width() > 3 * whole.Height(); };
-    const double overlap = Overlap(row.box.top, row.box.bottom, chain.box.top, chain.box.bottom);
-    return whole.Height() <= 1.3 * size
-           || (-12 * overlap < whole.Height() && whole.Width() < 5 * whole.Height()
-               && (std::ranges::any_of(row.pieces, isLong) || std::ranges::any_of(chain.letters, isLong)));
+    const bool hasLongStroke = std::ranges::any_of(row.pieces, isLong) || std::ranges::any_of(chain.letters, isLong);
+    const double gap = -Overlap(row.box.top, row.box.bottom, chain.box.top, chain.box.bottom);
+    const bool nearlyTouch = 12.0 * gap < whole.Height();
+    const bool isShort = whole.Width() < 5 * whole.Height();
+    return whole.Height() <= 1.3 * size || (nearlyTouch && isShort && hasLongStroke);
 }
 
 bool IsFuriganaOf(const CIdeographRow& small, const CIdeographRow& row)
