@@ -1,5 +1,6 @@
 #include "Layout/PageLayout.h"
 #include "Layout/Pictures.h"
+#include "Layout/RowSlopes.h"
 #include "Layout/ScanBlocks.h"
 #include "Layout/StraightBlock.h"
 #include "Layout/UnusualPrint.h"
@@ -8,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <deque>
 #include <utility>
 
 namespace Kestrel {
@@ -196,6 +198,22 @@ TEST_F(Layout, FollowsTheRowsOfAPhotographedTableToTheirFarCells)
         for (const CScanLine& line : block)
             EXPECT_NEAR(line.base.At(1650), bases.at(row++), 2);
     EXPECT_EQ(row, bases.size());
+}
+
+TEST(RowSlopes, AreNotMeasuredToTheMarkOverAWord)
+{
+    std::deque<CBlob> ink;
+    std::vector<CChain> rows;
+    const auto add = [&](CRect box) { rows.back().letters.push_back(&ink.emplace_back(CPix(), box, box)); };
+    for (int top = 100; top < 900; top += 100) {
+        rows.push_back({ .bodyTop = top, .bodyBottom = top + 30 });
+        for (int left = 0; left < 200; left += 25)
+            add({ left, top, left + 20, top + 30 });
+        // Lower and lower, as the far cells of a photographed table.
+        const int bottom = top - 50 + top / 20;
+        add({ 150, bottom - 10, 170, bottom });
+    }
+    EXPECT_EQ(CRowSlopes(rows).Of(rows.front()), std::nullopt);
 }
 
 TEST_F(Layout, KeepsTheDashOfAnEmptyCell)

@@ -210,6 +210,19 @@ TEST_F(Pdf, WhatWasFilledIntoAFormFollowsItsLabel)
     EXPECT_THAT(Read(pdf).output, "Name: Halden Halden\nTown:\n\nBorn in\nHalden\n\nSigned by the owner\n");
 }
 
+TEST_F(Pdf, ASpanThatAFieldLeavesOpenEndsWithIt)
+{
+    const std::string letters(20'000, 'i');
+    const std::string field = "<</Subtype/Widget/F 4/AP<</N 4 0 R>>/Rect[70 146 130 162]>>";
+    CPdf pdf{ { { ShowAt(20, 150, "Name:") + ShowAt(20, 100, "Town:"),
+                  "/MediaBox[0 0 300 200]/Annots[" + field + field + ']' } } };
+    // The second field closes the span of the first.
+    pdf.picture =
+        Stream("EMC /Span<</ActualText(" + letters + ")>>BDC BT /F 1 Tf 0 7 Td (" + letters + ") Tj ET",
+               "/Subtype/Form/BBox[0 0 60 16]/Resources<</Font<</F<</Subtype/Type1/BaseFont/Helvetica>> >> >>");
+    EXPECT_THAT(Read(pdf).output, testing::AllOf(HasSubstr("Name:"), HasSubstr("Town:")));
+}
+
 TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
 {
     const std::string page = Show(0, Lesson) + Show(1, "DE4450", "4 Tc") + Show(2, "Saal", "4 Tc")

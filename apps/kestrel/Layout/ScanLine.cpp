@@ -189,25 +189,30 @@ bool IsFarCell(const CChain& row, const CChain& line)
     return row.Count() > 1 && row.BodyHeight() > 0.85 * line.BodyHeight() && StandsApart(row, line);
 }
 
+// Whether the row is no line of its own beside the larger one, but a part of it or dirt.
+bool IsStray(const CChain& row, const CChain& line, int letterSize)
+{
+    const double height = line.BodyHeight();
+    const double shared =
+        Overlap(row.bodyTop, row.bodyBottom, line.bodyTop - 0.6 * height, line.bodyBottom + 0.4 * height);
+    const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row)
+                              && row.box.Width() < 2 * row.Count() * row.BodyHeight();
+    // A short line, such as the end of a number in a narrow cell, has letters of full size.
+    const double leastPitch = (row.BodyHeight() > 0.85 * height ? 1.3 : 1.7) * height;
+    const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < leastPitch
+                              && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
+    return (shared > 0.5 * row.BodyHeight() && !isSmallPrint && !IsLineOfItsOwn(row, line, letterSize))
+           || (isSqueezedIn && !IsEvidentText(row));
+}
+
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.
 void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
 {
     std::ranges::stable_sort(rows, std::greater(), [](const CChain& row) { return row.Count() * row.BodyHeight(); });
     std::vector<CChain> kept;
     for (CChain& row : rows) {
-        const auto host = std::ranges::find_if(kept, [&](const CChain& line) {
-            const double height = line.BodyHeight();
-            const double shared =
-                Overlap(row.bodyTop, row.bodyBottom, line.bodyTop - 0.6 * height, line.bodyBottom + 0.4 * height);
-            const bool isSmallPrint = row.BodyHeight() < 0.6 * height && row.Count() >= 8 && IsEvidentText(row)
-                                      && row.box.Width() < 2 * row.Count() * row.BodyHeight();
-            // A short line, such as the end of a number in a narrow cell, has letters of full size.
-            const double leastPitch = (row.BodyHeight() > 0.85 * height ? 1.3 : 1.7) * height;
-            const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < leastPitch
-                                      && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
-            return (shared > 0.5 * row.BodyHeight() && !isSmallPrint && !IsLineOfItsOwn(row, line, letterSize))
-                   || (isSqueezedIn && !IsEvidentText(row));
-        });
+        const auto host =
+            std::ranges::find_if(kept, [&](const CChain& line) { return IsStray(row, line, letterSize); });
         if (host == kept.end()) {
             kept.push_back(std::move(row));
         } else if (2 * Overlap(row.bodyTop, row.bodyBottom, host->bodyTop, host->bodyBottom) > host->BodyHeight()

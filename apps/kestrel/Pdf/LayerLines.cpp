@@ -104,8 +104,16 @@ bool RunsRightToLeft(const CTextLayer& layer)
     return balance > 0;
 }
 
-// What is drawn from left to right at one level is one line, such as the row of a table. Hebrew and Arabic rows may be
-// drawn either way.
+// Far apart, only the cells of one row are one line, and not the two halves of a letterhead. Hebrew and Arabic rows may
+// be drawn either way.
+bool GoesOnInRow(const CLayerLine& line, const CLayerLine& part, bool isRightToLeft, std::optional<int> gutter)
+{
+    const bool isParted = gutter && line.box.right <= *gutter && *gutter <= part.box.left;
+    return (isRightToLeft || part.box.left > line.box.left) && !isParted
+           && ShiftBetween(line, part) <= MaxShiftOfCell * std::min(line.fontSize, part.fontSize);
+}
+
+// What is drawn from left to right at one level is one line, such as the row of a table.
 std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings, std::optional<int> gutter)
 {
     const bool isRightToLeft = RunsRightToLeft(layer);
@@ -123,11 +131,7 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRec
         }
         if (part.glyphs.empty())
             continue;
-        // Far apart, only the cells of one row are one line, and not the two halves of a letterhead.
-        const bool isCellOfRow =
-            !lines.empty() && (isRightToLeft || part.box.left > lines.back().box.left)
-            && !(gutter && lines.back().box.right <= *gutter && *gutter <= part.box.left)
-            && ShiftBetween(lines.back(), part) <= MaxShiftOfCell * std::min(lines.back().fontSize, part.fontSize);
+        const bool isCellOfRow = !lines.empty() && GoesOnInRow(lines.back(), part, isRightToLeft, gutter);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
         if (!lines.empty() && AreLevel(lines.back(), part)
             && ((isCellOfRow && !part.endsRow) || AreClose(lines.back(), part)))

@@ -28,6 +28,16 @@ constexpr double MaxPitchInColumn = 1.5;
 constexpr double MaxTilt = 0.005;
 constexpr double MinSkew = 0.1;
 
+// The dots of a leader stand apart, while spaced-out letters make words. A few letters may be either.
+bool IsWord(std::string_view codes, size_t bytesPerCode)
+{
+    const size_t fewBytes = 4 * bytesPerCode;
+    const auto endsInRepetition = [&] {
+        return codes.substr(0, codes.size() - bytesPerCode).ends_with(codes.substr(codes.size() - fewBytes));
+    };
+    return codes.size() > fewBytes && !endsInRepetition();
+}
+
 std::optional<TextDirection> GetDirection(CVector along)
 {
     if (std::abs(along.y) < MaxTilt * std::abs(along.x))
@@ -108,8 +118,12 @@ void CLayerDevice::BeginField()
 
 void CLayerDevice::EndField()
 {
-    if (field_ && *field_ < contents_.layer.runs.size())
+    if (field_ && *field_ < contents_.layer.runs.size()) {
         PlaceFieldText(contents_.layer.runs, *field_, *paintOrderOfPage_);
+        // A damaged file may leave a span open, whose characters have moved now.
+        actualText_.clear();
+        spanCharacters_.clear();
+    }
     field_.reset();
 }
 
@@ -129,11 +143,7 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
     const double spacing = TextDeltaToDevice(*state, state->getCharSpace(), 0).x;
-    // The dots of a leader stand apart, while spaced-out letters make words.
-    const std::string_view codes = text->toStr();
-    const size_t length = font.isCIDFont() ? 8 : 4;
-    const bool isWord = codes.size() > length
-                        && !codes.substr(0, codes.size() - length / 4).ends_with(codes.substr(codes.size() - length));
+    const bool isWord = IsWord(text->toStr(), font.isCIDFont() ? 2 : 1);
     run_.characterSpacing = isWord && spacing < MaxLetterSpacing * run_.fontSize ? spacing : 0;
     DescribePaint(*state, run_);
     hasRunBegun_ = false;
