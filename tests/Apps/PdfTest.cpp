@@ -138,7 +138,7 @@ TEST_F(Pdf, TheBarsOfAChartAreNoLetters)
     EXPECT_EQ(Read({ { { Show(0, Lesson) + bars + numbers } } }).output, Lesson + std::string("\n\n6 4 9\n"));
 }
 
-TEST_F(Pdf, ACellThatStandsOnItsLastLineKeepsIt)
+TEST_F(Pdf, ACellOfTwoLinesIsNotMixedWithThePriceBesideItsLastLine)
 {
     const std::string rules = "20 185 m 280 185 l S 20 140 m 280 140 l S 20 122 m 280 122 l S\n";
     const std::string rows = ShowAt(25, 165, "Stainless steel, with a") + ShowAt(25, 151, "filter that can be washed")

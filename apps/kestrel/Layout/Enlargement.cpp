@@ -38,6 +38,49 @@ constexpr int ByteOf(int x)
     return std::endian::native == std::endian::little ? x ^ 3 : x;
 }
 
+uint8_t* RowOf(const CPix& pix, int y)
+{
+    return reinterpret_cast<uint8_t*>(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()));
+}
+
+size_t BytesInRow(const CPix& pix)
+{
+    return pixGetWpl(pix.get()) * sizeof(l_uint32);
+}
+
+// The rows of an image in the width of the enlarged one, in sixteenths of a shade.
+class CWidenedRows {
+public:
+    CWidenedRows(const CPix& gray, const CPix& enlarged) : gray_(gray), columns_(BytesInRow(enlarged))
+    {
+        const std::vector<CPosition> positions = FindPositions(WidthOf(gray), WidthOf(enlarged));
+        for (int x = 0; x < WidthOf(enlarged); ++x)
+            columns_[ByteOf(x)] = { ByteOf(positions[x].first), ByteOf(positions[x].second), positions[x].part };
+        rows_.fill(std::vector<uint16_t>(columns_.size()));
+    }
+
+    // Stays until the next row but one is asked for.
+    const uint16_t* Get(int y)
+    {
+        uint16_t* const wide = rows_[y % 2].data();
+        if (std::exchange(rowsAtHand_[y % 2], y) == y)
+            return wide;
+        const uint8_t* const row = RowOf(gray_, y);
+        for (size_t x = 0, count = columns_.size(); x < count; ++x) {
+            const CPosition& column = columns_[x];
+            wide[x] = uint16_t(Parts * row[column.first] + column.part * (row[column.second] - row[column.first]));
+        }
+        return wide;
+    }
+
+private:
+    const CPix& gray_;
+    std::vector<CPosition> columns_;
+    // An even and an odd one.
+    std::array<std::vector<uint16_t>, 2> rows_;
+    std::array<int, 2> rowsAtHand_{ -1, -1 };
+};
+
 } // namespace
 
 CPix Enlarge(const CPix& gray, float scale)
@@ -52,35 +95,13 @@ CPix Enlarge(const CPix& gray, float scale)
     pixCopyResolution(enlarged.get(), gray.get());
     pixScaleResolution(enlarged.get(), scale, scale);
 
-    const auto rowOf = [](const CPix& pix, int y) {
-        return reinterpret_cast<uint8_t*>(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()));
-    };
-    const size_t bytesInRow = pixGetWpl(enlarged.get()) * sizeof(l_uint32);
-    std::vector<CPosition> columns(bytesInRow);
-    const std::vector<CPosition> positions = FindPositions(WidthOf(gray), width);
-    for (int x = 0; x < width; ++x)
-        columns[ByteOf(x)] = { ByteOf(positions[x].first), ByteOf(positions[x].second), positions[x].part };
-
-    // Those of two neighbours are at hand, an even and an odd one.
-    std::array<std::vector<uint16_t>, 2> widened;
-    widened.fill(std::vector<uint16_t>(bytesInRow));
-    std::array<int, 2> rowsAtHand{ -1, -1 };
-    const auto widen = [&](int y) {
-        uint16_t* const wide = widened[y % 2].data();
-        if (std::exchange(rowsAtHand[y % 2], y) == y)
-            return wide;
-        const uint8_t* const row = rowOf(gray, y);
-        for (size_t x = 0; x < bytesInRow; ++x) {
-            const CPosition& column = columns[x];
-            wide[x] = uint16_t(Parts * row[column.first] + column.part * (row[column.second] - row[column.first]));
-        }
-        return wide;
-    };
+    CWidenedRows rows(gray, enlarged);
+    const size_t bytesInRow = BytesInRow(enlarged);
     int y = 0;
-    for (const CPosition& row : FindPositions(HeightOf(gray), height)) {
-        const uint16_t *const upper = widen(row.first), *const lower = widen(row.second);
-        const auto upperShare = uint16_t(Parts - row.part), lowerShare = uint16_t(row.part);
-        uint8_t* const target = rowOf(enlarged, y++);
+    for (const CPosition& position : FindPositions(HeightOf(gray), height)) {
+        const uint16_t *const upper = rows.Get(position.first), *const lower = rows.Get(position.second);
+        const auto upperShare = uint16_t(Parts - position.part), lowerShare = uint16_t(position.part);
+        uint8_t* const target = RowOf(enlarged, y++);
         for (size_t x = 0; x < bytesInRow; ++x) {
             const auto sum = uint16_t(upper[x] * upperShare + lower[x] * lowerShare + Parts * Parts / 2);
             target[x] = uint8_t(sum / (Parts * Parts));
