@@ -162,27 +162,37 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
         return;
     }
 
+    // Spacing that sets words apart is no part of the letter before it.
     const double spacing = run_.characterSpacing != 0 ? 0 : state->getCharSpace() * state->getHorizScaling();
     double spacingX = 0, spacingY = 0;
     state->textTransformDelta(spacing, 0, &spacingX, &spacingY);
     const CPoint origin = ToDevice(*state, x, y);
-    const CPoint last = std::exchange(lastOrigin_, origin);
-    contents_.stackedGlyphs += std::abs(origin.x - last.x) < MaxShiftInColumn * run_.fontSize && origin.y > last.y
-                               && origin.y - last.y < MaxPitchInColumn * run_.fontSize;
     const CRect box(origin.x, ToPixel(origin.y - Ascent * run_.fontSize),
                     ToDevice(*state, x + dx - spacingX, y + dy - spacingY).x,
                     ToPixel(origin.y + Descent * run_.fontSize));
-    const std::u16string text = ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
-    CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
-    if (JoinMark(character, text) || JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
-        return;
+    CountIfStacked(origin);
 
+    const std::u16string text = ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
+    const CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
+    if (!JoinMark(character, text) && !JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
+        AddCharacter(character, text.empty() ? std::u16string(1, character.code) : text);
+}
+
+void CLayerDevice::CountIfStacked(CPoint origin)
+{
+    const CPoint last = std::exchange(lastOrigin_, origin);
+    contents_.stackedGlyphs += std::abs(origin.x - last.x) < MaxShiftInColumn * run_.fontSize && origin.y > last.y
+                               && origin.y - last.y < MaxPitchInColumn * run_.fontSize;
+}
+
+void CLayerDevice::AddCharacter(CLayerCharacter character, std::u16string_view codes)
+{
     if (!std::exchange(hasRunBegun_, true))
         contents_.layer.runs.push_back(run_);
     if (!actualText_.empty())
         spanCharacters_.emplace_back(contents_.layer.runs.size() - 1, contents_.layer.runs.back().characters.size());
-    for (const char16_t part : text.empty() ? std::u16string(1, character.code) : text) {
-        character.code = part;
+    for (const char16_t code : codes) {
+        character.code = code;
         contents_.layer.runs.back().characters.push_back(character);
     }
 }

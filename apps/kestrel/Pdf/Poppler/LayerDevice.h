@@ -96,6 +96,10 @@ public:
 private:
     // Its index in the layer, and the scale of its em.
     std::pair<int, double> FindFont(const GfxFont& font);
+    void CountIfStacked(CPoint origin);
+    // With all codes of a ligature.
+    void AddCharacter(CLayerCharacter character, std::u16string_view codes);
+    // False if the glyph is no such part of the one before it.
     bool JoinMark(const CLayerCharacter& given, std::u16string_view codes);
     bool JoinAccent(const CLayerCharacter& character, char16_t meaning);
     void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
