@@ -2,6 +2,7 @@
 
 #include "Output/ArabicSpaces.h"
 #include "Output/TextParts.h"
+#include "RightToLeft.h"
 
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
@@ -26,12 +27,6 @@ constexpr CTwoShapeVowel TwoShapeVowels[] = {
     { u'\u0E4D', u'\u0E33', u'\u0E33' }, // the same, with the ring read twice
     { u'\u0E40', u'\u0E40', u'\u0E41' }, // twice sara e is sara ae
 };
-
-bool IsRightToLeft(char16_t character)
-{
-    const UCharDirection direction = u_charDirection(character);
-    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
 
 struct CPlace {
     size_t index = 0; // in the text as it is printed
