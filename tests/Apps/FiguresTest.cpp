@@ -94,6 +94,16 @@ TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
     EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n31 july\n");
 }
 
+TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
+{
+    CPageBlock block = MonospacedText({ u"4.296 or 96" });
+    std::vector<CTextCharacter>& characters = block.text.lines.front().words.front().variants.front().characters;
+    characters[3].rect = { 50, 0, 60, 24 };
+    characters[4].rect = { 60, 0, 71, 24 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"4.2% or 96\n");
+}
+
 TEST(WordSpaces, AreToldByTheSignsBesideThem)
 {
     CPageBlock block =

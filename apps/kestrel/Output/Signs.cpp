@@ -290,6 +290,25 @@ void TellCommas(CWords& words, int xHeight)
     }
 }
 
+// Cut in two, the sign of "4.2%" passes for "96". It is no higher than wide, which two figures are not.
+void JoinPercentSigns(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto areHalves = [](const CTextCharacter& left, const CTextCharacter& right) {
+            const CRect whole = left.rect | right.rect;
+            return left.character == u'9' && right.character == u'6' && right.rect.left <= left.rect.right
+                   && whole.Width() < whole.Height();
+        };
+        const auto left = std::ranges::adjacent_find(characters, areHalves);
+        if (left == characters.end())
+            continue;
+        left->character = u'%';
+        left->rect |= std::next(left)->rect;
+        characters.erase(std::next(left));
+    }
+}
+
 } // namespace
 
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
@@ -337,6 +356,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     if (fullStop)
         TellMiddleDots(words, xHeight, *fullStop);
     TellTimesSigns(words, xHeight);
+    JoinPercentSigns(words);
     JoinDollarSigns(words, xHeight);
     TellMinusSigns(words);
     TellRaisedSigns(words);
