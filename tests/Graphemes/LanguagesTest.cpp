@@ -41,7 +41,7 @@ TEST(CharacterTools, EveryEuropeanLetterIsAVowelAConsonantOrASign)
 {
     for (const Languages::LanguageId language : { "English"_language, "German"_language, "Russian"_language }) {
         const Vsk::CUnicodeSet letters = Languages::GetAlphabet(language);
-        EXPECT_TRUE((letters - VowelLetters() - ConsonantLetters() - "_Ь _Ъ _ь _ъ"_symbols).IsEmpty());
+        EXPECT_TRUE((letters - VowelLetters() - ConsonantLetters() - NeutralLetters()).IsEmpty());
         EXPECT_TRUE((letters & VowelLetters() & ConsonantLetters()).IsEmpty());
     }
 }

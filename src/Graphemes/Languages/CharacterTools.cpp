@@ -109,6 +109,11 @@ const Vsk::CUnicodeSet& ConsonantLetters()
            "_Ча _ча _Ча, _ча, _Ха _ха _Ж( _ж( he samekh"_symbols;
 }
 
+const Vsk::CUnicodeSet& NeutralLetters()
+{
+    return "_Ь _Ъ _ь _ъ fi fl ar_ev ar_U ar_u yod vavyod 2yod palochka"_symbols;
+}
+
 const Vsk::CUnicodeSet& BulletCharacters()
 {
     return "blt black_star check_mark white_bullet bullseye white_star black_square white_square "

@@ -29,6 +29,8 @@ const Vsk::CUnicodeSet& BasicLatinLetters();
 const Vsk::CUnicodeSet& BasicLatinCapitals();
 const Vsk::CUnicodeSet& VowelLetters();
 const Vsk::CUnicodeSet& ConsonantLetters();
+// Signs and ligatures that are neither vowels nor consonants.
+const Vsk::CUnicodeSet& NeutralLetters();
 const Vsk::CUnicodeSet& BulletCharacters();
 
 } // namespace Kestrel
