@@ -78,7 +78,7 @@ TEST(Typography, TheNeighboursTellTwinsOfDifferentScripts)
 {
     EXPECT_EQ(Refine({ u"これは」PEGか巳MPの形式です" }), u"これはJPEGかBMPの形式です\n");
     EXPECT_EQ(Refine({ u"請寄信至info@examp1e.com與我們ModeI聯絡" }), u"請寄信至info@example.com與我們Model聯絡\n");
-    EXPECT_EQ(Refine({ u"お電話くだ芒い" }), u"お電話ください\n");
+    EXPECT_EQ(Refine({ u"光芒をお電話くだ芒い" }), u"光芒をお電話ください\n");
 }
 
 TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)

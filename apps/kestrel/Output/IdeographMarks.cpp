@@ -19,7 +19,7 @@ char16_t Narrow(char16_t character)
     return character >= u'！' && character <= u'～' ? character - u'！' + u'!' : character;
 }
 
-// Rare ideographs, which beside a kana are the kana that looks like them.
+// Rare ideographs, which beside a kana are the kana that looks like them, but for the word 光芒.
 constexpr std::pair<char16_t, char16_t> KanaTwins[] = { { u'芒', u'さ' }, { u'卜', u'ト' } };
 
 // What the first letter of a European word is read as.
@@ -50,7 +50,7 @@ public:
             && !IsFullWidthMark(before_.character))
             return read;
         for (const auto& [ideograph, kana] : KanaTwins)
-            if (read == ideograph && IsAmongKana())
+            if (read == ideograph && IsAmongKana() && before_.character != u'光')
                 return kana;
         if (const std::optional<char16_t> dot = FindDot(isColumn, isJapanese))
             return *dot;
