@@ -422,10 +422,10 @@ TEST_F(Program, APageThatDoesNotLieUprightHasFailed)
 
 TEST_F(Program, NamesTheCommandThatAddsADictionary)
 {
-    Print("page.pbm", U"dobry wieczór");
+    Print("page.pbm", U"god aften");
     Shell("mkdir plain; ln -s $(dirname '" KESTREL_PROGRAM "')/../share/kestrel/patterns plain");
-    EXPECT_THAT(Shell("kestrel page.pbm page.pbm -l Polish --set DataFolder=plain").errors,
-                MatchesRegex("kestrel: tip: [^\n]*make dictionary LANGUAGE=Polish\n"));
+    EXPECT_THAT(Shell("kestrel page.pbm page.pbm -l Danish --set DataFolder=plain").errors,
+                MatchesRegex("kestrel: tip: [^\n]*make dictionary LANGUAGE=Danish\n"));
 }
 
 TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
