@@ -307,6 +307,17 @@ TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)
     EXPECT_EQ(Vsk::ToUtf8(text), Vsk::ToUtf8(Printed));
 }
 
+TEST_F(CjkPages, ASpeckIsAFullStopUnlessThePageIsDirty)
+{
+    const auto addSpeck = [&](int x, int y) { pixRasterop(page.get(), x, y, 1, 2, PIX_SET, nullptr, 0, 0); };
+    const CRect text = Print(U"우리는 오늘 학교에서 한국어를 배웠습니다", { 60, 100 });
+    addSpeck(text.right + 6, 98);
+    EXPECT_EQ(Read("ko"), "우리는 오늘 학교에서 한국어를 배웠습니다.\n");
+    for (int x = text.left; x < text.right; x += 2 * Em)
+        addSpeck(x, 104);
+    EXPECT_EQ(Read("ko"), "우리는 오늘 학교에서 한국어를 배웠습니다\n");
+}
+
 TEST_F(CjkPages, AKoreanHeadingWithoutATallStrokeIsOneLine)
 {
     Print(U"알림", { 60, 100 }, 18);

@@ -151,9 +151,49 @@ public:
     }
     void Add(const CBlob& blob) { (blob.ink > std::pow(row_.size / 15, 2) ? pieces_ : crumbs_).push_back(&blob); }
 
+    // What is smaller than any dot is dirt, unless it lies so close to a stroke that it has broken off.
+    void KeepCrumbsOfCharacters()
+    {
+        const int reach = int(row_.size / 12);
+        const auto isBrokenOff = [&, strokes = pieces_](const CBlob* crumb) {
+            return std::ranges::any_of(strokes, [&](const CBlob* stroke) {
+                return stroke->scanBox.Inflated(reach, 1).Contains(crumb->scanBox);
+            });
+        };
+        const auto broken = std::ranges::stable_partition(crumbs_, std::not_fn(isBrokenOff));
+        pieces_.insert(pieces_.end(), broken.begin(), broken.end());
+        crumbs_.erase(broken.begin(), broken.end());
+    }
+    const CBlobList& Crumbs() const { return crumbs_; }
+    // Whether it lies where a full stop does: at the foot of a character, with white behind it.
+    bool IsFullStop(const CBlob& crumb) const
+    {
+        const int near = int(row_.size / 3);
+        const CRect& box = crumb.scanBox;
+        const double elevation = (base_.Under(crumb) - box.bottom) / row_.size;
+        const CRect before(box.left - near, int(box.bottom - row_.size), box.left, box.bottom);
+        const CRect after(box.left, int(box.bottom - row_.size), box.right + near, box.bottom);
+        const auto touches = [&](const CRect& area) {
+            return std::ranges::any_of(pieces_, [&](const CBlob* piece) { return piece->scanBox.Intersects(area); });
+        };
+        return elevation > 0 && elevation < 0.25 && touches(before) && !touches(after);
+    }
+    void RestoreFullStops()
+    {
+        const int side = int(std::lround(row_.size / 12));
+        for (const CBlob* crumb : crumbs_) {
+            if (!IsFullStop(*crumb))
+                continue;
+            const CPix dot = Own(pixCreate(side, side, 1));
+            pixSetAll(dot.get());
+            fullStops_.push_back(MakeBlob(dot, { crumb->scanBox.left, crumb->scanBox.bottom - side }));
+        }
+        for (const CBlob& fullStop : fullStops_)
+            pieces_.push_back(&fullStop);
+    }
+
     CScanLine Make()
     {
-        KeepCrumbsOfCharacters();
         CScanLine line{ .base = base_, .lettering = Lettering::Ideographic, .xHeight = row_.size, .ascent = row_.size };
         // Each character is one piece of ink from here on, so that straightening cannot pull it apart.
         for (const CCluster& character : FindClusters(pieces_, MaxCharacterWidth * row_.size))
@@ -168,23 +208,27 @@ public:
     }
 
 private:
-    // What is smaller than any dot is dirt, unless it lies so close to a stroke that it has broken off.
-    void KeepCrumbsOfCharacters()
-    {
-        const int reach = int(row_.size / 12);
-        const CBlobList strokes = pieces_;
-        for (const CBlob* crumb : crumbs_)
-            if (std::ranges::any_of(strokes, [&](const CBlob* stroke) {
-                    return stroke->scanBox.Inflated(reach, 1).Contains(crumb->scanBox);
-                }))
-                pieces_.push_back(crumb);
-    }
-
     const CMeasuredRow& row_;
     CBaseCurve base_;
     CBlobList pieces_;
     CBlobList crumbs_;
+    std::vector<CBlob> fullStops_;
 };
+
+// Thin print keeps a pixel or two of its full stops. Dirt lies anywhere.
+void RestoreFullStops(std::span<CLineMaker> makers)
+{
+    int stops = 0;
+    int others = 0;
+    for (CLineMaker& maker : makers) {
+        maker.KeepCrumbsOfCharacters();
+        for (const CBlob* crumb : maker.Crumbs())
+            ++(maker.IsFullStop(*crumb) ? stops : others);
+    }
+    if (stops > others)
+        for (CLineMaker& maker : makers)
+            maker.RestoreFullStops();
+}
 
 bool IsDirt(const CIdeographRow& row, int size)
 {
@@ -372,6 +416,7 @@ std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, CPageS
                 makers.emplace_back(row, scan.slope);
     }
     const std::vector<CBlob> rest = ShareLooseInk(scan, makers);
+    RestoreFullStops(makers);
 
     std::vector<std::vector<CScanLine>> lines;
     std::vector<CScanLine*> european;
