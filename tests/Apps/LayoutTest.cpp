@@ -402,6 +402,25 @@ TEST_F(Layout, MovesAnUnderlineWithTheWordsAboveIt)
     EXPECT_GT(CountInk(block.CutOut({ 0, baseLine + 4, 1900, baseLine + 10 })), 2 * line.box.Width());
 }
 
+// As where a panel ends in a line that is not level.
+TEST(StraightBlocks, HaveRoomForTheHighEndOfAnUnderline)
+{
+    constexpr int XHeight = 20;
+    const auto makeBlob = [](int left, int bottom, int width) {
+        const CPix pixels = Own(pixCreate(width, XHeight, 1));
+        pixSetAll(pixels.get());
+        return MakeBlob(pixels, { left, bottom - XHeight });
+    };
+    std::vector<CBlob> ink;
+    for (int letter = 0; letter < 20; ++letter)
+        ink.push_back(makeBlob(100 + 30 * letter, 200 + letter, XHeight));
+    CBlobList letters;
+    std::ranges::transform(ink, std::back_inserter(letters), [](const CBlob& blob) { return &blob; });
+    const CBaseCurve base(letters, 0);
+    ink.push_back(makeBlob(100, 170, 600));
+    EXPECT_EQ(CStraightBlock({ { .base = base, .xHeight = XHeight, .ink = ink } }, 300).Block().area.GetRect().top, 0);
+}
+
 TEST_F(Layout, TakesNoUnderlinedWordForAPanel)
 {
     const auto heavy = [&](bool isUnderlined) {

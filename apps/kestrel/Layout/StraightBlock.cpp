@@ -18,12 +18,29 @@ constexpr double IdeographDescent = 0.3;
 // In x-heights.
 constexpr double WidestLetter = 1.5;
 constexpr int MinLoneLetters = 2;
-// In x-heights. Only underlines join more letters than that.
-constexpr int LongestWord = 6;
 
 int Round(double value)
 {
     return int(std::lround(value));
+}
+
+// Only underlines join so many letters. They and what touches them are set straight column by column.
+bool IsUnderlined(const CBlob& blob, const CScanLine& line)
+{
+    constexpr int LongestWord = 6;
+    return blob.Width() > LongestWord * line.xHeight;
+}
+
+// The highest and the lowest row of the base line that the blob is set by.
+std::pair<int, int> FindBaseRows(const CBlob& blob, const CScanLine& line)
+{
+    const int middle = Round(line.base.Under(blob));
+    std::pair rows(middle, middle);
+    for (int x = blob.scanBox.left; IsUnderlined(blob, line) && x < blob.scanBox.right; ++x) {
+        const int row = Round(line.base.At(x));
+        rows = { std::min(rows.first, row), std::max(rows.second, row) };
+    }
+    return rows;
 }
 
 // A short line that starts or ends under or above a line of text, in the same size, is no dirt however it reads.
@@ -82,9 +99,9 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
     int ascent = Round((isIdeographic ? IdeographAscent : Ascent) * line.xHeight);
     int descent = Round((isIdeographic ? IdeographDescent : Descent) * line.xHeight);
     for (const CBlob& blob : line.ink) {
-        const int base = Round(line.base.Under(blob));
-        ascent = std::max(ascent, base - blob.scanBox.top + 2);
-        descent = std::max(descent, blob.scanBox.bottom - base + 2);
+        const auto [highest, lowest] = FindBaseRows(blob, line);
+        ascent = std::max(ascent, lowest - blob.scanBox.top + 2);
+        descent = std::max(descent, blob.scanBox.bottom - highest + 2);
     }
     CBlockLine straight;
     straight.top = block_.lines.empty() ? 0 : block_.lines.back().bottom;
@@ -96,7 +113,7 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
     for (size_t index = 0; index < line.ink.size(); ++index) {
         const CBlob& blob = line.ink[index];
         const int shift = shiftRight + (line.shifts.empty() ? 0 : line.shifts[index]);
-        if (blob.Width() > LongestWord * line.xHeight)
+        if (IsUnderlined(blob, line))
             PlaceAlong(blob, line.base, shift, straight.baseLine);
         else
             Place(blob, shift, straight.baseLine - Round(line.base.Under(blob)));
@@ -153,7 +170,7 @@ void CStraightBlock::JoinCells(CPageBlock& block) const
     texts.resize(cellCounts_.size());
 }
 
-// An underline and what touches it: if it moved as one piece, its ends would run into the letters above them.
+// If an underline moved as one piece, its ends would run into the letters above them.
 void CStraightBlock::PlaceAlong(const CBlob& blob, const CBaseCurve& base, int shiftRight, int baseLine)
 {
     const CRect& box = blob.scanBox;
