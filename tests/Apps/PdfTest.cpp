@@ -138,6 +138,33 @@ TEST_F(Pdf, TheBarsOfAChartAreNoLetters)
     EXPECT_EQ(Read({ { { Show(0, Lesson) + bars + numbers } } }).output, Lesson + std::string("\n\n6 4 9\n"));
 }
 
+TEST_F(Pdf, RoundedPanelsAndFramesAreNoLetters)
+{
+    std::string buttons;
+    std::string labels;
+    for (const int y : { 120, 80, 40 })
+        for (const int x : { 20, 90, 160, 230 }) {
+            const std::string place = "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) + " cm ";
+            buttons += place + "0.2 g 0 0 m 50 0 l 60 0 60 20 50 20 c 0 20 l -10 20 -10 0 0 0 c f Q\n" + place
+                       + "-6 -6 m 56 -6 l 70 -6 70 26 56 26 c -6 26 l -20 26 -20 -6 -6 -6 c S Q\n";
+            labels += ShowAt(x + 12, y + 6, "again");
+        }
+    EXPECT_EQ(Read({ { { Show(0, Lesson) + buttons + "1 g\n" + labels } } }).output,
+              Lesson
+                  + std::string("\n\nagain again again again\n\nagain again again again\n\nagain again again again\n"));
+}
+
+TEST_F(Pdf, ASoftMaskLeavesTheTextUnderItVisible)
+{
+    const std::string fonts = "/Font<</Plain<</Subtype/Type1/BaseFont/Helvetica>> >>";
+    const std::string state = "/ExtGState<</Masked<</SMask<</S/Luminosity/G 4 0 R>> >> >>";
+    const CPdf pdf{ .pages = { { Show(0, Lesson) + "/Masked gs 1 g 0 0 300 200 re f\n",
+                                 "/MediaBox[0 0 300 200]/Resources<<" + fonts + state + ">>" } },
+                    .picture = Stream("0 g 0 0 300 200 re f", "/Subtype/Form/BBox[0 0 300 200]"
+                                                              "/Group<</S/Transparency/CS/DeviceGray>>") };
+    EXPECT_EQ(Read(pdf).output, Lesson + std::string("\n"));
+}
+
 TEST_F(Pdf, ACellOfTwoLinesIsNotMixedWithThePriceBesideItsLastLine)
 {
     const std::string rules = "20 185 m 280 185 l S 20 140 m 280 140 l S 20 122 m 280 122 l S\n";

@@ -2,6 +2,7 @@
 
 #include "Layout/Threshold.h"
 #include "Pdf/LayerLines.h"
+#include "Pdf/OtherText.h"
 #include "Pdf/Proofreading.h"
 #include "Pdf/ReadingOrder.h"
 #include "Pdf/SharedCodes.h"
@@ -199,14 +200,11 @@ CPix CLayerLayout::GetPicture() const
 
 CPix CLayerLayout::GetRest() const
 {
-    if (!blocks_.empty() && !page_.mayHaveOtherText)
-        return nullptr;
-    CPix rest = ToPix(page_);
-    for (const CPageBlock& block : blocks_)
-        for (const CBlockLine& line : block.lines)
-            pixRasterop(rest.get(), line.leftLimit, line.top, line.Rect().Width(), line.Rect().Height(), PIX_SET,
-                        nullptr, 0, 0);
-    return rest;
+    if (blocks_.empty())
+        return ToPix(page_);
+    const std::vector<CLayerDrawing>& pictures = Layer().pictures;
+    return pictures.empty() && page_.outlines.empty() ? nullptr
+                                                      : FindOtherText(ToPix(page_), blocks_, pictures, page_.outlines);
 }
 
 void CLayerLayout::InsertBlocks(std::span<const CPageBlock> others,

@@ -28,7 +28,7 @@ public:
     void ProofreadBlocks(CCodeRecord& codes);
 
     CPix GetPicture() const;
-    // The picture without the lines of the blocks, to be read as a scan is. Null when there can be no text in it.
+    // What may be text beside the blocks, to be read as a scan is. Null if there is none.
     CPix GetRest() const;
     // Puts blocks that were read apart from these in their places. The function, which is kept, tells where those are.
     void InsertBlocks(std::span<const CPageBlock> others, const std::function<CRect(size_t, const CRect&)>& toPage);

@@ -20,8 +20,8 @@ struct CPdfPage {
     CTextLayer layer;
     // The lines and frames of tables and the boxes to be ticked. They are not in the picture.
     std::vector<CRect> rulings;
-    // Pictures or drawings may hold more text.
-    bool mayHaveOtherText = false;
+    // Drawings that may be letters.
+    std::vector<CRect> outlines;
     // For each other way that text runs on it: renders the page once more, with only that text. A plan of a house fills
     // much memory, so none is rendered before its turn to be read.
     std::vector<std::function<CPdfPage()>> turnedTexts;

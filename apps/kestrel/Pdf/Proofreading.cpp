@@ -52,16 +52,18 @@ int Middle(const CRect& rect)
 }
 
 // It was read where the layer has a space, such as a cross or an underscore that is drawn as lines are. Longer lines
-// and panels are no signs. The dots of a leader are not measured one by one.
-bool IsDrawn(const CTextCharacter& character, std::span<const CLayerWord> given, std::span<const CLayerDrawing> paths)
+// and what has words in it, such as a panel, are no signs. The dots of a leader are not measured one by one.
+bool IsDrawn(const CTextCharacter& character, std::span<const CLayerWord> line, std::span<const CLayerDrawing> paths)
 {
-    const auto isPath = [&](const CLayerDrawing& path) {
-        return path.bounds.Intersects(character.rect) && path.bounds.Height() <= 2 * character.rect.Height();
+    const auto isSign = [&](const CLayerDrawing& path) {
+        return path.bounds.Intersects(character.rect) && path.bounds.Height() <= 2 * character.rect.Height()
+               && std::ranges::none_of(
+                   line, [&](const CLayerWord& word) { return path.bounds.Intersects(word.box); });
     };
     const auto isInWord = [&](const CLayerWord& word) {
         return word.box.left < character.rect.right - 1 && character.rect.left + 1 < word.box.right;
     };
-    return character.character != u'.' && std::ranges::none_of(given, isInWord) && std::ranges::any_of(paths, isPath);
+    return character.character != u'.' && std::ranges::none_of(line, isInWord) && std::ranges::any_of(paths, isSign);
 }
 
 // Tells whether each word goes on in the next. A cross in a box belongs to no word beside it.
@@ -104,8 +106,8 @@ CTextCharacter ToCharacter(const CLayerCharacter& given, const CWords& read)
 }
 
 // The words of both kinds cover the same stretch of the line.
-CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLine& place,
-                 std::span<const CLayerDrawing> paths)
+CWords Reconcile(CWords read, std::span<const CLayerWord> given, std::span<const CLayerWord> line,
+                 const CBlockLine& place, std::span<const CLayerDrawing> paths)
 {
     if (!std::ranges::all_of(given, &CLayerWord::isBelieved)) {
         if (given.size() == 1)
@@ -129,7 +131,7 @@ CWords Reconcile(CWords read, std::span<const CLayerWord> given, const CBlockLin
 
     for (CRecognizerTextWord& word : read) {
         std::vector<CTextCharacter>& characters = word.variants.front().characters;
-        std::erase_if(characters, [&](const CTextCharacter& character) { return !IsDrawn(character, given, paths); });
+        std::erase_if(characters, [&](const CTextCharacter& character) { return !IsDrawn(character, line, paths); });
         if (characters.empty())
             continue;
         const auto isAfter = [&](const CRecognizerTextWord& other) {
@@ -163,7 +165,7 @@ void Proofread(CRecognizerTextLine& line, const CBlockLine& place, std::span<con
             while (!unchecked.empty() && (end == given.end() || firstColumn(unchecked.front()) < end->box.left))
                 read.splice(read.end(), unchecked, unchecked.begin());
         } while (end != given.end() && !read.empty() && lastColumn(read.back()) >= end->box.left);
-        line.words.splice(line.words.end(), Reconcile(std::move(read), { first, end }, place, layer.paths));
+        line.words.splice(line.words.end(), Reconcile(std::move(read), { first, end }, given, place, layer.paths));
     }
 }
 

@@ -175,7 +175,8 @@ private:
     CPdfPage RenderWith(CPageContents contents, int number, const CView& view, bool hasText)
     {
         CPdfPage page = Render(number, view, hasText);
-        page.mayHaveOtherText = !contents.layer.pictures.empty() || contents.unlistedShapes >= MinShapesForText;
+        if (contents.letterLikeShapes >= MinShapesForText)
+            page.outlines = std::move(contents.shapes);
         page.layer = std::move(contents.layer);
         page.rulings = std::move(contents.rulings);
         return page;

@@ -153,12 +153,14 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
                             int, const Unicode* unicode, int unicodeCount)
 {
     contents_.isBlank = false;
-    if (run_.renderMode == TextRenderMode::Invisible)
+    if (run_.renderMode == TextRenderMode::Invisible || unfinishedMasks_ > 0)
         return;
     if (run_.direction)
         ++contents_.glyphCounts[static_cast<int>(*run_.direction)];
     if (run_.direction != TextDirection::Right) {
-        contents_.unlistedShapes += !run_.direction;
+        if (!run_.direction)
+            AddGlyphShape((PixelAt(ToDevice(*state, x, y)) | PixelAt(ToDevice(*state, x + dx, y + dy)))
+                              .Inflated(ToPixel(run_.fontSize), ToPixel(run_.fontSize)));
         return;
     }
 
@@ -176,6 +178,12 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     const CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
     if (!JoinMark(character, text) && !JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
         AddCharacter(character, text.empty() ? std::u16string(1, character.code) : text);
+}
+
+void CLayerDevice::AddGlyphShape(const CRect& bounds)
+{
+    contents_.shapes.push_back(bounds);
+    ++contents_.letterLikeShapes;
 }
 
 void CLayerDevice::CountIfStacked(CPoint origin)
@@ -288,17 +296,18 @@ bool CLayerDevice::NoteRulings(GfxState& state, Painting painting)
 
 void CLayerDevice::stroke(GfxState* state)
 {
-    if (!NoteRulings(*state, Painting::Stroke))
+    if (unfinishedMasks_ == 0 && !NoteRulings(*state, Painting::Stroke))
         contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
 }
 
 void CLayerDevice::fill(GfxState* state)
 {
-    if (isInGradient_ || NoteRulings(*state, Painting::Fill))
+    if (isInGradient_ || unfinishedMasks_ > 0 || NoteRulings(*state, Painting::Fill))
         return;
     const COutline outline = MeasurePath(*state);
     contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });
-    contents_.unlistedShapes += outline.hasCurves ? state->getPath()->getNumSubpaths() : 0;
+    contents_.shapes.insert(contents_.shapes.end(), outline.parts.begin(), outline.parts.end());
+    contents_.letterLikeShapes += outline.hasCurves ? static_cast<int>(outline.parts.size()) : 0;
     if (outline.isRectangle)
         HideTextUnder(*state, outline.bounds);
 }
@@ -322,6 +331,8 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
 {
     constexpr int ThinnestPicture = 12;
     contents_.isBlank = false;
+    if (unfinishedMasks_ > 0)
+        return;
     const CRect bounds = Clipped(state, PixelAt(ToDevice(state, 0, 0)) | PixelAt(ToDevice(state, 0, 1))
                                             | PixelAt(ToDevice(state, 1, 0)) | PixelAt(ToDevice(state, 1, 1)));
     // Some programs draw their rules as pictures.
@@ -344,15 +355,18 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
 void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
 {
     constexpr int SmallestCover = 16;
-    if (!IsOpaque(state) || std::min(bounds.Width(), bounds.Height()) < SmallestCover)
+    if (!IsOpaque(state) || softMasks_.back() || std::min(bounds.Width(), bounds.Height()) < SmallestCover)
         return;
     actualText_.clear();
     for (CLayerRun& run : contents_.layer.runs) {
-        contents_.unlistedShapes += static_cast<int>(std::erase_if(
+        std::erase_if(
             run.characters,
             [&](const CLayerCharacter& character) {
-                return 4 * (character.box & bounds).Area() > 3 * character.box.Area();
-            }));
+                const bool isHidden = 4 * (character.box & bounds).Area() > 3 * character.box.Area();
+                if (isHidden)
+                    AddGlyphShape(character.box);
+                return isHidden;
+            });
     }
 }
 

@@ -30,8 +30,10 @@ struct CPageContents {
     std::vector<CRect> rulings;
     // The upright glyphs that stand right under the one before them, as in the columns of Chinese and Japanese.
     int stackedGlyphs = 0;
-    // Outlines, and glyphs that are not in the layer.
-    int unlistedShapes = 0;
+    // Filled outlines, and glyphs that are not in the layer.
+    std::vector<CRect> shapes;
+    // The glyphs among them, and the outlines that are round like letters.
+    int letterLikeShapes = 0;
     bool isBlank = true;
 };
 
@@ -65,7 +67,25 @@ public:
         contents_.isBlank = false;
         return false;
     }
-    void restoreState(GfxState*) override { isInGradient_ = false; }
+    void saveState(GfxState*) override { softMasks_.push_back(softMasks_.back()); }
+    void restoreState(GfxState*) override
+    {
+        isInGradient_ = false;
+        if (softMasks_.size() > 1)
+            softMasks_.pop_back();
+    }
+
+    // What a mask is made of comes as a group before it.
+    void beginTransparencyGroup(GfxState*, const double*, GfxColorSpace*, bool, bool, bool isSoftMask) override
+    {
+        unfinishedMasks_ += isSoftMask;
+    }
+    void setSoftMask(GfxState*, const double*, bool, Function*, GfxColor*) override
+    {
+        --unfinishedMasks_;
+        softMasks_.back() = true;
+    }
+    void clearSoftMask(GfxState*) override { softMasks_.back() = false; }
 
     void beginString(GfxState* state, const GooString* text) override;
     void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
@@ -102,6 +122,7 @@ private:
     // False if the glyph is no such part of the one before it.
     bool JoinMark(const CLayerCharacter& given, std::u16string_view codes);
     bool JoinAccent(const CLayerCharacter& character, char16_t meaning);
+    void AddGlyphShape(const CRect& bounds);
     void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
     // Notes the path unless it is something else.
     bool NoteRulings(GfxState& state, Painting painting);
@@ -115,6 +136,9 @@ private:
     bool hasRunBegun_ = false;
     int paintOrder_ = 0;
     bool isInGradient_ = false;
+    // For each saved state and the current one, whether it paints through a soft mask.
+    std::vector<bool> softMasks_ = { false };
+    int unfinishedMasks_ = 0;
     CPoint lastOrigin_;
     // The place of its first run.
     std::optional<size_t> field_;
