@@ -675,6 +675,20 @@ TEST_F(Layout, JoinsALooseSerifToItsLetterButNoHyphen)
     EXPECT_EQ(countWithPieceAt(line.xHeight / 2), whole + 1);
 }
 
+TEST_F(Layout, TakesNoColonsForTheCrumbsOfFaintPrint)
+{
+    constexpr std::u32string_view Times =
+        U"05:13 06:14 07:15 08:16 09:17 10:18 11:19\n05:26 06:27 07:28 08:29 09:30 10:31 11:32\n"
+        "05:39 06:40 07:41 08:42 09:43 10:44 11:45\n05:52 06:53 07:54 08:55 09:56 10:57 11:58";
+    Print(Times, { 100, 100 });
+    int ink = 0;
+    const auto blocks = FindBlocks(CScan(page.get()), {});
+    for (const CScanLine& line : blocks.at(0))
+        for (const CBlob& blob : line.ink)
+            ink += CountInk(blob.pixels);
+    EXPECT_EQ(ink, CountInk(page)) << "faint print is thickened";
+}
+
 TEST_F(Layout, FindsADropCapital)
 {
     Print(U"W", { 150, 291 }, { .pointSize = 40 });

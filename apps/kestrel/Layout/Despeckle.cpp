@@ -72,9 +72,20 @@ double MeasureDot(std::span<const CScanLine> lines)
     return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
 }
 
+// Whether a dot of the same size lies below it on the base line, as in a colon.
+bool IsUpperDot(const CBlob& blob, const CScanLine& line, const CBlobList& marks)
+{
+    const auto isLowerDot = [&](const CBlob* other) {
+        return other->box.top > blob.box.bottom && std::abs(ElevationOf(*other, line)) < 0.15
+               && std::abs(other->box.left - blob.box.left) < 0.15 * line.xHeight
+               && 2 * std::abs(other->ink - blob.ink) < other->ink;
+    };
+    return std::ranges::any_of(marks, isLowerDot);
+}
+
 // From 0 for whole letters to 1 for print that has lost its hairlines. That leaves many crumbs in the body of the line,
-// whereas dirt is as common below it.
-double MeasureFaintness(std::span<const CScanLine> lines)
+// whereas dirt is as common below it. A timetable is full of colons, which are no crumbs.
+double MeasureFaintness(std::span<const CScanLine> lines, double dot)
 {
     constexpr double CrumbShareOfFaintPrint = 0.08;
     constexpr double BandRatio = 1.25; // the band below the line is that much narrower
@@ -82,10 +93,11 @@ double MeasureFaintness(std::span<const CScanLine> lines)
     int blobs = 0;
     double crumbs = 0;
     for (const CScanLine& line : lines) {
+        const CBlobList marks = SelectMarks(line, MinFreeMark * dot * line.xHeight * line.xHeight);
         for (const CBlob& blob : line.ink) {
             const double elevation = ElevationOf(blob, line);
             ++blobs;
-            if (IsSmall(blob, line))
+            if (IsSmall(blob, line) && !IsUpperDot(blob, line, marks))
                 crumbs += (elevation > 0.15 && elevation < 0.9) - BandRatio * (elevation < -0.25);
         }
     }
@@ -139,7 +151,8 @@ void Despeckle(std::span<CScanLine> lines, bool wasGray)
     constexpr double MinFaintnessToThicken = 0.75;
     const double dot = MeasureDot(lines);
     // The dots of Arabic would pass for crumbs, and thickening would join Thai marks to their letters.
-    const double faintness = lines.empty() || HasStackedMarks(lines.front().lettering) ? 0 : MeasureFaintness(lines);
+    const double faintness =
+        lines.empty() || HasStackedMarks(lines.front().lettering) ? 0 : MeasureFaintness(lines, dot);
     const double crackWidth = std::lerp(NarrowCrack, WideCrack, faintness);
     for (CScanLine& line : lines) {
         const double dotInk = dot * line.xHeight * line.xHeight;
