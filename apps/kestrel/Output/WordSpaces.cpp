@@ -155,6 +155,13 @@ bool AreThousands(std::u16string_view left, std::u16string_view right)
            && std::ranges::find_if_not(right, IsFigure) - right.begin() == 3;
 }
 
+// In monospaced print, a comma has as much white before it as behind. So the page numbers "98, 251" stay apart.
+bool IsCommaInMiddle(CWords::const_iterator word)
+{
+    const CCharacters& characters = word->Best().characters;
+    return GapAfter(word) < 2 * GapBetween(*std::prev(characters.end(), 2), characters.back());
+}
+
 // Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
 void CloseUpPoints(CWords& words)
 {
@@ -166,7 +173,8 @@ void CloseUpPoints(CWords& words)
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
         const bool goesOn = (isInAddress && right.front() >= u'a' && right.front() <= u'z') || IsAmount(left, right);
-        if (((left.back() == u'.' && goesOn) || AreThousands(left, right)) && GapAfter(word) < widest)
+        const bool areThousands = AreThousands(left, right) && IsCommaInMiddle(word);
+        if (((left.back() == u'.' && goesOn) || areThousands) && GapAfter(word) < widest)
             SetSpaceAfter(*word, false);
         else
             isInAddress = false;
