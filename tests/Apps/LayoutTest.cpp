@@ -636,6 +636,21 @@ TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
     }
 }
 
+// A worn print head leaves faint streaks.
+TEST_F(Layout, KeepsTheLettersOfFadedPrintWhole)
+{
+    const CRenderedLine line = Print(U"The harbour lay quiet when the boats came", { 100, 100 }).front();
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 250, 30));
+    const CPix streaks = Own(pixCreate(WidthOf(page), HeightOf(page), 1));
+    for (int y = line.box.top; y < line.box.bottom; y += 9)
+        pixRasterop(streaks.get(), 0, y, WidthOf(page), 2, PIX_SET, nullptr, 0, 0);
+    pixAnd(streaks.get(), streaks.get(), page.get());
+    pixSetMasked(gray.get(), streaks.get(), 185);
+    const std::vector<CScanBlock> blocks = FindBlocks(CScan(gray.get()), {});
+    ASSERT_THAT(blocks, ElementsAre(SizeIs(1)));
+    EXPECT_NEAR(blocks[0][0].ink.size(), line.letters.size() + 1, 3);
+}
+
 TEST_F(Layout, IgnoresThePrintOfTheOtherSide)
 {
     const std::vector<CRenderedLine> lines = Print(Paragraph, { 500, 100 });

@@ -1,6 +1,7 @@
 #include "Layout/Scan.h"
 
 #include "Layout/Enlargement.h"
+#include "Layout/Legibility.h"
 #include "Layout/Pictures.h"
 #include "Layout/Rulings.h"
 #include "Layout/Shades.h"
@@ -20,6 +21,8 @@ namespace {
 
 // How far the threshold lies from the fainter strokes towards white.
 constexpr double LetterLightness = 0.6;
+// Below this rating of its letters, a page gets a threshold of its own.
+constexpr double PoorLetters = 0.5;
 // At a lighter shade the strokes of a dense character run together, and the small loops of Thai fill.
 constexpr double IdeographLightness = 0.42;
 constexpr double ThaiLightness = 0.42;
@@ -41,6 +44,12 @@ constexpr double MaxAmplePixels = 8e6;
 // On the light side, so that hairlines survive.
 constexpr int ResampledBilevelThreshold = 150;
 constexpr int MiddleGray = 128;
+constexpr int White = 255;
+
+int Lighten(int shade, double shareTowardsWhite)
+{
+    return int(std::lerp(shade, White, shareTowardsWhite));
+}
 
 // Halfway between the levels of ink and paper; nothing is ink on a page without contrast.
 int FindThreshold(const CPix& gray)
@@ -134,7 +143,9 @@ CScan::CScan(PIX* picture, Lettering lettering)
       hasHairlineStems_(lettering == Lettering::Square || lettering == Lettering::Ideographic),
       isStacked_(lettering == Lettering::Stacked)
 {
-    const CPix bilevel = Load(picture);
+    CPix bilevel = Load(picture);
+    if (gray && letterSize && lettering == Lettering::Cased && RateLetters(blobs, *letterSize) < PoorLetters)
+        bilevel = ChooseThreshold(bilevel);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
     transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, isJoined_, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
@@ -165,9 +176,10 @@ CPix CScan::Load(PIX* picture)
         const CPix plain = ToGray(bilevel);
         if (HasShades(plain)) {
             gray = EvenOut(plain, hasHairlineStems_);
-            threshold_ = isIdeographic_ ? std::clamp(FindStrokeThreshold(gray, IdeographLightness),
-                                                     MinIdeographThreshold, MaxIdeographThreshold)
-                                        : FindStrokeThreshold(gray, isStacked_ ? ThaiLightness : LetterLightness);
+            faintStroke_ = FindFaintStroke(gray);
+            threshold_ = isIdeographic_ ? std::clamp(Lighten(faintStroke_, IdeographLightness), MinIdeographThreshold,
+                                                     MaxIdeographThreshold)
+                                        : Lighten(faintStroke_, isStacked_ ? ThaiLightness : LetterLightness);
         }
         bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
     }
@@ -187,6 +199,26 @@ CPix CScan::Load(PIX* picture)
         LayColumnsOnTheirSide(bilevel, found);
     Measure(bilevel, std::move(found));
     return bilevel;
+}
+
+// Faded print falls apart at the usual threshold, and coarse print runs together.
+CPix CScan::ChooseThreshold(const CPix& bilevel)
+{
+    const int usual = threshold_;
+    double best = RateLetters(FindBlobs(Binarize(gray, usual)), *letterSize);
+    for (const double lightness : { 0.35, 0.45, 0.75, 0.84 }) {
+        const int threshold = Lighten(faintStroke_, lightness);
+        const double rating = RateLetters(FindBlobs(Binarize(gray, threshold)), *letterSize);
+        if (rating > best) {
+            best = rating;
+            threshold_ = threshold;
+        }
+    }
+    if (threshold_ == usual)
+        return bilevel;
+    const CPix better = RemoveLonePixels(Binarize(gray, threshold_));
+    Measure(better, FindBlobs(better));
+    return better;
 }
 
 // The rightmost column becomes the first line.

@@ -45,6 +45,8 @@ struct CScan {
 private:
     // Returns the bilevel picture with all its text black on white.
     CPix Load(PIX* picture);
+    // Returns the bilevel picture at the threshold that keeps most letters whole.
+    CPix ChooseThreshold(const CPix& bilevel);
     void Measure(const CPix& bilevel, std::vector<CBlob> found);
     void LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found);
 
@@ -53,6 +55,7 @@ private:
     bool hasHairlineStems_;
     bool isStacked_;
     int threshold_ = 0; // a darker pixel is ink
+    int faintStroke_ = 0;
 };
 
 } // namespace Kestrel

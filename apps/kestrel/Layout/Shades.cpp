@@ -275,7 +275,7 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems)
     return even;
 }
 
-int FindStrokeThreshold(const CPix& even, double shareTowardsWhite)
+int FindFaintStroke(const CPix& even)
 {
     constexpr double FaintCoreRank = 0.85;
     constexpr int RowStep = 5;
@@ -296,7 +296,7 @@ int FindStrokeThreshold(const CPix& even, double shareTowardsWhite)
             cores[shade] += shade <= (isUpright ? std::min(left, right) : std::min(up, down));
         }
     }
-    return int(std::lerp(Percentile(cores, FaintCoreRank), White, shareTowardsWhite));
+    return Percentile(cores, FaintCoreRank);
 }
 
 } // namespace Kestrel

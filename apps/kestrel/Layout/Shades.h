@@ -12,7 +12,7 @@ bool HasShades(const CPix& gray);
 // other side is bleached, unless stems that are hairlines would look like it.
 CPix EvenOut(const CPix& gray, bool hasHairlineStems);
 
-// For an evened picture: a shade between white and the fainter of its strokes. Darker pixels are ink.
-int FindStrokeThreshold(const CPix& even, double shareTowardsWhite);
+// For an evened picture: the shade of the fainter of its strokes.
+int FindFaintStroke(const CPix& even);
 
 } // namespace Kestrel
