@@ -21,6 +21,12 @@ TEST_F(Program, KeepsSpacesAfterCommasAndClosesThoseInsideQuotationMarks)
 {
     Print("page.pbm", U"“ Come on May 1, 1845, and bring 1,200 men. ”");
     EXPECT_EQ(Shell("kestrel page.pbm").output, "\"Come on May 1, 1845, and bring 1,200 men.\"\n");
+    // Figures, and a comma with its space, may be equally broad, which makes a page look monospaced.
+    std::string index;
+    for (int page = 112; page < 121; ++page)
+        index += "river, 33, " + std::to_string(page) + ", 213, 214, 315, " + std::to_string(2 * page) + '\n';
+    Print("index.pbm", std::u32string(index.begin(), index.end()));
+    EXPECT_EQ(Shell("kestrel index.pbm").output, index);
 }
 
 TEST_F(Program, ListsItsLanguagesAndSettings)

@@ -14,6 +14,7 @@ namespace {
 constexpr double WidestLetterGap = 0.15;
 constexpr double NarrowestSpace = 0.7;
 constexpr double ProportionalSpace = 0.36;
+constexpr double LowestFigure = 1.2;
 constexpr double BracketHeight = 1.7;
 constexpr double MinPitch = 0.55;
 constexpr double MaxPitch = 1.9;
@@ -191,6 +192,17 @@ bool JoinsLetters(const CSetting& setting, size_t glyph)
            && setting.GapAfter(glyph) < ProportionalSpace * setting.line->xHeight;
 }
 
+// In a proportional face, the comma between two figures and the space behind it may fill a cell, as in "190, 213". A
+// monospaced comma stands in the middle of its cell.
+bool HasSpaceBehindComma(const CSetting& setting, size_t glyph)
+{
+    const double xHeight = setting.line->xHeight;
+    const auto isTall = [&](size_t index) { return setting.glyphs[index].box.Height() > LowestFigure * xHeight; };
+    const int gap = setting.GapAfter(glyph);
+    return glyph > 0 && isTall(glyph - 1) && !setting.IsLetter(glyph) && isTall(glyph + 1)
+           && gap > ProportionalSpace * xHeight && gap > 2 * setting.GapAfter(glyph - 1);
+}
+
 void CloseUpCells(CSetting& setting, double pitch)
 {
     const int space = int(std::lround(NarrowestSpace * setting.line->xHeight));
@@ -207,9 +219,10 @@ void CloseUpCells(CSetting& setting, double pitch)
             // Proportional letters that fall into step by chance would lose their spaces.
             const bool mayBeChance = (isBetweenLetters && !isSure) || (startsInWord && index <= MaxChanceSteps)
                                      || (isBetweenLetters && endsInWord && index + MaxChanceSteps >= cells.size());
-            if (gap > ProportionalSpace * setting.line->xHeight && mayBeChance)
-                continue;
             const bool isSpace = StepBetween(cells[index - 1], cells[index], pitch) > 1.5;
+            if ((gap > ProportionalSpace * setting.line->xHeight && mayBeChance)
+                || (!isSpace && HasSpaceBehindComma(setting, glyph)))
+                continue;
             const int letterGap = LooksLikeF(setting.glyphs[glyph], *setting.line) ? 0 : setting.LetterGap();
             setting.gaps[glyph] = isSpace ? std::max(gap, space) : std::min(gap, letterGap);
         }

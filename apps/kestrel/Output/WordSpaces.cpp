@@ -159,7 +159,7 @@ bool AreThousands(std::u16string_view left, std::u16string_view right)
 bool IsCommaInMiddle(CWords::const_iterator word)
 {
     const CCharacters& characters = word->Best().characters;
-    return GapAfter(word) < 2 * GapBetween(*std::prev(characters.end(), 2), characters.back());
+    return 2 * GapAfter(word) < 3 * GapBetween(*std::prev(characters.end(), 2), characters.back());
 }
 
 // Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
