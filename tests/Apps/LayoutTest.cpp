@@ -1,4 +1,5 @@
 #include "Layout/PageLayout.h"
+#include "Layout/Panels.h"
 #include "Layout/Pictures.h"
 #include "Layout/RowSlopes.h"
 #include "Layout/ScanBlocks.h"
@@ -501,6 +502,23 @@ TEST_F(Layout, FindsWhiteTextOnBlack)
     const auto lines = Join({ Print(U"A heading on a black band", { 300, 200 }), Print(Paragraph, { 300, 400 }) });
     pixRasterop(page.get(), 250, 180, 1000, 130, PIX_NOT(PIX_DST), nullptr, 0, 0);
     ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsTheWhiteNumbersOfBusLinesButNoneInTouchingLetters)
+{
+    const CPoint corner{ 320, 200 };
+    const auto lines = Print(U"34      Station, Harbour View\n92      Castle Hill, Bridge Street", corner);
+    for (const CRenderedLine& line : lines) {
+        const CRect number = (line.letters[0].box | line.letters[1].box).Shifted(corner.x, corner.y).Inflated(30, 12);
+        pixRasterop(page.get(), number.left, number.top, number.Width(), number.Height(), PIX_NOT(PIX_DST), nullptr, 0,
+                    0);
+    }
+    ExpectLines(page, lines);
+
+    const CPix holes = Own(pixCreate(100, 50, 1));
+    for (const int left : { 12, 62 })
+        pixRasterop(holes.get(), left, 10, 26, 30, PIX_SET, nullptr, 0, 0);
+    EXPECT_FALSE(IsBadge(FindBlobs(holes), { 0, 0, 100, 50 }));
 }
 
 TEST_F(Layout, FindsWhiteTextBesideAPhotoOnBlack)

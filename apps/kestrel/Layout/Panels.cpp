@@ -70,7 +70,10 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink)
     const CPix outside = Own(pixInvert(nullptr, area.get()));
     pixSetMasked(print.get(), outside.get(), White);
     const CPix bilevel = Binarize(print, White / 2);
-    return 2 * CountTextInk(FindBlobs(bilevel)) > CountInk(bilevel) ? print : nullptr;
+    const std::vector<CBlob> letters = FindBlobs(bilevel);
+    const bool isText =
+        2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, CRect(0, 0, WidthOf(panel), HeightOf(panel)));
+    return isText ? print : nullptr;
 }
 
 void Flatten(const CPix& gray, const CBlob& piece, int paper)
@@ -128,6 +131,24 @@ std::vector<CBlob> FindPanels(const CBlob& piece)
             panels.push_back(area);
     }
     return panels;
+}
+
+bool IsBadge(std::span<const CBlob> print, const CRect& panel)
+{
+    constexpr size_t MaxFigures = 2;
+    constexpr double MaxFill = 0.75;
+    // Broader than a letter, whose holes take up more of it.
+    constexpr double MinShape = 1.4;
+    constexpr double MaxPrintWidth = 0.65;
+    CRect row;
+    for (const CBlob& figure : print) {
+        const double height = double(figure.Height()) / panel.Height();
+        if (height < 0.35 || height > 0.85 || figure.Fill() > MaxFill)
+            return false;
+        row |= figure.box;
+    }
+    return !print.empty() && print.size() <= MaxFigures && panel.Width() > MinShape * panel.Height()
+           && row.Width() < MaxPrintWidth * panel.Width();
 }
 
 CPix FlattenPanels(const CPix& gray)

@@ -8,6 +8,9 @@ namespace Kestrel {
 // The piece of ink if it is solid but for its print, or else the panels that the rules of a table join to it.
 std::vector<CBlob> FindPanels(const CBlob& piece);
 
+// Whether one or two figures stand on a panel, as on the badges of bus lines. Chance makes no text of so few.
+bool IsBadge(std::span<const CBlob> print, const CRect& panel);
+
 // The picture with the print on such panels, light or dark, as black on white. Black panels are left as they are.
 CPix FlattenPanels(const CPix& gray);
 

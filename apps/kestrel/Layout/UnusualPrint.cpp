@@ -55,7 +55,8 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
         for (const CBlob& area : FindPanels(blob)) {
             const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
             const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
-            if (IsPrint(FindBlobs(white)) && HasEvenRim(area, holes)) {
+            const std::vector<CBlob> letters = FindBlobs(white);
+            if ((IsPrint(letters) || IsBadge(letters, area.box)) && HasEvenRim(area, holes)) {
                 panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
                 Paint(panels, area.pixels, area.scanBox.left, area.scanBox.top);
                 Paint(panels, holes, area.scanBox.left, area.scanBox.top);
