@@ -176,11 +176,14 @@ void Measure(CLayerLine& line)
     std::ranges::stable_sort(line.glyphs, {}, [](const auto& glyph) { return glyph.character->box.left; });
 }
 
-bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
+bool MayBeInitial(const CLayerLine& line)
 {
     constexpr size_t MaxSigns = 2;
-    if (initial.glyphs.size() > MaxSigns || !u_isupper(initial.glyphs.back().character->code))
-        return false;
+    return line.glyphs.size() <= MaxSigns && u_isupper(line.glyphs.back().character->code);
+}
+
+bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
+{
     const bool isBeside = line.box.left > (initial.box.left + initial.box.right) / 2 && AreClose(initial, line);
     const bool isAtTop = line.baseLine < initial.baseLine && line.baseLine > initial.baseLine - initial.fontSize;
     return initial.fontSize > MinInitialSize * line.fontSize && isBeside && isAtTop;
@@ -191,6 +194,8 @@ void PlaceInitials(std::vector<CLayerLine>& lines)
 {
     for (size_t index = lines.size(); index-- > 0;) {
         const auto initial = lines.begin() + index;
+        if (!MayBeInitial(*initial))
+            continue;
         const auto first =
             std::find_if(initial + 1, lines.end(), [&](const CLayerLine& line) { return IsInitialOf(*initial, line); });
         initial->isInitial = first != lines.end();

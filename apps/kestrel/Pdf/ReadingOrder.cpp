@@ -1,6 +1,7 @@
 #include "Pdf/ReadingOrder.h"
 
 #include <climits>
+#include <queue>
 #include <ranges>
 
 namespace Kestrel {
@@ -75,28 +76,68 @@ std::span<CPassage> PlaceRunningTitle(std::span<CPassage> passages)
     return {};
 }
 
+// A map or a drawing may have tens of thousands of passages, most of which are not over or under each other.
+class CPassagesByColumn {
+public:
+    explicit CPassagesByColumn(std::span<CPassage> passages)
+    {
+        for (CPassage& passage : passages) {
+            const auto [first, last] = FindColumns(passage);
+            if (columns_.size() <= last)
+                columns_.resize(last + 1);
+            for (size_t column = first; column <= last; ++column)
+                columns_[column].push_back(&passage);
+        }
+    }
+
+    // Adds to the strain of all that the passage was painted before or after in spite of where they stand.
+    void AddStrain(const CPassage& passage, int letterCount)
+    {
+        const auto [first, last] = FindColumns(passage);
+        for (size_t column = first; column <= last; ++column)
+            for (CPassage* const other : columns_[column]) {
+                const bool isFirstMeeting = column == std::max(first, FindColumns(*other).first);
+                if (isFirstMeeting && (&passage < other ? other->StandsOver(passage) : passage.StandsOver(*other)))
+                    other->strain += letterCount;
+            }
+    }
+
+private:
+    static std::pair<size_t, size_t> FindColumns(const CPassage& passage)
+    {
+        constexpr int ColumnWidth = 100;
+        return { std::max(passage.box.left, 0) / ColumnWidth, std::max(passage.box.right, 0) / ColumnWidth };
+    }
+
+    std::vector<std::vector<CPassage*>> columns_;
+};
+
 // Finds those that stand apart: the fewest letters whose removal leaves nothing painted before what stands over it.
 void FindMoved(std::span<CPassage> passages)
 {
-    const auto disagree = [](const CPassage& a, const CPassage& b) {
-        return &a < &b ? b.StandsOver(a) : a.StandsOver(b);
-    };
-    const auto addStrain = [&](const CPassage& passage, int letterCount) {
-        for (CPassage& other : passages)
-            if (disagree(passage, other))
-                other.strain += letterCount;
+    CPassagesByColumn columns(passages);
+    for (const CPassage& passage : passages)
+        columns.AddStrain(passage, passage.letterCount);
+
+    // Of equals, the first goes first. The strain of those that wait only falls, so it is looked up again.
+    std::priority_queue<std::pair<double, std::ptrdiff_t>> waiting;
+    const auto rank = [&](const CPassage& passage) {
+        return std::pair(static_cast<double>(passage.strain) / passage.letterCount, passages.data() - &passage);
     };
     for (const CPassage& passage : passages)
-        addStrain(passage, passage.letterCount);
-    const auto getRelativeStrain = [](const CPassage& passage) {
-        return passage.isMoved ? 0 : static_cast<double>(passage.strain) / passage.letterCount;
-    };
-    while (!passages.empty()) {
-        CPassage& worst = *std::ranges::max_element(passages, {}, getRelativeStrain);
-        if (getRelativeStrain(worst) == 0)
-            break;
-        worst.isMoved = true;
-        addStrain(worst, -worst.letterCount);
+        waiting.push(rank(passage));
+    while (!waiting.empty()) {
+        const auto known = waiting.top();
+        waiting.pop();
+        CPassage& worst = passages[-known.second];
+        if (worst.strain == 0)
+            continue;
+        if (rank(worst) < known) {
+            waiting.push(rank(worst));
+        } else {
+            worst.isMoved = true;
+            columns.AddStrain(worst, -worst.letterCount);
+        }
     }
 }
 
