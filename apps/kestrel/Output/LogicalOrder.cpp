@@ -54,6 +54,20 @@ std::optional<int> MeasureHebrew(const CRecognizerTextLine& line)
     return heights.empty() ? std::nullopt : std::optional(Median(heights));
 }
 
+// With its hyphen, a Hebrew "in" before a Latin name or a number may pass for a dash, which would not be as high.
+void RestoreHighDash(CRecognizerTextWord& word, int hebrewHeight)
+{
+    CCharacters& characters = CharactersOf(word);
+    if (characters.size() < 2 || characters.back().character != u'—' || 2 * HeightOf(characters.back()) < hebrewHeight)
+        return;
+    CTextCharacter& hyphen = characters.back();
+    CTextCharacter letter = hyphen;
+    hyphen.character = u'-';
+    letter.character = u'ב';
+    hyphen.rect.right = letter.rect.left = (hyphen.rect.left + hyphen.rect.right) / 2;
+    characters.push_back(letter);
+}
+
 // A Hebrew "in" or "and" stands before a Latin name without a space, and the library takes it for a figure of that
 // name. The letter is lower than a figure, but higher than an n.
 void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
@@ -75,8 +89,7 @@ void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
         sign.character = prefix->second;
 }
 
-// Parts the Hebrew words that the library has drawn together. It has no dictionary to help, and few spaces to compare
-// in a short line.
+// Parts the Hebrew words that the library has drawn together, as it has few spaces to compare in a short line.
 void PartWords(CWords& words, int hebrewHeight)
 {
     constexpr double LeastSpace = 0.35; // in heights of the letters
@@ -361,8 +374,11 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
             // As printed, where the white between letters tells.
             const std::optional<int> hebrewHeight = MeasureHebrew(line);
-            for (CRecognizerTextWord& word : line.words)
+            for (CRecognizerTextWord& word : line.words) {
+                if (hebrewHeight)
+                    RestoreHighDash(word, *hebrewHeight);
                 RestorePrefix(word, hebrewHeight);
+            }
             if (hebrewHeight)
                 PartWords(line.words, *hebrewHeight);
             else if (!line.words.empty())
