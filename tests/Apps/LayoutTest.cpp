@@ -390,6 +390,15 @@ TEST_F(Layout, TakesNoBoxForALetter)
     ExpectLines(page, Join({ text, answers }));
 }
 
+TEST_F(Layout, KeepsTheFullStopThatThinPrintLeavesAsDust)
+{
+    std::vector<CRenderedLine> lines = Print(U"The old inn had been closed", { 100, 400 });
+    const CRect last = lines.front().letters.back().box.Shifted(100, 400);
+    Fill({ last.right + 6, last.bottom - 2, last.right + 9, last.bottom });
+    lines.front().box.right = last.right + 9;
+    ExpectLines(page, lines);
+}
+
 TEST_F(Layout, MovesAnUnderlineWithTheWordsAboveIt)
 {
     const CRenderedLine line =

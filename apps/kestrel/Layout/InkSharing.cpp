@@ -12,6 +12,8 @@ namespace {
 constexpr double AscentLimit = 2.0;  // an accent on a capital
 constexpr double DescentLimit = 0.8; // the broken-off tail of a y
 constexpr double MarkReach = 1.6;    // from the end of a line to its next mark
+constexpr double FullStopReach = 0.35;
+constexpr double DustReach = 0.2;
 constexpr double LongestDash = 8;
 
 // Where the middles of a line's marks lie.
@@ -65,6 +67,15 @@ double DistanceFromLetters(const CBlob& blob, const CScanLine& line)
 bool IsDust(const CBlob& blob, const CScanLine& line)
 {
     return blob.ink < line.xHeight * line.xHeight / 70;
+}
+
+// How far from the end of the line the blob may be its next mark. The full stop of thin print may be no more than dust.
+double GetReach(const CBlob& blob, const CElevation& elevation, const CScanLine& line)
+{
+    if (!IsDust(blob, line))
+        return MarkReach;
+    const bool standsOnBase = std::abs(elevation.low) < 0.1;
+    return standsOnBase ? FullStopReach : DustReach;
 }
 
 // The recognizer takes it out itself, and marks the words above it.
@@ -162,9 +173,9 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
     double nearestDistance = 0;
     for (CScanLine* line : lines) {
         const double outside = DistanceFromEnds(blob, *line);
-        if (outside > (IsDust(blob, *line) ? 0.2 : MarkReach) && !IsDashInColumn(blob, *line, lines))
-            continue;
         const CElevation elevation(blob, *line);
+        if (outside > GetReach(blob, elevation, *line) && !IsDashInColumn(blob, *line, lines))
+            continue;
         const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
         if (elevation.BodyShare() > 0.6 && (outside > 0 || apart < MarkReach))
             crossed.push_back(line);
