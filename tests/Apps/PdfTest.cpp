@@ -323,8 +323,10 @@ TEST_F(Pdf, AHebrewRowMayBeDrawnFromRightToLeftAndItsBracketsAsTheyWereTyped)
 {
     const std::string row = ShowAt(200, 140, "QZQ", "/Joined 12 Tf") + ShowAt(100, 140, "ZZZ", "/Joined 12 Tf");
     const std::string bracket = ShowAt(100, 100, "\\050QZ", "/Joined 12 Tf");
-    EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") }, { row + bracket } } }).output,
-                testing::EndsWith("\fאבא בבב\n\nבא)\n"));
+    // Letter by letter, with some white between them.
+    const std::string words = "BT /Joined 12 Tf 160 60 Td [(Q) 1393 (Z) 861 ( ) 861 (Z) 1393 (Q)] TJ ET\n";
+    EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") }, { row + bracket + words } } }).output,
+                testing::EndsWith("\fאבא בבב\n\nבא)\n\nאב בא\n"));
 }
 
 TEST_F(Pdf, LettersThatAreJoinedFromRightToLeftAndTonesKeepTheirCodes)

@@ -113,21 +113,33 @@ bool GoesOnInRow(const CLayerLine& line, const CLayerLine& part, bool isRightToL
            && ShiftBetween(line, part) <= MaxShiftOfCell * std::min(line.fontSize, part.fontSize);
 }
 
+// From right to left, a letter is drawn before the space that it stands behind.
+void NoteSpaceBefore(CLayerLine::CInkGlyph& glyph, const CLayerCharacter& space)
+{
+    const CRect& box = glyph.character->box;
+    glyph.followsSpace |= space.box.left < box.left && box.top < space.origin.y && space.origin.y < box.bottom;
+}
+
 // What is drawn from left to right at one level is one line, such as the row of a table.
 std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings, std::optional<int> gutter)
 {
     const bool isRightToLeft = RunsRightToLeft(layer);
     std::vector<CLayerLine> lines;
-    bool followsSpace = false;
+    const CLayerCharacter* space = nullptr;
     for (const CLayerRun& run : layer.runs) {
         CLayerLine part{ .fontSize = run.fontSize };
         for (const CLayerCharacter& character : run.characters) {
-            if (character.code != u' ') {
-                part.glyphs.push_back({ &run, &character, followsSpace });
-                part.box |= character.box;
-                part.baseLine = character.origin.y;
+            if (character.code == u' ') {
+                space = &character;
+                if (CLayerLine& line = part.glyphs.empty() && !lines.empty() ? lines.back() : part;
+                    !line.glyphs.empty())
+                    NoteSpaceBefore(line.glyphs.back(), *space);
+                continue;
             }
-            followsSpace = character.code == u' ';
+            part.glyphs.push_back({ &run, &character, space && space->box.left < character.box.left });
+            part.box |= character.box;
+            part.baseLine = character.origin.y;
+            space = nullptr;
         }
         if (part.glyphs.empty())
             continue;
