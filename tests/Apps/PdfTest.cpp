@@ -221,6 +221,18 @@ TEST_F(Pdf, ColumnsThatWerePaintedLineByLineAreReadOneAfterTheOther)
     EXPECT_EQ(Read({ { { page } } }).output, leftColumn + '\n' + rightColumn);
 }
 
+TEST_F(Pdf, ColumnsThatNearlyTouchStayApart)
+{
+    const std::string font = "/Plain 8 Tf";
+    const std::string left = ShowAt(20, 180, "A new owner came to it in the spring", font)
+                             + ShowAt(20, 169, "and mended the roof and both doors.", font);
+    const std::string right = ShowAt(153, 180, "The wheel had been taken to a museum", font)
+                              + ShowAt(153, 169, "and the old river was nearly dry.", font);
+    EXPECT_EQ(Read({ { { left + right } } }).output,
+              "A new owner came to it in the spring\nand mended the roof and both doors.\n\n"
+              "The wheel had been taken to a museum\nand the old river was nearly dry.\n");
+}
+
 TEST_F(Pdf, WhatWasFilledIntoAFormFollowsItsLabel)
 {
     const auto field = [](int x, int y) {

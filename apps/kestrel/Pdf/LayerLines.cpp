@@ -154,9 +154,26 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRec
     return lines;
 }
 
-// A line may be drawn in several goes: font by font, or twice for a shadow.
+// Whether it is running text that begins right under or over the line that was drawn before or after it.
+bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line)
+{
+    constexpr std::ptrdiff_t ShortestText = 25;
+    constexpr double MaxPitch = 1.6;
+    constexpr double MaxIndent = 0.1;
+    const auto adjoins = [&](const CLayerLine& other) {
+        return ShiftBetween(line, other) > 0 && ShiftBetween(line, other) <= MaxPitch * line.fontSize
+               && std::abs(line.box.left - other.box.left) <= MaxIndent * line.fontSize;
+    };
+    return std::ssize(line.glyphs) >= ShortestText
+           && ((&line > &lines.front() && adjoins(*(&line - 1))) || (&line < &lines.back() && adjoins(*(&line + 1))));
+}
+
+// A line may be drawn in several goes: font by font, or twice for a shadow. The lines of two columns may be as close.
 void JoinParts(std::vector<CLayerLine>& lines)
 {
+    const auto areApart = [&](const CLayerLine& a, const CLayerLine& b) {
+        return GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
+    };
     std::multimap<int, CLayerLine*> byBaseLine;
     for (CLayerLine& part : lines) {
         CLayerLine* line = &part;
@@ -164,7 +181,8 @@ void JoinParts(std::vector<CLayerLine>& lines)
         const auto end = byBaseLine.upper_bound(part.baseLine + reach);
         for (auto near = byBaseLine.lower_bound(part.baseLine - reach); near != end; ++near) {
             CLayerLine* const other = near->second;
-            if (!other->glyphs.empty() && AreLevel(*line, *other) && AreClose(*line, *other)) {
+            if (!other->glyphs.empty() && AreLevel(*line, *other) && AreClose(*line, *other)
+                && !areApart(*line, *other)) {
                 CLayerLine* const earlier = std::min(line, other);
                 Absorb(*earlier, *std::max(line, other));
                 line = earlier;
