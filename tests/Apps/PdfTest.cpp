@@ -106,6 +106,7 @@ TEST_F(Pdf, ASoundFileGivesItsTextAndItsStyles)
                                                   "spaces\\s+the fiancée, 5 µg\\s+HEADING\n\flIl0O turned\n"),
                                    ""));
     EXPECT_EQ(Shell("kestrel - < a.pdf").output, outcome.output);
+    EXPECT_EQ(Shell("(echo; cat a.pdf) > mailed.pdf; kestrel mailed.pdf").output, outcome.output);
     EXPECT_THAT(Read(pdf, "--format hocr").output,
                 testing::AllOf(HasSubstr(">quick</span>"), HasSubstr("<strong>Heavy<"), HasSubstr("<em>leaning<"),
                                HasSubstr("<strong>twice<")));

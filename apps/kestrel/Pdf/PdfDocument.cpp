@@ -9,9 +9,11 @@ namespace Kestrel {
 bool IsPdfFile(const std::string& path)
 {
     std::error_code ignored;
-    std::string start(8, '\0');
-    return path != "-" && std::filesystem::is_regular_file(path, ignored)
-           && std::ifstream(path, std::ios::binary).read(start.data(), std::ssize(start)) && HasPdfSignature(start);
+    if (path == "-" || !std::filesystem::is_regular_file(path, ignored))
+        return false;
+    std::string start(MaxPdfPreamble, '\0');
+    std::ifstream(path, std::ios::binary).read(start.data(), std::ssize(start));
+    return HasPdfSignature(start);
 }
 
 std::unique_ptr<IPdfDocument> OpenPdf(const std::string& path, std::string_view bytes)

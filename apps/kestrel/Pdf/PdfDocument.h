@@ -49,9 +49,12 @@ constexpr char16_t MakeUpCode(uint32_t glyph)
     return static_cast<char16_t>(FirstPrivateCode + glyph % PrivateCodeCount);
 }
 
+// Mail programs and servers leave blank lines or headers before a file.
+constexpr size_t MaxPdfPreamble = 1024;
+
 constexpr bool HasPdfSignature(std::string_view bytes)
 {
-    return bytes.starts_with("%PDF-");
+    return bytes.substr(0, MaxPdfPreamble).find("%PDF-") != bytes.npos;
 }
 
 // False for what is no regular file or cannot be opened.
