@@ -181,6 +181,26 @@ void CloseUpPoints(CWords& words)
     }
 }
 
+// A number has no space behind its plus sign, but many languages set one before the percent sign.
+void SettleSignsOfNumbers(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const CCharacters& characters = CharactersOf(*word);
+        const auto next = std::next(word);
+        if (next != words.end() && characters.back().character == u'+' && IsDigit(CharactersOf(*next).front())
+            && GapAfter(word) < NarrowestSpace * xHeight)
+            SetSpaceAfter(*word, false);
+        const auto isApart = [&](const CTextCharacter& figure, const CTextCharacter& sign) {
+            return IsDigit(figure) && sign.character == u'%' && GapBetween(figure, sign) >= NarrowestSpace * xHeight;
+        };
+        const auto figure = std::ranges::adjacent_find(characters, isApart);
+        if (figure != characters.end())
+            word = PartWord(words, word, figure + 1 - characters.begin());
+        else if (next != words.end() && isApart(characters.back(), CharactersOf(*next).front()))
+            SetSpaceAfter(*word, true);
+    }
+}
+
 } // namespace
 
 void SettleWordSpaces(CWords& words, int xHeight)
@@ -190,6 +210,7 @@ void SettleWordSpaces(CWords& words, int xHeight)
     // Takes back the spaces behind the commas and points of a number.
     CloseUpPoints(words);
     PartGluedWords(words, xHeight);
+    SettleSignsOfNumbers(words, xHeight);
 }
 
 } // namespace Kestrel
