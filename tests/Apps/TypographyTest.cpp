@@ -49,6 +49,11 @@ TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)
     EXPECT_EQ(block.text.Text(), u"Wall clock 111\n");
 }
 
+TEST(Typography, AFractionMayHaveALitreBehindIt)
+{
+    EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");
+}
+
 TEST(Typography, EqualStepsMakeAKoreanWord)
 {
     EXPECT_EQ(Refine({ u"박 물 관 은   월 요 일 에   쉽 니 다.  문   의", u"정 원   호 스" }),

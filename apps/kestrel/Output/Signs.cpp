@@ -164,6 +164,16 @@ void TellLitre(CWords& words, CWords::iterator word, int xHeight)
     CharactersOf(*word).back().character = u'l';
 }
 
+// As in "½ l milk" and "1,5 l water". The pronoun I may follow a whole number, and "I" an Italian clause "2.1".
+bool FollowsFraction(const CWords& words, CWords::const_iterator word)
+{
+    if (word == words.begin())
+        return false;
+    const CCharacters& number = std::prev(word)->Best().characters;
+    return IsAmong(number.back().character, u"¼½¾")
+           || (number.size() > 2 && IsDigit(number.back()) && std::prev(number.end(), 2)->character == u',');
+}
+
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
 void TellLitres(CWords& words, int xHeight)
 {
@@ -177,6 +187,9 @@ void TellLitres(CWords& words, int xHeight)
         const auto next = std::next(word);
         const bool endsCell = next == words.end() || next->Best().flags.Has(TextWordFlag::Leader)
                               || next->Best().Rect().left - CharactersOf(*word).back().rect.right >= CellGap * xHeight;
+        CCharacters& characters = CharactersOf(*word);
+        if (characters.size() == 1 && IsAmong(characters[0].character, u"I|") && FollowsFraction(words, word))
+            characters[0].character = u'l';
         ++wordsInCell;
         if (endsCell && std::exchange(wordsInCell, 0) <= MostWords)
             TellLitre(words, word, xHeight);
