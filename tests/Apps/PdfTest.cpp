@@ -441,6 +441,30 @@ TEST(PdfLayout, ALineOfIdeographsHasTheirHeightAndKeepsItsFullStop)
     EXPECT_NEAR(layout.Blocks().at(0).lines.at(0).XHeight(), Em, 5);
 }
 
+TEST(PdfLayout, ARootThatHangsFromItsOriginStandsBeforeItsNumber)
+{
+    constexpr int Em = 40;
+    CPdfPage page;
+    page.size = { 200, 100 };
+    page.resolution = 300;
+    page.gray.assign(200 * 100, 255);
+    page.layer.fonts.resize(2);
+    const auto show = [&](int font, char16_t code, int left, int baseLine) {
+        const CRect box(left, baseLine - 4 * Em / 5, left + Em / 2, baseLine + Em / 4);
+        page.layer.runs.push_back(
+            { .font = font, .characters = { { code, code, { left, baseLine }, box } }, .fontSize = Em });
+        for (int y = 50; y < 68; ++y)
+            std::fill_n(&page.gray[y * 200 + left + 4], 12, 0);
+    };
+    show(0, u'√', 20, 36);
+    show(1, u'2', 40, 68);
+
+    CLayerLayout layout(std::move(page), "", Lettering::Cased);
+    ASSERT_EQ(layout.Blocks().size(), 1);
+    EXPECT_EQ(layout.Blocks().front().lines.size(), 1);
+    EXPECT_EQ(layout.Layer().runs.front().characters.front().code, u'√');
+}
+
 TEST_F(Pdf, WhatCannotBeReadGivesOneLineAndTheRestIsRead)
 {
     const CPdf::CPage good{ Show(0, "still read") };

@@ -80,6 +80,20 @@ double EstimateXHeight(std::vector<double> heights)
     return tall < LowestCapital ? tall : UsualShareOfCapital * tall;
 }
 
+// The roots of TeX hang from their origin.
+void LowerHangingRoot(const CPdfPage& page, const CLayerRun& run, CLayerCharacter& character)
+{
+    constexpr double Drop = 0.8;
+    if (character.code != u'√' || CInkProbe(page, run).FindTop(GetCore(character, run)))
+        return;
+    CLayerCharacter lowered = character;
+    const int drop = static_cast<int>(Drop * run.fontSize);
+    lowered.origin.y += drop;
+    lowered.box = character.box.Shifted(0, drop);
+    if (CInkProbe(page, run).FindTop(GetCore(lowered, run)))
+        character = lowered;
+}
+
 // A space may have the ink of a neighbour in it, so a glyph that mostly has none never has any.
 void BlankInklessCharacters(CPdfPage& page)
 {
@@ -89,6 +103,8 @@ void BlankInklessCharacters(CPdfPage& page)
     for (CLayerRun& run : page.layer.runs) {
         const bool hasUsableSize = run.fontSize >= SmallestFont && run.fontSize <= page.size.y;
         for (CLayerCharacter& character : run.characters) {
+            if (hasUsableSize)
+                LowerHangingRoot(page, run, character);
             const bool hasInk = hasUsableSize && CInkProbe(page, run).FindTop(GetCore(character, run));
             // A stretch of hidden text says nothing about its glyphs. A space before a leaning letter has some of its
             // ink.
