@@ -678,6 +678,29 @@ TEST_F(Layout, KeepsTheLettersOfFadedPrintWhole)
     EXPECT_NEAR(blocks[0][0].ink.size(), line.letters.size() + 1, 3);
 }
 
+TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
+{
+    const CRenderedLine line = Print(U"all men in a mill haul hemp in", { 100, 100 }).front();
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 255, 0));
+    const auto countPieces = [&] { return FindBlocks(CScan(gray.get()), {}).at(0).at(0).ink.size(); };
+    const auto shade = [&](const CRect& rect) {
+        BOX box{ .x = rect.left + 100, .y = rect.top + 100, .w = rect.Width(), .h = rect.Height() };
+        pixSetInRectArbitrary(gray.get(), &box, 120);
+    };
+    const size_t whole = countPieces();
+    for (size_t index = 1; index < line.letters.size(); ++index) {
+        const CRect& left = line.letters[index - 1].box;
+        const CRect& right = line.letters[index].box;
+        if (right.left - left.right < line.xHeight / 4)
+            shade({ left.right - 3, left.bottom - 6, right.left + 3, left.bottom - 3 });
+    }
+    pixSetMasked(gray.get(), page.get(), 0);
+    EXPECT_EQ(countPieces(), whole);
+    for (const CRenderedLetter& letter : line.letters)
+        shade({ letter.box.left, letter.box.top + 10, letter.box.right, letter.box.top + 13 });
+    EXPECT_LT(countPieces(), 2 * whole / 3);
+}
+
 TEST_F(Layout, IgnoresThePrintOfTheOtherSide)
 {
     const std::vector<CRenderedLine> lines = Print(Paragraph, { 500, 100 });

@@ -161,7 +161,7 @@ CScan::CScan(PIX* picture, Lettering lettering)
         const bool isGray = gray != nullptr;
         const CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
         gray = isGray ? changed : nullptr;
-        const CPix level = Binarize(changed, threshold_);
+        const CPix level = Binarize(changed, threshold);
         Measure(level, FindBlobs(level));
     }
     transform.scan = rect;
@@ -171,17 +171,17 @@ CPix CScan::Load(PIX* picture)
 {
     CPix bilevel = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
     bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
-    threshold_ = ResampledBilevelThreshold;
+    threshold = ResampledBilevelThreshold;
     if (pixGetDepth(bilevel.get()) > 1) {
         const CPix plain = ToGray(bilevel);
         if (HasShades(plain)) {
             gray = EvenOut(plain, hasHairlineStems_);
             faintStroke_ = FindFaintStroke(gray);
-            threshold_ = isIdeographic_ ? std::clamp(Lighten(faintStroke_, IdeographLightness), MinIdeographThreshold,
-                                                     MaxIdeographThreshold)
-                                        : Lighten(faintStroke_, isStacked_ ? ThaiLightness : LetterLightness);
+            threshold = isIdeographic_ ? std::clamp(Lighten(faintStroke_, IdeographLightness), MinIdeographThreshold,
+                                                    MaxIdeographThreshold)
+                                       : Lighten(faintStroke_, isStacked_ ? ThaiLightness : LetterLightness);
         }
-        bilevel = gray ? Binarize(gray, threshold_) : Binarize(plain, FindThreshold(plain));
+        bilevel = gray ? Binarize(gray, threshold) : Binarize(plain, FindThreshold(plain));
     }
     const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
     std::vector<CBlob> found = FindBlobs(bilevel);
@@ -204,19 +204,19 @@ CPix CScan::Load(PIX* picture)
 // Faded print falls apart at the usual threshold, and coarse print runs together.
 CPix CScan::ChooseThreshold(const CPix& bilevel)
 {
-    const int usual = threshold_;
+    const int usual = threshold;
     double best = RateLetters(FindBlobs(Binarize(gray, usual)), *letterSize);
     for (const double lightness : { 0.35, 0.45, 0.75, 0.84 }) {
-        const int threshold = Lighten(faintStroke_, lightness);
-        const double rating = RateLetters(FindBlobs(Binarize(gray, threshold)), *letterSize);
+        const int candidate = Lighten(faintStroke_, lightness);
+        const double rating = RateLetters(FindBlobs(Binarize(gray, candidate)), *letterSize);
         if (rating > best) {
             best = rating;
-            threshold_ = threshold;
+            threshold = candidate;
         }
     }
-    if (threshold_ == usual)
+    if (threshold == usual)
         return bilevel;
-    const CPix better = RemoveLonePixels(Binarize(gray, threshold_));
+    const CPix better = RemoveLonePixels(Binarize(gray, threshold));
     Measure(better, FindBlobs(better));
     return better;
 }

@@ -35,6 +35,7 @@ struct CScan {
     CRules rules;
     // With an even white background; null for a bilevel picture.
     CPix gray;
+    int threshold = 0; // a darker pixel is ink
     // The skew that is left. Turning a picture blurs it, so a slight one is taken out letter by letter instead.
     double slope = 0;
     // None on a blank page.
@@ -54,7 +55,6 @@ private:
     bool isJoined_;
     bool hasHairlineStems_;
     bool isStacked_;
-    int threshold_ = 0; // a darker pixel is ink
     int faintStroke_ = 0;
 };
 

@@ -10,6 +10,7 @@
 #include "Layout/Median.h"
 #include "Layout/Spacing.h"
 #include "Layout/TextChains.h"
+#include "Layout/TouchingLetters.h"
 
 #include <cmath>
 
@@ -20,13 +21,19 @@ namespace {
 // Keeps the image of a block within the coordinates of the recognizer, even when it is enlarged.
 constexpr size_t MaxLinesInBlock = 60;
 
-void CleanLines(std::vector<CScanLine>& lines, const CPix& gray)
+void CleanLines(std::vector<CScanLine>& lines, const CPix& gray, int threshold)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines, gray != nullptr);
-    for (CScanLine& line : lines)
-        if (gray && (line.lettering == Lettering::Cased || line.lettering == Lettering::Stacked))
+    if (gray == nullptr)
+        return;
+    for (CScanLine& line : lines) {
+        if (line.lettering == Lettering::Cased || line.lettering == Lettering::Stacked)
             RestoreFaintDots(line, gray);
+        // Afterwards, because what has joined two letters would pass for a faint dot between them.
+        if (line.lettering == Lettering::Cased)
+            PartTouchingLetters(line, gray, threshold);
+    }
 }
 
 // Blocks end where a column leaves more room than between its lines, or changes to another size of print, and beside a
@@ -110,7 +117,7 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
     std::vector<CScanBlock> blocks;
     for (std::vector<CScanLine>& column : columns) {
         if (!column.empty() && column.front().lettering != Lettering::Ideographic)
-            CleanLines(column, scan.gray);
+            CleanLines(column, scan.gray, scan.threshold);
         AddBlocks(std::move(column), blocks);
     }
     if (script.closesUpLetters)
