@@ -678,6 +678,18 @@ TEST_F(Layout, KeepsTheLettersOfFadedPrintWhole)
     EXPECT_NEAR(blocks[0][0].ink.size(), line.letters.size() + 1, 3);
 }
 
+TEST_F(Layout, TakesTheBlurredTipOfAFigureForNoFaintDot)
+{
+    const CRenderedLine line = Print(U"The rent rose to 802.20 in all", { 100, 100 }).front();
+    const CRect point = line.letters[16].box.Shifted(100, 100);
+    const CRect figure = line.letters[17].box.Shifted(100, 100);
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 255, 0));
+    BOX tip{ .x = point.right, .y = figure.top + 6, .w = figure.left - point.right, .h = 4 };
+    pixSetInRectArbitrary(gray.get(), &tip, 170);
+    // A piece for each letter and for the dot of the i: the point is no colon.
+    EXPECT_EQ(FindBlocks(CScan(gray.get()), {}).at(0).at(0).ink.size(), line.letters.size() + 1);
+}
+
 TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
 {
     const CRenderedLine line = Print(U"all men in a mill haul hemp in", { 100, 100 }).front();

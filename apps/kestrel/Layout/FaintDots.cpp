@@ -88,9 +88,9 @@ private:
             return;
         const CRect upperArea(lower->left - 1, base - Round(1.15 * line_.xHeight), lower->right + side_ / 2,
                               base - Round(0.55 * line_.xHeight));
-        // The tip of a y may hang over the stop after it.
+        // The tip of a y may hang over the stop after it, and that of a 2 over the one before.
         const std::optional<CRect> upper = FindSpot(gray_, upperArea, side_);
-        if (upper && upper->left >= left)
+        if (upper && upper->left >= left && upper->right <= right)
             SetDot(*upper, left, right);
     }
 
