@@ -132,6 +132,20 @@ TEST_F(CjkPages, CharactersThatTouchAreParted)
     }
 }
 
+TEST_F(CjkPages, TheDictionaryTellsIdeographsThatLookAlike)
+{
+    const std::pair<const char*, std::u16string> lines[] = {
+        { "zh", u"千万不要触碰电线。" },
+        { "zh_Hant", u"千萬不要觸碰電線。" },
+        { "ja", u"千円札と小銭を用意する。" },
+    };
+    for (const auto& [language, text] : lines) {
+        pixClearAll(page.get());
+        Print(std::u32string(text.begin(), text.end()), { 60, 100 }, 8);
+        EXPECT_EQ(Read(language), Vsk::ToUtf8(text) + '\n');
+    }
+}
+
 TEST_F(CjkPages, AnOldFormReadsAsTheUsualCharacter)
 {
     Print(U"因爲天氣很好，我們去了公園。", { 60, 100 });

@@ -78,13 +78,13 @@ TEST(WordGLDGenerator, GivesUpOnALineWithTooManyWays)
     std::string words;
     for (int word = 0; word < 1 << Length; ++word) {
         for (int i = 0; i < Length; ++i)
-            words += word >> i & 1 ? "一" : "二";
+            words += word >> i & 1 ? "가" : "나";
         words += '\n';
     }
     std::string line;
     for (int i = 1; i < Length; ++i)
-        line += "[一:50 二:49]";
-    EXPECT_EQ(Segment("Japanese", words, line + "三"), "");
+        line += "[가:50 나:49]";
+    EXPECT_EQ(Segment("Korean", words, line + "다"), "");
 }
 
 } // namespace
