@@ -102,6 +102,8 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
         { "ja", u"レオナルド・ダ・ヴィンチの絵を見た。" },
         { "ja", u"〒060-0042札幌市中央区" },
         { "zh", u"一个人说：“科学——尤其是数学。”" },
+        // A full stop of the European kind, and a comma.
+        { "zh", u"请先保存文件.然后关闭程序，再重新启动。" },
         { "zh,en", u"使用Linux系统的用户可以阅读README文件。" },
         { "zh,en", u"现代的GUI（图形界面）程序都很容易使用。" },
         // By itself, M could pass for an ideograph.

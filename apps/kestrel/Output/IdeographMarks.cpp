@@ -66,6 +66,7 @@ private:
     double WhiteAfter() const { return after_.character != 0 ? ToSize(GapBetween(mark_, after_)) : 1; }
     // Whether it has a whole square to itself, as European marks do not.
     bool HasSquare() const { return WhiteBefore() + ToSize(mark_.rect.Width()) + WhiteAfter() > 0.75; }
+    bool HasTail() const { return 6 * mark_.rect.Height() > 7 * mark_.rect.Width(); }
     bool IsAmongKana() const { return IsKana(before_.character) || IsKana(after_.character); }
 
     std::optional<char16_t> FindDot(bool isColumn, bool isJapanese) const
@@ -79,7 +80,7 @@ private:
         if (!IsAmong(read, u"•·.-") || !IsMiddleDot())
             return std::nullopt;
         // Taiwan sets the comma in the middle of its square.
-        return isJapanese ? u'・' : 6 * mark_.rect.Height() > 7 * mark_.rect.Width() ? u'，' : u'·';
+        return isJapanese ? u'・' : HasTail() ? u'，' : u'·';
     }
 
     // The mark of a long vowel or the ideograph for one.
@@ -99,9 +100,9 @@ private:
         const bool followsIdeograph = IsIdeograph(before_.character);
         if (IsAmong(read, u"'’,") && followsIdeograph && Level() < 0.65 && HasSquare())
             return u'，';
-        // Between ideographs, no full stop of the European kind.
-        if (read == u'.' && !isJapanese && followsIdeograph && IsIdeograph(after_.character)
-            && !IsNumeral(before_.character))
+        // Between ideographs, a full stop of the European kind is round and has no square to itself.
+        if (read == u'.' && !isJapanese && (HasTail() || HasSquare()) && followsIdeograph
+            && IsIdeograph(after_.character) && !IsNumeral(before_.character))
             return u'，';
         if (IsAmong(read, u"()") && before_.character != 0 && after_.character != 0 && HasSquare())
             return read - u'(' + u'（';
