@@ -129,6 +129,13 @@ TEST(Typography, UnknownWordsArePartedWhereTheirLettersLieFarApart)
     EXPECT_EQ(block.text.Text(), u"ett för\n");
 }
 
+TEST(Typography, ABracketThatIsNeverClosedIsTheLetterC)
+{
+    EXPECT_EQ(Refine({ u"请按〔键" }), u"请按C键\n");
+    EXPECT_EQ(Refine({ u"京发〔文〕号" }), u"京发〔文〕号\n");
+    EXPECT_EQ(Refine({ u"京发〔2020" }), u"京发〔2020\n");
+}
+
 TEST(Typography, ADotAtMidHeightEndsAGreekClause)
 {
     CPageBlock block = Block({ u"ναι- όχι." });

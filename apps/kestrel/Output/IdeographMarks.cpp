@@ -186,6 +186,15 @@ void TellPostMarks(std::span<CTextCharacter* const> characters)
             characters[index]->character = u'〒';
 }
 
+// These brackets hold a year or a short remark, so one that is never closed is the letter of 维生素C.
+void TellLetterC(std::span<CTextCharacter* const> characters)
+{
+    const auto opening = std::ranges::find(characters, u'〔', &CTextCharacter::character);
+    if (opening != characters.end() && std::ranges::count(characters, u'〕', &CTextCharacter::character) == 0
+        && (opening + 1 == characters.end() || !IsDigit(*opening[1])))
+        (*opening)->character = u'C';
+}
+
 CRect FindTallestSquare(const CRecognizerTextLine& line)
 {
     CRect tallest;
@@ -215,6 +224,7 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
     const bool isJapanese = std::ranges::any_of(characters, IsKana, &CTextCharacter::character);
     TellLongDashes(characters, band.Height(), isJapanese);
     TellPostMarks(characters);
+    TellLetterC(characters);
     RestoreCommas(characters, band.Height());
     const CTextCharacter blank;
     for (size_t index = 0; index < characters.size(); ++index) {
