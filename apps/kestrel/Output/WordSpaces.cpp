@@ -162,6 +162,12 @@ bool IsCommaInMiddle(CWords::const_iterator word)
     return 2 * GapAfter(word) < 3 * GapBetween(*std::prev(characters.end(), 2), characters.back());
 }
 
+bool HasCurrencySign(std::u16string_view text)
+{
+    return std::ranges::any_of(
+        text, [](char16_t c) { return u_charType(c) == U_CURRENCY_SYMBOL; });
+}
+
 // Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
 void CloseUpPoints(CWords& words)
 {
@@ -173,7 +179,7 @@ void CloseUpPoints(CWords& words)
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
         const bool goesOn = (isInAddress && right.front() >= u'a' && right.front() <= u'z') || IsAmount(left, right);
-        const bool areThousands = AreThousands(left, right) && IsCommaInMiddle(word);
+        const bool areThousands = AreThousands(left, right) && (HasCurrencySign(left) || IsCommaInMiddle(word));
         if (((left.back() == u'.' && goesOn) || areThousands) && GapAfter(word) < widest)
             SetSpaceAfter(*word, false);
         else
