@@ -129,6 +129,17 @@ TEST(Typography, UnknownWordsArePartedWhereTheirLettersLieFarApart)
     EXPECT_EQ(block.text.Text(), u"ett för\n");
 }
 
+TEST(Typography, ABarBetweenFiguresIsAHyphenUnlessItIsAsWideAsAnIdeograph)
+{
+    CPageBlock block = Block({ u"中央区4—6" });
+    CTextCharacter& bar = CharactersOf(block.text.lines.front().words.front())[4];
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(bar.character, u'—');
+    bar.rect.right = bar.rect.left + 4;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(bar.character, u'-');
+}
+
 TEST(Typography, ABracketThatIsNeverClosedIsTheLetterC)
 {
     EXPECT_EQ(Refine({ u"请按〔键" }), u"请按C键\n");

@@ -40,6 +40,9 @@ public:
         const bool isInNumber = IsDigit(before_) && IsDigit(after_);
         if ((IsHangul(before_.character) || isInNumber) && Narrow(read) != read)
             return Narrow(read);
+        // The hyphen of an address or a telephone number; a dash is as wide as an ideograph.
+        if (isInNumber && read == u'—' && ToSize(mark_.rect.Width()) < 0.6)
+            return u'-';
         if (const std::optional<char16_t> letter = FindEuropeanTwin())
             return *letter;
         // What is higher than wide is no mouth.
