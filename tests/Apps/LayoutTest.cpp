@@ -693,6 +693,7 @@ TEST_F(Layout, TakesTheBlurredTipOfAFigureForNoFaintDot)
 TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
 {
     const CRenderedLine line = Print(U"all men in a mill haul hemp in", { 100, 100 }).front();
+    Print(Paragraph, { 100, 400 }); // which shows that the page as a whole is binarized well
     const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 255, 0));
     const auto countPieces = [&] { return FindBlocks(CScan(gray.get()), {}).at(0).at(0).ink.size(); };
     const auto shade = [&](const CRect& rect) {

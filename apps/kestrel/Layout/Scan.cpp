@@ -21,7 +21,7 @@ namespace {
 
 // How far the threshold lies from the fainter strokes towards white.
 constexpr double LetterLightness = 0.6;
-// Below this rating of its letters, a page gets a threshold of its own.
+// A page whose letters are rated lower is binarized anew.
 constexpr double PoorLetters = 0.5;
 // At a lighter shade the strokes of a dense character run together, and the small loops of Thai fill.
 constexpr double IdeographLightness = 0.42;
@@ -145,7 +145,7 @@ CScan::CScan(PIX* picture, Lettering lettering)
 {
     CPix bilevel = Load(picture);
     if (gray && letterSize && lettering == Lettering::Cased && RateLetters(blobs, *letterSize) < PoorLetters)
-        bilevel = ChooseThreshold(bilevel);
+        bilevel = BinarizeAnew(bilevel);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
     transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, isJoined_, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
@@ -176,10 +176,10 @@ CPix CScan::Load(PIX* picture)
         const CPix plain = ToGray(bilevel);
         if (HasShades(plain)) {
             gray = EvenOut(plain, hasHairlineStems_);
-            faintStroke_ = FindFaintStroke(gray);
-            threshold = isIdeographic_ ? std::clamp(Lighten(faintStroke_, IdeographLightness), MinIdeographThreshold,
+            const int faintStroke = FindFaintStroke(gray);
+            threshold = isIdeographic_ ? std::clamp(Lighten(faintStroke, IdeographLightness), MinIdeographThreshold,
                                                     MaxIdeographThreshold)
-                                       : Lighten(faintStroke_, isStacked_ ? ThaiLightness : LetterLightness);
+                                       : Lighten(faintStroke, isStacked_ ? ThaiLightness : LetterLightness);
         }
         bilevel = gray ? Binarize(gray, threshold) : Binarize(plain, FindThreshold(plain));
     }
@@ -201,20 +201,25 @@ CPix CScan::Load(PIX* picture)
     return bilevel;
 }
 
-// Faded print falls apart at the usual threshold, and coarse print runs together.
-CPix CScan::ChooseThreshold(const CPix& bilevel)
+// Faded print falls apart at the usual threshold, and coarse or blurred print runs together.
+CPix CScan::BinarizeAnew(const CPix& bilevel)
 {
+    const CPix plain = gray;
     const int usual = threshold;
-    double best = RateLetters(FindBlobs(Binarize(gray, usual)), *letterSize);
-    for (const double lightness : { 0.35, 0.45, 0.75, 0.84 }) {
-        const int candidate = Lighten(faintStroke_, lightness);
-        const double rating = RateLetters(FindBlobs(Binarize(gray, candidate)), *letterSize);
-        if (rating > best) {
-            best = rating;
-            threshold = candidate;
+    double best = RateLetters(FindBlobs(Binarize(plain, usual)), *letterSize);
+    for (const CPix& picture : { plain, Sharpen(plain) }) {
+        const int faintStroke = FindFaintStroke(picture);
+        for (const double lightness : { 0.35, 0.45, LetterLightness, 0.75, 0.84 }) {
+            const int candidate = Lighten(faintStroke, lightness);
+            const double rating = RateLetters(FindBlobs(Binarize(picture, candidate)), *letterSize);
+            if (rating > best) {
+                best = rating;
+                threshold = candidate;
+                gray = picture;
+            }
         }
     }
-    if (threshold == usual)
+    if (threshold == usual && gray == plain)
         return bilevel;
     const CPix better = RemoveLonePixels(Binarize(gray, threshold));
     Measure(better, FindBlobs(better));

@@ -46,8 +46,8 @@ struct CScan {
 private:
     // Returns the bilevel picture with all its text black on white.
     CPix Load(PIX* picture);
-    // Returns the bilevel picture at the threshold that keeps most letters whole.
-    CPix ChooseThreshold(const CPix& bilevel);
+    // Returns the bilevel picture that keeps most letters whole.
+    CPix BinarizeAnew(const CPix& bilevel);
     void Measure(const CPix& bilevel, std::vector<CBlob> found);
     void LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found);
 
@@ -55,7 +55,6 @@ private:
     bool isJoined_;
     bool hasHairlineStems_;
     bool isStacked_;
-    int faintStroke_ = 0;
 };
 
 } // namespace Kestrel

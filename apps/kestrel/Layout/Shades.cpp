@@ -275,6 +275,22 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems)
     return even;
 }
 
+CPix Sharpen(const CPix& gray)
+{
+    constexpr int Reach = 2;
+    // The sums of a whole page would take four times its memory.
+    constexpr int RowsInTile = 256;
+    const int tiles = std::max(HeightOf(gray) / RowsInTile, 1);
+    const CPix sharp = Own(pixBlockconvTiled(gray.get(), Reach, Reach, 1, tiles));
+    for (int y = 0; y < HeightOf(gray); ++y) {
+        const std::span<const uint8_t> from = RowOf(gray, y);
+        const std::span<uint8_t> blurred = RowOf(sharp, y);
+        for (size_t x = 0; x < from.size(); ++x)
+            blurred[x] = uint8_t(std::clamp(2 * from[x] - blurred[x], 0, White));
+    }
+    return sharp;
+}
+
 int FindFaintStroke(const CPix& even)
 {
     constexpr double FaintCoreRank = 0.85;

@@ -12,6 +12,9 @@ bool HasShades(const CPix& gray);
 // other side is bleached, unless stems that are hairlines would look like it.
 CPix EvenOut(const CPix& gray, bool hasHairlineStems);
 
+// Takes out the blur of a camera or a coarse scan.
+CPix Sharpen(const CPix& gray);
+
 // For an evened picture: the shade of the fainter of its strokes.
 int FindFaintStroke(const CPix& even);
 
