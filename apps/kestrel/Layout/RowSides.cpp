@@ -63,10 +63,13 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         spans.clear();
     };
     int row = 0;
-    for (const CChain* chain : chains) {
+    // A page of noise has thousands of short gutters, so only the chains beside this one are looked at.
+    const auto rowOf = [](const CChain* chain) { return MiddleRow(*chain); };
+    const auto first = std::ranges::lower_bound(chains, gutter.top, {}, rowOf);
+    const auto last = std::ranges::lower_bound(first, chains.end(), gutter.bottom, {}, rowOf);
+    for (const CChain* chain : std::ranges::subrange(first, last)) {
         const CRect& box = chain->box;
-        if (IsRule(*chain) || MiddleRow(*chain) < gutter.top || MiddleRow(*chain) >= gutter.bottom
-            || (box.left >= gutter.x) != isRight)
+        if (IsRule(*chain) || (box.left >= gutter.x) != isRight)
             continue;
         if (MiddleRow(*chain) > row + letterSize)
             closeRow();
