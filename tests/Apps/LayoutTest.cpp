@@ -714,6 +714,16 @@ TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
     EXPECT_LT(countPieces(), 2 * whole / 3);
 }
 
+TEST(Scans, MayBeTooLowForAnyText)
+{
+    constexpr int Width = 4000;
+    const CPix strip = Own(pixCreate(Width, 3, 8));
+    for (int x = 0; x < Width; ++x)
+        for (int y = 0; y < HeightOf(strip); ++y)
+            pixSetPixel(strip.get(), x, y, (97 * x + 31 * y) % 256);
+    EXPECT_THAT(FindBlocks(CScan(strip.get()), {}), IsEmpty());
+}
+
 TEST_F(Layout, IgnoresThePrintOfTheOtherSide)
 {
     const std::vector<CRenderedLine> lines = Print(Paragraph, { 500, 100 });

@@ -174,7 +174,8 @@ CPix CScan::Load(PIX* picture)
     threshold = ResampledBilevelThreshold;
     if (pixGetDepth(bilevel.get()) > 1) {
         const CPix plain = ToGray(bilevel);
-        if (HasShades(plain)) {
+        // In a strip that is lower than any letter, there is nothing to even out by.
+        if (HeightOf(plain) >= MinLetterHeight && HasShades(plain)) {
             gray = EvenOut(plain, hasHairlineStems_);
             const int faintStroke = FindFaintStroke(gray);
             threshold = isIdeographic_ ? std::clamp(Lighten(faintStroke, IdeographLightness), MinIdeographThreshold,
