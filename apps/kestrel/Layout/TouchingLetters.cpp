@@ -17,14 +17,16 @@ constexpr int MinPartedForEachBroken = 3;
 // The pieces of a blob that are left at a darker shade.
 std::vector<CBlob> Darken(const CBlob& blob, const CPix& gray, int threshold)
 {
-    const CRect& place = blob.scanBox;
+    // A letter that has been thickened may stick out of the scan.
+    const CRect place = blob.scanBox & CRect(0, 0, WidthOf(gray), HeightOf(gray));
     BOX clip{ .x = place.left, .y = place.top, .w = place.Width(), .h = place.Height() };
     const CPix dark = Binarize(Own(pixClipRectangle(gray.get(), &clip, nullptr)), threshold);
-    pixAnd(dark.get(), dark.get(), blob.pixels.get());
+    pixRasterop(dark.get(), 0, 0, place.Width(), place.Height(), PIX_SRC & PIX_DST, blob.pixels.get(),
+                place.left - blob.scanBox.left, place.top - blob.scanBox.top);
     std::vector<CBlob> pieces = FindBlobs(dark);
     for (CBlob& piece : pieces) {
-        piece.box = piece.scanBox.Shifted(blob.box.left, blob.box.top);
         piece.scanBox = piece.scanBox.Shifted(place.left, place.top);
+        piece.box = piece.scanBox.Shifted(blob.box.left - blob.scanBox.left, blob.box.top - blob.scanBox.top);
     }
     return pieces;
 }
@@ -48,7 +50,7 @@ struct CDarkLetters {
 
 void PartTouchingLetters(CScanLine& line, const CPix& gray, int threshold)
 {
-    const int darkThreshold = White - int(Darkening * (White - threshold));
+    const int darkThreshold = std::max(White - int(Darkening * (White - threshold)), 0);
     std::vector<CBlob> ink;
     CBlobList narrow;
     CBlobList wide;

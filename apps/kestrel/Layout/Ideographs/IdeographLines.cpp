@@ -155,8 +155,8 @@ public:
     void KeepCrumbsOfCharacters()
     {
         const int reach = int(row_.size / 12);
-        const auto isBrokenOff = [&, strokes = pieces_](const CBlob* crumb) {
-            return std::ranges::any_of(strokes, [&](const CBlob* stroke) {
+        const auto isBrokenOff = [&](const CBlob* crumb) {
+            return std::ranges::any_of(pieces_, [&](const CBlob* stroke) {
                 return stroke->scanBox.Inflated(reach, 1).Contains(crumb->scanBox);
             });
         };
@@ -180,7 +180,7 @@ public:
     }
     void RestoreFullStops()
     {
-        const int side = int(std::lround(row_.size / 12));
+        const int side = std::max(int(std::lround(row_.size / 12)), 1);
         for (const CBlob* crumb : crumbs_) {
             if (!IsFullStop(*crumb))
                 continue;
