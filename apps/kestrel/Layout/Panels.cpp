@@ -136,6 +136,8 @@ std::vector<CBlob> FindPanels(const CBlob& piece)
 bool IsBadge(std::span<const CBlob> print, const CRect& panel)
 {
     constexpr size_t MaxFigures = 2;
+    constexpr double MinFigureHeight = 0.35; // of the panel
+    constexpr double MaxFigureHeight = 0.85;
     constexpr double MaxFill = 0.75;
     // Broader than a letter, whose holes take up more of it.
     constexpr double MinShape = 1.4;
@@ -143,7 +145,7 @@ bool IsBadge(std::span<const CBlob> print, const CRect& panel)
     CRect row;
     for (const CBlob& figure : print) {
         const double height = double(figure.Height()) / panel.Height();
-        if (height < 0.35 || height > 0.85 || figure.Fill() > MaxFill)
+        if (height < MinFigureHeight || height > MaxFigureHeight || figure.Fill() > MaxFill)
             return false;
         row |= figure.box;
     }

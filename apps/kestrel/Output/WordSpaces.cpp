@@ -187,18 +187,24 @@ void CloseUpPoints(CWords& words)
     }
 }
 
-// A number has no space behind its plus sign, but many languages set one before the percent sign.
-void SettleSignsOfNumbers(CWords& words, int xHeight)
+// A number has no space behind its plus sign.
+void AttachPlusSigns(CWords& words, int xHeight)
 {
+    for (auto word = words.begin(); std::next(word) != words.end(); ++word)
+        if (CharactersOf(*word).back().character == u'+' && IsDigit(CharactersOf(*std::next(word)).front())
+            && GapAfter(word) < NarrowestSpace * xHeight)
+            SetSpaceAfter(*word, false);
+}
+
+// Many languages set a space before the percent sign.
+void RestoreSpacesBeforePercentSigns(CWords& words, int xHeight)
+{
+    const auto isApart = [&](const CTextCharacter& figure, const CTextCharacter& sign) {
+        return IsDigit(figure) && sign.character == u'%' && GapBetween(figure, sign) >= NarrowestSpace * xHeight;
+    };
     for (auto word = words.begin(); word != words.end(); ++word) {
         const CCharacters& characters = CharactersOf(*word);
         const auto next = std::next(word);
-        if (next != words.end() && characters.back().character == u'+' && IsDigit(CharactersOf(*next).front())
-            && GapAfter(word) < NarrowestSpace * xHeight)
-            SetSpaceAfter(*word, false);
-        const auto isApart = [&](const CTextCharacter& figure, const CTextCharacter& sign) {
-            return IsDigit(figure) && sign.character == u'%' && GapBetween(figure, sign) >= NarrowestSpace * xHeight;
-        };
         const auto figure = std::ranges::adjacent_find(characters, isApart);
         if (figure != characters.end())
             word = PartWord(words, word, figure + 1 - characters.begin());
@@ -216,7 +222,8 @@ void SettleWordSpaces(CWords& words, int xHeight)
     // Takes back the spaces behind the commas and points of a number.
     CloseUpPoints(words);
     PartGluedWords(words, xHeight);
-    SettleSignsOfNumbers(words, xHeight);
+    AttachPlusSigns(words, xHeight);
+    RestoreSpacesBeforePercentSigns(words, xHeight);
 }
 
 } // namespace Kestrel
