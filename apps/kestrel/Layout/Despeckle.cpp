@@ -17,6 +17,7 @@ constexpr double MinAccent = 0.25;
 constexpr double NarrowCrack = 0.12;
 constexpr double WideCrack = 0.5;
 constexpr double MaxDotSize = 0.45;
+constexpr double BaseLineReach = 0.15; // what ends no farther from the base line stands on it
 // A gray page was binarized at a shade that favours its faint strokes, so they need less help.
 constexpr double SlightThickening = 0.05;
 constexpr double UsualThickening = 0.11;
@@ -76,7 +77,7 @@ double MeasureDot(std::span<const CScanLine> lines)
 bool IsUpperDot(const CBlob& blob, const CScanLine& line, const CBlobList& marks)
 {
     const auto isLowerDot = [&](const CBlob* other) {
-        return other->box.top > blob.box.bottom && std::abs(ElevationOf(*other, line)) < 0.15
+        return other->box.top > blob.box.bottom && std::abs(ElevationOf(*other, line)) < BaseLineReach
                && std::abs(other->box.left - blob.box.left) < 0.15 * line.xHeight
                && 2 * std::abs(other->ink - blob.ink) < other->ink;
     };
@@ -98,7 +99,7 @@ double MeasureFaintness(std::span<const CScanLine> lines, double dot)
             const double elevation = ElevationOf(blob, line);
             ++blobs;
             if (IsSmall(blob, line) && !IsUpperDot(blob, line, marks))
-                crumbs += (elevation > 0.15 && elevation < 0.9) - BandRatio * (elevation < -0.25);
+                crumbs += (elevation > BaseLineReach && elevation < 0.9) - BandRatio * (elevation < -0.25);
         }
     }
     return std::clamp(crumbs / (CrumbShareOfFaintPrint * std::max(blobs, MinBlobs)), 0.0, 1.0);
@@ -110,12 +111,12 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
     if (size >= MinFreeMark || !IsSmall(blob, line))
         return false;
     const double elevation = ElevationOf(blob, line);
-    if (size >= MinFullStop && elevation > -0.15 && elevation < 1) {
+    if (size >= MinFullStop && elevation > -BaseLineReach && elevation < 1) {
         // A full stop, a hyphen, or the upper dot of a colon.
         const auto isBelow = [&](const CBlob* other) {
             return other->box.top > blob.box.bottom && std::abs(other->box.left - blob.box.left) < line.xHeight / 3;
         };
-        if (elevation < 0.15 || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(marks, isBelow))
+        if (elevation < BaseLineReach || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(marks, isBelow))
             return false;
     }
     const int crack = int(std::lround(crackWidth * line.xHeight));
