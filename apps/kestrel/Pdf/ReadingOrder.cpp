@@ -1,5 +1,6 @@
 #include "Pdf/ReadingOrder.h"
 
+#include <array>
 #include <climits>
 #include <queue>
 #include <ranges>
@@ -83,8 +84,6 @@ public:
     {
         for (CPassage& passage : passages) {
             const auto [first, last] = FindColumns(passage);
-            if (columns_.size() <= last)
-                columns_.resize(last + 1);
             for (size_t column = first; column <= last; ++column)
                 columns_[column].push_back(&passage);
         }
@@ -103,13 +102,17 @@ public:
     }
 
 private:
+    static constexpr int ColumnWidth = 100;
+    static constexpr int ColumnCount = 160;
+
+    // A damaged file may give a letter any width. What lies beside the page counts to its first or last column.
     static std::pair<size_t, size_t> FindColumns(const CPassage& passage)
     {
-        constexpr int ColumnWidth = 100;
-        return { std::max(passage.box.left, 0) / ColumnWidth, std::max(passage.box.right, 0) / ColumnWidth };
+        const auto findColumn = [](int x) { return std::clamp(x / ColumnWidth, 0, ColumnCount - 1); };
+        return { findColumn(passage.box.left), findColumn(passage.box.right) };
     }
 
-    std::vector<std::vector<CPassage*>> columns_;
+    std::array<std::vector<CPassage*>, ColumnCount> columns_;
 };
 
 // Finds those that stand apart: the fewest letters whose removal leaves nothing painted before what stands over it.

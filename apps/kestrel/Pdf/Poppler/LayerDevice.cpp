@@ -153,7 +153,7 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
                             int, const Unicode* unicode, int unicodeCount)
 {
     contents_.isBlank = false;
-    if (run_.renderMode == TextRenderMode::Invisible || unfinishedMasks_ > 0)
+    if (run_.renderMode == TextRenderMode::Invisible || IsDrawingMask())
         return;
     if (run_.direction)
         ++contents_.glyphCounts[static_cast<int>(*run_.direction)];
@@ -296,13 +296,13 @@ bool CLayerDevice::NoteRulings(GfxState& state, Painting painting)
 
 void CLayerDevice::stroke(GfxState* state)
 {
-    if (unfinishedMasks_ == 0 && !NoteRulings(*state, Painting::Stroke))
+    if (!IsDrawingMask() && !NoteRulings(*state, Painting::Stroke))
         contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
 }
 
 void CLayerDevice::fill(GfxState* state)
 {
-    if (isInGradient_ || unfinishedMasks_ > 0 || NoteRulings(*state, Painting::Fill))
+    if (isInGradient_ || IsDrawingMask() || NoteRulings(*state, Painting::Fill))
         return;
     const COutline outline = MeasurePath(*state);
     contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });
@@ -331,7 +331,7 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
 {
     constexpr int ThinnestPicture = 12;
     contents_.isBlank = false;
-    if (unfinishedMasks_ > 0)
+    if (IsDrawingMask())
         return;
     const CRect bounds = Clipped(state, PixelAt(ToDevice(state, 0, 0)) | PixelAt(ToDevice(state, 0, 1))
                                             | PixelAt(ToDevice(state, 1, 0)) | PixelAt(ToDevice(state, 1, 1)));

@@ -122,6 +122,9 @@ private:
     // False if the glyph is no such part of the one before it.
     bool JoinMark(const CLayerCharacter& given, std::u16string_view codes);
     bool JoinAccent(const CLayerCharacter& character, char16_t meaning);
+    // What a mask is made of is not seen on the page.
+    bool IsDrawingMask() const { return unfinishedMasks_ > 0; }
+    // Notes a glyph that is not in the layer.
     void AddGlyphShape(const CRect& bounds);
     void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
     // Notes the path unless it is something else.
