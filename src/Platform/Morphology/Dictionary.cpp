@@ -57,40 +57,55 @@ uint64_t Checksum(std::span<const uint8_t> bytes)
     return sum;
 }
 
-struct Entry {
-    std::u16string word;
-    int weight;
+// Sorted, and each word once with its greatest weight. There may be ten million words, so all lie in one text.
+class CWordList {
+public:
+    struct CEntry {
+        std::u16string_view word;
+        int weight;
+    };
+
+    CWordList(std::string_view list, const std::string& name)
+    {
+        constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
+        if (list.starts_with(ByteOrderMark))
+            list.remove_prefix(ByteOrderMark.size());
+        // UTF-16 never has more units than UTF-8 has bytes, so the words stay where they are.
+        text_.reserve(list.size());
+        entries_.reserve(std::ranges::count(list, '\n') + 1);
+        while (!list.empty()) {
+            const std::string_view line = list.substr(0, list.find_first_of("\r\n"));
+            list.remove_prefix(std::min(line.size() + 1, list.size()));
+            if (!Vsk::Trim(line).empty())
+                Add(Vsk::Trim(line), name);
+        }
+        std::ranges::sort(entries_, [](const CEntry& x, const CEntry& y) {
+            return std::tie(x.word, y.weight) < std::tie(y.word, x.weight);
+        });
+        const auto repeated = std::ranges::unique(entries_, {}, &CEntry::word);
+        entries_.erase(repeated.begin(), repeated.end());
+    }
+
+    const std::vector<CEntry>& Entries() const { return entries_; }
+
+private:
+    void Add(std::string_view line, const std::string& name)
+    {
+        const size_t tab = line.find('\t');
+        const std::u16string word = Vsk::FromUtf8(Vsk::Trim(line.substr(0, tab)));
+        const int weight =
+            tab == line.npos ? FullWeight : Languages::TryParseNumber(Vsk::Trim(line.substr(tab))).value_or(0);
+        const bool isText = std::ranges::none_of(word, [](char16_t unit) { return unit < u' ' || unit == u'\uFFFD'; });
+        Vsk::Check(isText && word.size() <= MaxWordLength && weight > 0 && weight <= FullWeight, ERR_BAD_WORD_LIST,
+                   name);
+        const size_t start = text_.size();
+        text_ += word;
+        entries_.push_back({ std::u16string_view(text_).substr(start), weight });
+    }
+
+    std::u16string text_;
+    std::vector<CEntry> entries_;
 };
-
-Entry ParseEntry(std::string_view line, const std::string& name)
-{
-    const size_t tab = line.find('\t');
-    Entry entry{ Vsk::FromUtf8(Vsk::Trim(line.substr(0, tab))),
-                 tab == line.npos ? FullWeight : Languages::TryParseNumber(Vsk::Trim(line.substr(tab))).value_or(0) };
-    const bool isText =
-        std::ranges::none_of(entry.word, [](char16_t unit) { return unit < u' ' || unit == u'\uFFFD'; });
-    Vsk::Check(isText && entry.word.size() <= MaxWordLength && entry.weight > 0 && entry.weight <= FullWeight,
-               ERR_BAD_WORD_LIST, name);
-    return entry;
-}
-
-// Sorted, and each word once with its greatest weight.
-std::vector<Entry> ParseList(std::string_view list, const std::string& name)
-{
-    constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
-    if (list.starts_with(ByteOrderMark))
-        list.remove_prefix(ByteOrderMark.size());
-    std::vector<Entry> entries;
-    for (const std::string_view line : Vsk::Split(list, "\r\n"))
-        if (!Vsk::Trim(line).empty())
-            entries.push_back(ParseEntry(Vsk::Trim(line), name));
-    std::ranges::sort(
-        entries,
-        [](const Entry& x, const Entry& y) { return std::tie(x.word, y.weight) < std::tie(y.word, x.weight); });
-    const auto isSameWord = [](const Entry& x, const Entry& y) { return x.word == y.word; };
-    entries.erase(std::unique(entries.begin(), entries.end(), isSameWord), entries.end());
-    return entries;
-}
 
 } // namespace
 
@@ -159,7 +174,8 @@ std::vector<uint8_t> CompileDictionary(std::string_view list, Languages::Languag
 {
     dawgdic::DawgBuilder builder;
     Vsk::CUnicodeSet alphabet;
-    for (const Entry& entry : ParseList(list, name)) {
+    const CWordList words(list, name);
+    for (const CWordList::CEntry& entry : words.Entries()) {
         std::string key;
         for (const char16_t unit : entry.word) {
             const Labels labels(unit);
