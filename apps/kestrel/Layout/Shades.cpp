@@ -278,16 +278,31 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems)
 CPix Sharpen(const CPix& gray)
 {
     constexpr int Reach = 2;
-    // The sums of a whole page would take four times its memory.
-    constexpr int RowsInTile = 256;
-    const int tiles = std::max(HeightOf(gray) / RowsInTile, 1);
-    const CPix sharp = Own(pixBlockconvTiled(gray.get(), Reach, Reach, 1, tiles));
-    for (int y = 0; y < HeightOf(gray); ++y) {
-        const std::span<const uint8_t> from = RowOf(gray, y);
-        const std::span<uint8_t> blurred = RowOf(sharp, y);
-        for (size_t x = 0; x < from.size(); ++x)
-            blurred[x] = uint8_t(std::clamp(2 * from[x] - blurred[x], 0, White));
+    constexpr int Side = 2 * Reach + 1;
+    const int width = WidthOf(gray), height = HeightOf(gray);
+    // With its bytes in the order of the pixels, so that neighbours lie side by side.
+    const CPix plain = Own(pixEndianByteSwapNew(gray.get()));
+    const CPix sharp = Own(pixCreateTemplate(gray.get()));
+    std::vector<uint16_t> columns(width + 2 * Reach);
+    for (int y = 0; y < height; ++y) {
+        std::ranges::fill(columns, 0);
+        for (int near = y - Reach; near <= y + Reach; ++near) {
+            const uint8_t* const row = RowOf(plain, std::clamp(near, 0, height - 1)).data();
+            for (int x = 0; x < width; ++x)
+                columns[x + Reach] += row[x];
+        }
+        std::fill_n(columns.begin(), Reach, columns[Reach]);
+        std::fill_n(columns.end() - Reach, Reach, columns[width + Reach - 1]);
+        const uint8_t* const from = RowOf(plain, y).data();
+        uint8_t* const to = RowOf(sharp, y).data();
+        for (int x = 0; x < width; ++x) {
+            uint16_t sum = 0;
+            for (int column = 0; column < Side; ++column)
+                sum += columns[x + column];
+            to[x] = uint8_t(std::clamp(2 * from[x] - sum / (Side * Side), 0, White));
+        }
     }
+    pixEndianByteSwap(sharp.get());
     return sharp;
 }
 
