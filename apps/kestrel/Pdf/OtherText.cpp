@@ -3,7 +3,13 @@
 namespace Kestrel {
 namespace {
 
-// Frames, panels and buttons have text in them.
+// White in gray pictures, black in bilevel ones.
+void Fill(const CPix& picture, const CRect& rect)
+{
+    pixRasterop(picture.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
+}
+
+// Tells letters from frames, panels and buttons, which have text in them.
 class CTextMask {
 public:
     CTextMask(const CPix& page, std::span<const CPageBlock> blocks)
@@ -11,8 +17,7 @@ public:
     {
         for (const CPageBlock& block : blocks)
             for (const CBlockLine& line : block.lines)
-                pixRasterop(mask_.get(), line.leftLimit, line.meanLine, line.Rect().Width(), line.XHeight(), PIX_SET,
-                            nullptr, 0, 0);
+                Fill(mask_, { line.leftLimit, line.meanLine, line.Rect().right, line.baseLine });
     }
 
     bool HasText(const CRect& rect) const
@@ -34,6 +39,7 @@ CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::sp
 {
     // An inch at the resolution of the page.
     constexpr int TallestLetter = 300;
+    // In pixels: the paper around a letter.
     constexpr int Margin = 4;
     const CRect bounds(0, 0, WidthOf(page), HeightOf(page));
     const CTextMask text(page, blocks);
@@ -55,8 +61,7 @@ CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::sp
     if (others)
         for (const CPageBlock& block : blocks)
             for (const CBlockLine& line : block.lines)
-                pixRasterop(others.get(), line.leftLimit, line.top, line.Rect().Width(), line.Rect().Height(), PIX_SET,
-                            nullptr, 0, 0);
+                Fill(others, line.Rect());
     return others;
 }
 
