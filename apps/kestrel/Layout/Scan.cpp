@@ -2,6 +2,7 @@
 
 #include "Layout/Enlargement.h"
 #include "Layout/Legibility.h"
+#include "Layout/Median.h"
 #include "Layout/Pictures.h"
 #include "Layout/Rulings.h"
 #include "Layout/Shades.h"
@@ -78,6 +79,17 @@ std::optional<int> MeasureLetterSizeByIdeographs(std::span<const CBlob> blobs)
 {
     const std::optional<int> size = MeasureIdeographSize(blobs);
     return size ? std::optional(*size * 3 / 5) : std::nullopt;
+}
+
+// The rows in the middle of the print, which tell how the letters of a large page come out.
+CPix CutSample(const CPix& gray, std::span<const CBlob> blobs)
+{
+    constexpr int MaxPixels = 2'000'000;
+    const int width = WidthOf(gray);
+    const int height = std::clamp(MaxPixels / width, 1, HeightOf(gray));
+    const int middle = Median(blobs, [](const CBlob& blob) { return blob.scanBox.top; });
+    BOX rows{ .x = 0, .y = std::clamp(middle - height / 2, 0, HeightOf(gray) - height), .w = width, .h = height };
+    return Own(pixClipRectangle(gray.get(), &rows, nullptr));
 }
 
 double MeasureStrokeWidth(const CPix& bilevel)
@@ -205,10 +217,12 @@ CPix CScan::Load(PIX* picture)
 // Faded print falls apart at the usual threshold, and coarse or blurred print runs together.
 CPix CScan::BinarizeAnew(const CPix& bilevel)
 {
-    const CPix plain = gray;
+    const CPix sample = CutSample(gray, blobs);
     const int usual = threshold;
-    double best = RateLetters(FindBlobs(Binarize(plain, usual)), *letterSize);
-    for (const CPix& picture : { plain, Sharpen(plain) }) {
+    double best = RateLetters(FindBlobs(Binarize(sample, usual)), *letterSize);
+    bool isBetterSharp = false;
+    for (const bool isSharp : { false, true }) {
+        const CPix picture = isSharp ? Sharpen(sample) : sample;
         const int faintStroke = FindFaintStroke(picture);
         for (const double lightness : { 0.35, 0.45, LetterLightness, 0.75, 0.84 }) {
             const int candidate = Lighten(faintStroke, lightness);
@@ -216,11 +230,13 @@ CPix CScan::BinarizeAnew(const CPix& bilevel)
             if (rating > best) {
                 best = rating;
                 threshold = candidate;
-                gray = picture;
+                isBetterSharp = isSharp;
             }
         }
     }
-    if (threshold == usual && gray == plain)
+    if (isBetterSharp)
+        gray = Sharpen(gray);
+    else if (threshold == usual)
         return bilevel;
     const CPix better = RemoveLonePixels(Binarize(gray, threshold));
     Measure(better, FindBlobs(better));
