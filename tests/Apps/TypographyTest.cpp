@@ -35,6 +35,7 @@ TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
         { u"το μοντέλο Model Χ-200 κυκλοφορεί", u"το μοντέλο Model X-200 κυκλοφορεί" },
         { u"Galaxy А5 и бумага A4", u"Galaxy A5 и бумага А4" },
         { u"часть X книги Windows", u"часть X книги Windows" },
+        { u"στις 7.15 µ.µ. με 5 µm", u"στις 7.15 μ.μ. με 5 µm" },
     };
     for (const auto& [read, expected] : cases)
         EXPECT_EQ(Refine({ read }), expected + u"\n");
@@ -52,6 +53,54 @@ TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)
 TEST(Typography, AFractionMayHaveALitreBehindIt)
 {
     EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");
+}
+
+TEST(Typography, AQuotationEndsWithTheMarkOfItsLanguage)
+{
+    EXPECT_EQ(Refine({ u"sagte: „Nein\", 19\" breit", u"„Ja, heute", u"noch\"." }),
+              u"sagte: „Nein“, 19\" breit\n„Ja, heute\nnoch“.\n");
+    CPageBlock block = Block({ u"„Nie\"" });
+    block.text.lines.front().words.front().variants.front().languageName = u"Polish";
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"„Nie”\n");
+}
+
+TEST(Typography, SpainWritesItsOrdinalsWithAPoint)
+{
+    CPageBlock block = Block({ u"35 2° D.a" });
+    CWords& words = block.text.lines.front().words;
+    for (CRecognizerTextWord& word : words)
+        word.variants.front().languageName = u"Spanish";
+    CharactersOf(*std::next(words.begin())).back().rect.left += 5;
+    CharactersOf(words.back()).back().flags.Set(CharacterFlag::Superscript);
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"35 2.º D.ª\n");
+}
+
+TEST(Typography, ShortEmDashesAreToldByTheirPlace)
+{
+    const std::pair<std::u16string, std::u16string> cases[] = {
+        { u"Ja — nein", u"Ja – nein" },
+        { u"Да — нет", u"Да — нет" },
+        { u"Sí —dijo—.", u"Sí —dijo—." },
+    };
+    for (const auto& [printed, expected] : cases) {
+        CPageBlock block = Block({ printed });
+        for (CTextCharacter* sign : ListCharacters(block.text.lines.front()))
+            if (sign->character == u'—')
+                sign->rect.right += 2;
+        RefineTypography({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), expected + u"\n");
+    }
+}
+
+TEST(Typography, SlimLettersBehindAFigureAreNoughts)
+{
+    CPageBlock block = Block({ u"ООО 1 ООО р." });
+    for (CTextCharacter* sign : ListCharacters(block.text.lines.front()))
+        sign->rect.right -= 3;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"ООО 1 000 р.\n");
 }
 
 TEST(Typography, EqualStepsMakeAKoreanWord)
@@ -119,14 +168,24 @@ TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
     EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\n");
 }
 
-TEST(Typography, UnknownWordsArePartedWhereTheirLettersLieFarApart)
+TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)
 {
-    CPageBlock block = Block({ u"ettför" });
-    CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
-    for (size_t index = 3; index < letters.size(); ++index)
-        letters[index].rect = letters[index].rect.Shifted(6, 0);
-    RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"ett för\n");
+    struct CCase {
+        std::u16string read;
+        size_t start; // of what lies farther right
+        int gap;
+        std::u16string expected;
+    };
+    for (const auto& [read, start, gap, expected] :
+         { CCase{ u"ettför", 3, 6, u"ett för" }, CCase{ u"c.,too", 3, 4, u"c., too" },
+           CCase{ u"{a,b,c}", 3, 4, u"{a,b,c}" } }) {
+        CPageBlock block = Block({ read });
+        CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
+        for (size_t index = start; index < letters.size(); ++index)
+            letters[index].rect = letters[index].rect.Shifted(gap, 0);
+        RefineTypography({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), expected + u"\n");
+    }
 }
 
 TEST(Typography, ABarBetweenFiguresIsAHyphenUnlessItIsAsWideAsAnIdeograph)

@@ -5,8 +5,9 @@
 namespace Kestrel {
 namespace {
 
-// In heights of the small letters. An en is about 1.1 of them, an em 2.2.
-constexpr double ShortestEmDash = 1.45;
+// In heights of the small letters. An en dash has 0.75 to 1.1 of them, an em dash 1.2 to 2.2.
+constexpr double ShortestEmDash = 1.25;
+constexpr double ShortestExpectedEmDash = 1.12;
 constexpr double ShortestEnDash = 0.68;
 
 // A range goes upwards, as in "22–136" and "134–40"; most telephone numbers and dates do not.
@@ -56,6 +57,14 @@ char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, cons
     return inHyphens < WidestHyphen ? u'-' : u'–';
 }
 
+// Russian sets an em dash between words, and Spanish one before and behind what the speaker does, as in "—dijo—".
+bool IsEmDashExpected(const CCharacters& characters, size_t dash, bool isCyrillic)
+{
+    const bool followsLetter = dash > 0 && IsEuropeanLetter(characters[dash - 1]);
+    const bool precedesLetter = dash + 1 < characters.size() && IsEuropeanLetter(characters[dash + 1]);
+    return followsLetter != precedesLetter || (isCyrillic && characters.size() == 1);
+}
+
 } // namespace
 
 // Only those beside a letter are likely to be hyphens.
@@ -85,11 +94,18 @@ CHyphens MeasureHyphens(std::span<CPageBlock> blocks)
 
 void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
 {
+    const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        for (size_t index = 0; index < characters.size(); ++index)
-            if (characters[index].character == u'-' || characters[index].character == u'—')
-                characters[index].character = TellDash(characters[index], FindPlace(word, index), xHeight, hyphens);
+        for (size_t index = 0; index < characters.size(); ++index) {
+            CTextCharacter& dash = characters[index];
+            if (dash.character != u'-' && dash.character != u'—')
+                continue;
+            dash.character = TellDash(dash, FindPlace(word, index), xHeight, hyphens);
+            if (dash.character == u'–' && dash.rect.Width() >= ShortestExpectedEmDash * xHeight
+                && IsEmDashExpected(characters, index, isCyrillic))
+                dash.character = u'—';
+        }
     }
 }
 

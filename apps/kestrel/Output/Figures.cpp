@@ -76,6 +76,22 @@ void TellFiguresByMarks(CWords& words)
     }
 }
 
+// The noughts of "1 000" pass for the Russian ООО. They are slimmer than the letters.
+void TellThousands(CWords& words)
+{
+    const auto isNought = [](const CTextCharacter& sign) {
+        return IsAmong(sign.character, u"OОoо") && 5 * sign.rect.Width() < 4 * sign.rect.Height();
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        if (word != words.begin() && IsDigit(CharactersOf(*std::prev(word)).back()) && characters.size() >= 3
+            && std::all_of(characters.begin(), characters.begin() + 3, isNought)
+            && std::none_of(characters.begin() + 3, characters.end(), IsEuropeanLetter))
+            for (size_t index = 0; index < 3; ++index)
+                characters[index].character = u'0';
+    }
+}
+
 // Alone, an old-style 1 passes for the numeral I, and the O of "O King" for a zero. The one is as low as the small
 // letters, and the other rounder than any digit.
 void TellLoneFigures(CWords& words, int xHeight)
@@ -156,6 +172,7 @@ void TellFigures(CWords& words, int xHeight)
     TellIndexedLetters(words);
     TellFiguresOfParts(words);
     TellFiguresByMarks(words);
+    TellThousands(words);
     TellLoneFigures(words, xHeight);
     TellThaiZeros(words);
 }

@@ -139,6 +139,16 @@ private:
     }
 };
 
+// In an abbreviation, the library takes the Greek letter for the sign of "5 µm".
+void TellMicroSigns(CWords& words)
+{
+    for (CRecognizerTextWord& word : words)
+        if (std::ranges::none_of(CharactersOf(word), IsLetter))
+            for (CTextCharacter& sign : CharactersOf(word))
+                if (sign.character == u'µ')
+                    sign.character = u'μ';
+}
+
 } // namespace
 
 void SettleSharedLetters(CRecognizerTextLine& line)
@@ -150,6 +160,8 @@ void SettleSharedLetters(CRecognizerTextLine& line)
     const auto latin = count(USCRIPT_LATIN);
     for (const CTwins& twins : Twins) {
         const auto own = count(twins.script);
+        if (twins.script == USCRIPT_GREEK && own > 0)
+            TellMicroSigns(line.words);
         if (latin == 0 || own == 0)
             continue;
         CSharedLetters letters(line, twins);

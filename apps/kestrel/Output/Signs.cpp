@@ -222,16 +222,42 @@ void TellMinusSigns(CWords& words)
     }
 }
 
-bool IsCyrillic(const CTextCharacter& character)
+// The library takes the letters of "2.º" and "D.ª" for a degree sign and a raised a, and may leave the point out.
+void TellOrdinals(CWords& words, int xHeight)
 {
-    return character.character >= u'А' && character.character <= u'я';
+    constexpr double GapWithPoint = 0.35; // in heights of the small letters
+    const auto isIberian = [](const CRecognizerTextWord& word) {
+        return word.Best().languageName == u"Spanish" || word.Best().languageName == u"Portuguese";
+    };
+    if (std::ranges::none_of(words, isIberian))
+        return;
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& sign = characters[index];
+            const CTextCharacter left = characters[index - 1];
+            const bool isRaised = sign.flags.Has(CharacterFlag::Superscript);
+            const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character);
+            if ((left.character != u'.' && !IsDigit(left)) || !endsWord)
+                continue;
+            if (sign.character == u'a' && isRaised) {
+                sign.character = u'ª';
+                sign.flags.Set(CharacterFlag::Superscript, false);
+            } else if (sign.character == u'°' && IsDigit(left) && GapBetween(left, sign) >= GapWithPoint * xHeight) {
+                sign.character = u'º';
+                CTextCharacter point = left;
+                point.character = u'.';
+                point.rect = { left.rect.right, left.rect.bottom, sign.rect.left, left.rect.bottom };
+                characters.insert(characters.begin() + index, point);
+            }
+        }
+    }
 }
 
 // Signs that the library knows only as a likeness of others.
 void TellRaisedSigns(CWords& words)
 {
-    const bool isCyrillic = std::ranges::any_of(
-        words, [](CRecognizerTextWord& word) { return std::ranges::any_of(CharactersOf(word), IsCyrillic); });
+    const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         for (size_t index = 1; index < characters.size(); ++index) {
@@ -372,6 +398,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
     JoinPercentSigns(words);
     JoinDollarSigns(words, xHeight);
     TellMinusSigns(words);
+    TellOrdinals(words, xHeight);
     TellRaisedSigns(words);
     TellPowers(words);
     TellLitres(words, xHeight);

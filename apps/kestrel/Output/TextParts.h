@@ -7,6 +7,7 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
 #include <cctype>
 #include <string_view>
 
@@ -65,6 +66,14 @@ inline bool IsEuropeanLetter(const CTextCharacter& character)
 inline bool IsSmallLetter(const CTextCharacter& character)
 {
     return character.character >= u'a' && character.character <= u'z';
+}
+
+inline bool HasCyrillic(const CWords& words)
+{
+    const auto isCyrillic = [](const CTextCharacter& sign) { return sign.character >= u'А' && sign.character <= u'я'; };
+    return std::ranges::any_of(words, [&](const CRecognizerTextWord& word) {
+        return std::ranges::any_of(word.Best().characters, isCyrillic);
+    });
 }
 
 // The white between the ink of neighbours, in pixels.

@@ -9,6 +9,7 @@
 #include "Output/IdeographMarks.h"
 #include "Output/LetterCases.h"
 #include "Output/Postcodes.h"
+#include "Output/Quotes.h"
 #include "Output/SharedLetters.h"
 #include "Output/Signs.h"
 #include "Output/TextParts.h"
@@ -88,6 +89,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
     const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks) };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
+    CloseLowQuotes(blocks);
 }
 
 } // namespace Kestrel

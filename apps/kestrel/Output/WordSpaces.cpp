@@ -107,6 +107,22 @@ size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
     return 0;
 }
 
+// Behind a comma a narrower space will do, as in "c., too". In code such as "{all,important}" only some commas have it.
+size_t FindGluedComma(const CCharacters& characters, int xHeight)
+{
+    constexpr double NarrowestSpaceAfterComma = 0.33;
+    size_t start = 0;
+    for (size_t index = characters.size(); index-- > 1;) {
+        const CTextCharacter& mark = characters[index - 1];
+        if (!IsAmong(mark.character, u",;") || !IsEuropeanLetter(characters[index]))
+            continue;
+        if (GapBetween(mark, characters[index]) < NarrowestSpaceAfterComma * xHeight)
+            return 0;
+        start = index;
+    }
+    return start;
+}
+
 void PartGluedWords(CWords& words, int xHeight)
 {
     std::vector<int> gaps;
@@ -114,8 +130,10 @@ void PartGluedWords(CWords& words, int xHeight)
         AddLetterGaps(word, gaps);
     const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
     for (auto word = words.begin(); word != words.end(); ++word) {
-        const size_t capital = FindGluedCapital(CharactersOf(*word), narrowestSpace);
-        if (const size_t start = capital > 0 ? capital : FindGluedLetter(*word, xHeight); start > 0)
+        size_t start = FindGluedComma(CharactersOf(*word), xHeight);
+        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), narrowestSpace);
+        start = start > 0 ? start : FindGluedLetter(*word, xHeight);
+        if (start > 0)
             word = PartWord(words, word, start);
     }
 }
