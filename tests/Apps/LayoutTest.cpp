@@ -571,6 +571,27 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
+TEST_F(Layout, FindsPanelsOnATurnedPage)
+{
+    constexpr double Slope = 0.035;
+    const CRenderedLine title = Print(U"Summer sale", { 300, 400 }, { .pointSize = 11, .skew = float(Slope) }).front();
+    const CPix band = Own(pixCreateTemplate(page.get()));
+    for (int x = 0; x < 1500; ++x)
+        pixRasterop(band.get(), 250 + x, title.box.top - 15 + int(Slope * x), 1, 60, PIX_SET, nullptr, 0, 0);
+    pixXor(page.get(), page.get(), band.get());
+    EXPECT_TRUE(FindInvertedPanels(page, FindBlobs(page)));
+}
+
+TEST_F(Layout, TakesNoPaperInTheShadeForAPanel)
+{
+    const CPix gray = Own(pixCreate(1600, 1200, 8));
+    for (int x = 0; x < WidthOf(gray); x += 10) {
+        BOX strip{ .x = x, .y = 0, .w = 10, .h = HeightOf(gray) };
+        pixSetInRectArbitrary(gray.get(), &strip, 120 + x / 13);
+    }
+    EXPECT_EQ(FlattenPanels(gray), gray);
+}
+
 TEST_F(Layout, TakesNoShortLineBesideTextForDirt)
 {
     Print(U"Tom\nThe harbour lay quiet when the boats\ncame.", { 100, 100 });

@@ -29,6 +29,20 @@ void SetShade(const CPix& gray, int x, int y, int shade)
     SET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x, shade);
 }
 
+// The first and the last black row of a column.
+std::pair<int, int> FindEdges(const CPix& bilevel, int x)
+{
+    const auto isBlack = [&](int y) {
+        return GET_DATA_BIT(pixGetData(bilevel.get()) + size_t(y) * pixGetWpl(bilevel.get()), x) != 0;
+    };
+    int top = 0, bottom = HeightOf(bilevel) - 1;
+    while (top < bottom && !isBlack(top))
+        ++top;
+    while (top < bottom && !isBlack(bottom))
+        --bottom;
+    return { top, bottom };
+}
+
 // The shade that the given share of the pixels under the mask do not exceed.
 int FindShade(const CPix& gray, const CPix& mask, double share)
 {
@@ -37,19 +51,40 @@ int FindShade(const CPix& gray, const CPix& mask, double share)
     return int(shade);
 }
 
-bool HasDarkAreas(const CPix& gray, int threshold)
+// The shade at which a panel begins, for each part of the page: with the light of a lamp or a window, the paper on the
+// far side is as dark as a panel on the near one.
+CPix MapLightestGround(const CPix& coarse, int paper)
 {
-    constexpr float Reduction = 0.125;
-    const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
-    const CPix dark = Binarize(coarse, threshold);
-    return CountInk(Open(dark, 3, 3)) > 0;
+    constexpr int Columns = 6;
+    constexpr int Rows = 8;
+    constexpr double PaperRank = 0.95; // so that white print counts on a part that is all panel
+    constexpr double DarkestPaper = 0.45;
+    const int width = WidthOf(coarse) / Columns + 1;
+    const int height = HeightOf(coarse) / Rows + 1;
+    const CPix map = Own(pixCreateTemplate(coarse.get()));
+    for (int top = 0; top < HeightOf(coarse); top += height) {
+        for (int left = 0; left < WidthOf(coarse); left += width) {
+            BOX box{ .x = left, .y = top, .w = width, .h = height };
+            const CPix part = Own(pixClipRectangle(coarse.get(), &box, nullptr));
+            l_float32 shade = 0;
+            pixGetRankValueMasked(part.get(), nullptr, 0, 0, 1, PaperRank, &shade, nullptr);
+            const double localPaper = std::clamp<double>(shade, DarkestPaper * paper, paper);
+            pixSetInRectArbitrary(map.get(), &box, l_uint32(LightestGround * localPaper));
+        }
+    }
+    return Own(pixBlockconvGray(map.get(), nullptr, width / 2, height / 2));
+}
+
+CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
+{
+    return Own(pixVarThresholdToBinary(gray.get(), lightestGround.get()));
 }
 
 // The panel with its print. There is none if the piece is a letter, a frame, or a desk with a sheet of paper on it.
 CPix FindPanelArea(const CBlob& piece)
 {
     constexpr double MaxLetterShare = 0.2;
-    const double area = double(piece.Width()) * piece.Height();
+    const double area = double(piece.Width()) * MeasureLevelHeight(piece);
     const CPix panel = Own(pixHolesByFilling(piece.pixels.get(), 4));
     const bool hasLargeHole =
         std::ranges::any_of(FindBlobs(panel), [&](const CBlob& hole) { return hole.ink > MaxLetterShare * area; });
@@ -109,12 +144,23 @@ void Flatten(const CPix& gray, const CBlob& piece, int paper)
 
 } // namespace
 
+int MeasureLevelHeight(const CBlob& panel)
+{
+    const int margin = panel.Width() / 8;
+    const auto [leftTop, leftBottom] = FindEdges(panel.pixels, margin);
+    const auto [rightTop, rightBottom] = FindEdges(panel.pixels, panel.Width() - 1 - margin);
+    const int upper = rightTop - leftTop, lower = rightBottom - leftBottom;
+    const int fall = upper > 0 ? std::min(upper, lower) : std::min(-upper, -lower);
+    return panel.Height() - std::max(fall, 0) * panel.Width() / std::max(panel.Width() - 2 * margin, 1);
+}
+
 std::vector<CBlob> FindPanels(const CBlob& piece)
 {
     // Thicker than a rule and than the strokes of white print.
     constexpr int Thickness = MinPanelHeight / 2;
     const auto isPanel = [](const CBlob& area) {
-        return area.Height() >= MinPanelHeight && area.Width() >= 3 * MinPanelHeight && area.Fill() > MinPanelFill;
+        const int height = area.Width() >= 3 * MinPanelHeight ? MeasureLevelHeight(area) : 0;
+        return height >= MinPanelHeight && area.ink > MinPanelFill * area.Width() * height;
     };
     if (isPanel(piece))
         return { piece };
@@ -156,14 +202,15 @@ bool IsBadge(std::span<const CBlob> print, const CRect& panel)
 CPix FlattenPanels(const CPix& gray)
 {
     constexpr double PaperRank = 0.75;
-    constexpr int Sampling = 7;
+    constexpr float Reduction = 0.125;
+    const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
     l_float32 paper = 0;
-    pixGetRankValueMasked(gray.get(), nullptr, 0, 0, Sampling, PaperRank, &paper, nullptr);
-    const int threshold = int(LightestGround * paper);
-    if (!HasDarkAreas(gray, threshold))
+    pixGetRankValueMasked(coarse.get(), nullptr, 0, 0, 1, PaperRank, &paper, nullptr);
+    const CPix lightestGround = MapLightestGround(coarse, int(paper));
+    if (CountInk(Open(FindDarkAreas(coarse, lightestGround), 3, 3)) == 0)
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
-    const CPix dark = Binarize(gray, threshold);
+    const CPix dark = FindDarkAreas(gray, Own(pixScaleToSize(lightestGround.get(), WidthOf(gray), HeightOf(gray))));
     for (const CBlob& piece : FindBlobs(Open(dark, LetterStroke, LetterStroke)))
         for (const CBlob& panel : FindPanels(piece))
             Flatten(flat, panel, int(paper));

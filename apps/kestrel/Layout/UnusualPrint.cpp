@@ -42,8 +42,9 @@ bool IsPrint(std::vector<CBlob> white)
 bool HasEvenRim(const CBlob& area, const CPix& holes)
 {
     const CPix whole = Own(pixOr(nullptr, area.pixels.get(), holes.get()));
-    const int width = std::min(2 * area.Height(), area.Width() / 2);
-    return CountInk(Open(whole, width, area.Height() / 2)) > 0.87 * CountInk(whole);
+    const int height = MeasureLevelHeight(area);
+    const int width = std::min(2 * height, area.Width() / 2);
+    return CountInk(Open(whole, width, height / 2)) > 0.87 * CountInk(whole);
 }
 
 } // namespace
