@@ -37,6 +37,8 @@ struct CSetting {
 
     int GapAfter(size_t index) const { return glyphs[index + 1].box.left - glyphs[index].box.right; }
     bool IsLetter(size_t index) const { return glyphs[index].box.Height() > 0.8 * line->xHeight; }
+    // Neither a letter nor a dash.
+    bool IsPoint(size_t index) const { return !IsLetter(index) && glyphs[index].box.Width() < 0.7 * line->xHeight; }
     int LetterGap() const { return int(std::lround(WidestLetterGap * line->xHeight)); }
 };
 
@@ -215,7 +217,7 @@ void CloseUpCells(CSetting& setting, double pitch)
             const size_t glyph = cells[index - 1].last;
             const int gap = setting.GapAfter(glyph);
             const bool isAtEnd = index == 1 || index + 1 == cells.size();
-            const bool isBetweenLetters = setting.IsLetter(glyph + 1) && (setting.IsLetter(glyph) || isAtEnd);
+            const bool isBetweenLetters = !setting.IsPoint(glyph + 1) && (!setting.IsPoint(glyph) || isAtEnd);
             // Proportional letters that fall into step by chance would lose their spaces.
             const bool mayBeChance = (isBetweenLetters && !isSure) || (startsInWord && index <= MaxChanceSteps)
                                      || (isBetweenLetters && endsInWord && index + MaxChanceSteps >= cells.size());
