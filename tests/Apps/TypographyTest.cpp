@@ -112,7 +112,9 @@ TEST(Typography, EqualStepsMakeAKoreanWord)
 TEST(Typography, NoAmountHasTwoPoints)
 {
     EXPECT_EQ(Refine({ u"合計2.869.24元，共1.5公里，第10.11.12章" }), u"合計2,869.24元，共1.5公里，第10.11.12章\n");
-    EXPECT_EQ(Refine({ u"Total 3.480.02 on 04.08.2026" }), u"Total 3,480.02 on 04.08.2026\n");
+    EXPECT_EQ(Refine({ u"Paid 1,120.50", u"Total 3.480.02 on 04.08.2026" }),
+              u"Paid 1,120.50\nTotal 3,480.02 on 04.08.2026\n");
+    EXPECT_EQ(Refine({ u"No. 922.644.76, 55.98" }), u"No. 922.644.76, 55.98\n");
     for (const std::u16string number : { u"212.555.0123", u"192.168.10.1", u"10.192.168.10" })
         EXPECT_EQ(Refine({ u"Write to " + number + u"." }), u"Write to " + number + u".\n");
 }

@@ -113,11 +113,13 @@ void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
 {
     const auto next = std::next(word);
     CCharacters& characters = CharactersOf(*word);
-    if (word == words.begin() || next == words.end() || characters.size() > 1
-        || !MayBeTimesSign(characters[0], xHeight))
+    if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(characters[0], xHeight))
         return;
     const auto previous = std::prev(word);
-    if (IsFactor(*previous, CharactersOf(*previous).back()) && IsFactor(*next, CharactersOf(*next).front())) {
+    if (std::ranges::all_of(CharactersOf(*previous), IsDigit)) { // as in "4 × screws"
+        characters[0].character = u'×';
+    } else if (next != words.end() && IsFactor(*previous, CharactersOf(*previous).back())
+               && IsFactor(*next, CharactersOf(*next).front())) {
         characters[0].character = u'×';
         RestoreCapital(*previous);
         RestoreCapital(*next);
@@ -309,21 +311,22 @@ bool HasHebrewOrThai(const CWords& words)
         });
 }
 
-// The library takes the commas of these scripts for full stops where the print is so small that they have hardly a
-// tail. They are still higher than wide, and reach below the line.
+// The library takes the commas of Hebrew and Thai for full stops where the print is so small that they have hardly a
+// tail, and decimal commas in thin print. They are still higher than wide, and reach below the line.
 void TellCommas(CWords& words, int xHeight)
 {
-    if (!HasHebrewOrThai(words))
-        return;
+    const bool isEastern = HasHebrewOrThai(words);
     constexpr double LeastDepth = 0.12; // in heights of the small letters
-    constexpr double LeastSlimness = 1.2;
+    const double leastSlimness = isEastern ? 1.2 : 1.5;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         for (size_t index = 0; characters.size() > 1 && index < characters.size(); ++index) {
             CTextCharacter& mark = characters[index];
+            if (mark.character != u'.' || !(isEastern || IsInsideNumber(characters, index)))
+                continue;
             const CRect& neighbour = characters[index == 0 ? 1 : index - 1].rect;
-            if (mark.character == u'.' && mark.rect.bottom - neighbour.bottom >= LeastDepth * xHeight
-                && 5 * neighbour.Height() > 4 * xHeight && mark.rect.Height() >= LeastSlimness * mark.rect.Width())
+            if (mark.rect.bottom - neighbour.bottom >= LeastDepth * xHeight && 5 * neighbour.Height() > 4 * xHeight
+                && mark.rect.Height() >= leastSlimness * mark.rect.Width())
                 mark.character = u',';
         }
     }
@@ -360,6 +363,20 @@ std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
                     if (character.character == u'.')
                         widths.push_back(double(character.rect.Width()) / std::max(GetXHeight(line), 1));
     return widths.empty() ? std::nullopt : std::optional(Median(widths));
+}
+
+bool HasAmountWithComma(std::span<CPageBlock> blocks)
+{
+    constexpr std::u16string_view Amount = u"0,000.00";
+    const auto matches = [](const CTextCharacter* sign, char16_t part) {
+        return part == u'0' ? IsDigit(*sign) : sign->character == part;
+    };
+    return std::ranges::any_of(blocks, [&](CPageBlock& block) {
+        return std::ranges::any_of(block.text.lines, [&](CRecognizerTextLine& line) {
+            const std::vector<CTextCharacter*> characters = ListCharacters(line);
+            return !std::ranges::search(characters, Amount, matches).empty();
+        });
+    });
 }
 
 void RestoreCommas(std::span<CTextCharacter* const> characters, int size)

@@ -40,6 +40,7 @@ void DropUnderline(CWords& words)
 struct CPageMeasures {
     CHyphens hyphens;
     std::optional<double> fullStop;
+    bool hasAmountWithComma = false; // or else two points are those of an article number
 };
 
 // The order matters: a minus sign is told from the dashes, and a space by the signs and letters beside it.
@@ -49,7 +50,8 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphens);
     TellSigns(words, xHeight, page.fullStop);
-    RestoreCommas(ListCharacters(line), xHeight);
+    if (page.hasAmountWithComma)
+        RestoreCommas(ListCharacters(line), xHeight);
     TellPostcodes(words, xHeight);
     TellFigures(words, xHeight);
     RestoreBrackets(words, xHeight);
@@ -86,7 +88,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks) };
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), HasAmountWithComma(blocks) };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
     CloseLowQuotes(blocks);
