@@ -31,6 +31,9 @@ CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
     for (const CPageBlock& block : blocks) {
         for (const CRecognizerTextLine& line : block.text.lines) {
             for (const CRecognizerTextWord& word : line.words) {
+                // The dots of a price list outnumber its letters, and tell nothing.
+                if (word.Best().flags.Has(TextWordFlag::Leader))
+                    continue;
                 const int length = int(word.Best().characters.size());
                 counts.read += length;
                 counts.trusted += IsTrustworthy(word.Best()) ? length : 0;

@@ -50,7 +50,8 @@ TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)
     // The ones of these faces stand in the white of a broad figure.
     constexpr std::string_view Text = "Tel. 0711 41 17-0 · Fax 0711 41 17-11 · on 1 October\n"
                                       "71 m² at −14 °C and ≤ 55% on 31/03/2017, 15 × 21 mm ± 1\n"
-                                      "12 µg/m³ at the corner, see [1] and the up-to-date 4-part list [2].\n";
+                                      "12 µg/m³ at the corner, see [1] and the up-to-date 4-part list [2].\n"
+                                      "You need 4 × screws and 12 × nuts\n";
     for (const char* face : { "LiberationSans-Regular.ttf", "Lato-Regular.ttf" }) {
         const std::u16string text = Vsk::FromUtf8(Text);
         DumpImage(
@@ -440,6 +441,9 @@ TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
                       U"у самых камней, и думала о том, что скоро зима");
     EXPECT_THAT(Shell("kestrel page.pbm -l ar"),
                 FieldsAre(1, "", MatchesRegex("kestrel: page.pbm: nothing on the page could be read[^\n]*\n")));
+    const std::u32string dots(150, U'.');
+    Print("menu.pbm", U"Soup" + dots + U"4.20\nSalad" + dots + U"5.60");
+    EXPECT_EQ(Shell("kestrel menu.pbm").exitCode, 0);
     Print("english.pbm", U"the sisters sat on the bank and had nothing to do,\nso they went to see the other side\n"
                          U"of the garden, where the old man lived\nwho had once been a sailor on the lakes");
     EXPECT_THAT(Shell("kestrel english.pbm -l ru"),
