@@ -48,11 +48,10 @@ struct CPdf {
         std::ostringstream map;
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
-        std::vector<std::string> objects = {
-            "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-            Stream("10 beginbfchar <28> <0029> <78> <D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
-                   "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar")
-        };
+        std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
+                                             Stream("12 beginbfchar <25> <66006900> <27> <0039> <28> <0029> <78> "
+                                                    "<D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
+                                                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar") };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -302,6 +301,13 @@ TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)
     EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + fish + german + capitals } } }).output,
                 testing::AllOf(HasSubstr("The fish was finally fit for the fire"),
                                HasSubstr("Er heißt Groß und weiß es"), HasSubstr("Nobody knows Norway")));
+}
+
+TEST_F(Pdf, GarbledCodesOfLigaturesAndApostrophesAreRestored)
+{
+    const std::string garbled = Show(1, "The %rst can't open, the second won't", "/Joined 12 Tf");
+    EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + garbled } } }).output,
+                HasSubstr("The first can't open, the second won't\n"));
 }
 
 TEST(PdfCodes, WhatAGlyphWasReadAsInAKnownWordTellsThatItIsALigature)

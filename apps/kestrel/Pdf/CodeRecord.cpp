@@ -49,10 +49,22 @@ bool MayBeUnknown(char16_t code, char16_t read)
     return !IsAscii(code) && u_isalpha(code) && IsAscii(read);
 }
 
+// Some programs fold the codes of quotation marks and dashes into those of figures and of < and =.
+bool IsFoldedMark(char16_t read, char16_t code)
+{
+    constexpr std::u16string_view Quotes = u"'\"";
+    constexpr std::u16string_view Dashes = u"-–—";
+    const bool isQuote = Quotes.find(read) != Quotes.npos;
+    return (IsDigit(code) && (isQuote || Dashes.find(read) != Dashes.npos))
+           || (isQuote && (code == u'<' || code == u'='));
+}
+
 // Whether the word speaks for what was read. A short one may be chance.
 bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t code)
 {
     constexpr int MinLength = 4;
+    if (IsFoldedMark(read, code))
+        return true;
     if (IsDigit(read))
         return IsDigit(code);
     const bool hasDigits = std::ranges::any_of(word.characters, IsDigit, &CTextCharacter::character);

@@ -60,6 +60,19 @@ unsigned ToUsualCharacter(unsigned code)
     return U_SUCCESS(status) ? usual.char32At(0) : code;
 }
 
+// Some programs swap the two bytes of each code of a ligature, which makes rare ideographs of its letters.
+std::vector<unsigned> RestoreSwappedBytes(std::span<const unsigned> codes)
+{
+    const auto isSwappedLetter = [](unsigned code) {
+        return (code & 0xFF) == 0 && code >> 8 >= 'A' && code >> 8 <= 'z';
+    };
+    std::vector<unsigned> restored(codes.begin(), codes.end());
+    if (codes.size() > 1 && std::ranges::all_of(codes, isSwappedLetter))
+        for (unsigned& code : restored)
+            code >>= 8;
+    return restored;
+}
+
 // Without the control characters that stand where a file knows no better.
 bool IsPrintable(unsigned code)
 {
@@ -113,7 +126,7 @@ double GetEmScale(const GfxFont& font)
 std::u16string ToPlainText(std::span<const unsigned> unicode)
 {
     std::u16string text;
-    for (const unsigned given : unicode) {
+    for (const unsigned given : RestoreSwappedBytes(unicode)) {
         const unsigned code = ToUsualCharacter(given);
         const auto form = std::ranges::find(PlainForms, code, &std::pair<unsigned, std::u16string_view>::first);
         if (form != std::end(PlainForms))
