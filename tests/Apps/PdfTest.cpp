@@ -48,10 +48,12 @@ struct CPdf {
         std::ostringstream map;
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
-        std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
-                                             Stream("12 beginbfchar <25> <66006900> <27> <0039> <28> <0029> <78> "
-                                                    "<D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
-                                                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar") };
+        std::vector<std::string> objects = {
+            "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
+            Stream("13 beginbfchar <21> <FEFB> <25> <66006900> <27> <0039> <28> <0029> <78> "
+                   "<D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
+                   "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar")
+        };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -350,7 +352,7 @@ TEST_F(Pdf, AHebrewRowMayBeDrawnFromRightToLeftAndItsBracketsAsTheyWereTyped)
 
 TEST_F(Pdf, LettersThatAreJoinedFromRightToLeftAndTonesKeepTheirCodes)
 {
-    const std::string words = Show(1, "~~", "/Joined 12 Tf") + "BT /Joined 12 Tf 20 140 Td [(@@) 500 (#)] TJ ET\n"
+    const std::string words = Show(1, "~!", "/Joined 12 Tf") + "BT /Joined 12 Tf 20 140 Td [(@@) 500 (#)] TJ ET\n"
                               + "BT /Joined 12 Tf 20 120 Td [(cafe) 430 (\")] TJ ET\n";
     EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + words } } }).output,
                 testing::AllOf(HasSubstr("لالا\n"), HasSubstr("ดด้\n"), HasSubstr("café\n")));

@@ -19,7 +19,7 @@ constexpr std::string_view BoldMarks[] = { "CMB", "CMSSBX", "SFBX", "SFBI", "SFS
 constexpr std::string_view ItalicMarks[] = { "CMTI", "CMSL", "CMMI", "CMITT", "CMSSI", "CMBXTI", "CMBXSL",
                                              "SFTI", "SFSL", "SFBI", "Ital",  "Obli",  "Slant" };
 
-constexpr std::pair<unsigned, std::u16string_view> PlainForms[] = {
+constexpr std::pair<char16_t, std::u16string_view> PlainForms[] = {
     { u'ﬀ', u"ff" }, { u'ﬁ', u"fi" }, { u'ﬂ', u"fl" }, { u'ﬃ', u"ffi" },    { u'ﬄ', u"ffl" }, { u'‘', u"'" },
     { u'’', u"'" },  { u'“', u"\"" }, { u'”', u"\"" }, { u'\u00A0', u" " }, { u'\t', u" " },
 };
@@ -47,17 +47,18 @@ std::vector<int> GetWidths(const GfxFont& font)
     return widths;
 }
 
-// Some files name a whole character after the radical that it looks like, and formulas have italic letters of their
-// own.
-unsigned ToUsualCharacter(unsigned code)
+// Some files name a whole character after the radical that it looks like, or an Arabic letter after its form in the
+// word. Formulas have italic letters of their own.
+std::u16string ToUsualCharacters(unsigned code)
 {
-    constexpr std::pair<unsigned, unsigned> UnusualBlocks[] = { { 0x2E80, 0x2FD5 }, { 0x1D400, 0x1D7FF } };
+    constexpr std::pair<unsigned, unsigned> UnusualBlocks[] = {
+        { 0x2E80, 0x2FD5 }, { 0xFB50, 0xFDFF }, { 0xFE80, 0xFEFC }, { 0x1D400, 0x1D7FF }
+    };
+    icu::UnicodeString usual(static_cast<UChar32>(code));
     UErrorCode status = U_ZERO_ERROR;
-    if (std::ranges::none_of(UnusualBlocks, [&](auto block) { return code >= block.first && code <= block.second; }))
-        return code;
-    const icu::UnicodeString usual =
-        icu::Normalizer2::getNFKCInstance(status)->normalize(icu::UnicodeString(UChar32(code)), status);
-    return U_SUCCESS(status) ? usual.char32At(0) : code;
+    if (std::ranges::any_of(UnusualBlocks, [&](auto block) { return code >= block.first && code <= block.second; }))
+        usual = icu::Normalizer2::getNFKCInstance(status)->normalize(usual, status);
+    return { usual.getBuffer(), static_cast<size_t>(usual.length()) };
 }
 
 // Some programs swap the two bytes of each code of a ligature, which makes rare ideographs of its letters.
@@ -74,11 +75,11 @@ std::vector<unsigned> RestoreSwappedBytes(std::span<const unsigned> codes)
 }
 
 // Without the control characters that stand where a file knows no better.
-bool IsPrintable(unsigned code)
+bool IsPrintable(char16_t code)
 {
-    constexpr unsigned FirstSurrogate = 0xD800;
-    constexpr unsigned FirstCompatibilityCode = 0xF900;
-    constexpr unsigned Replacement = 0xFFFD;
+    constexpr char16_t FirstSurrogate = 0xD800;
+    constexpr char16_t FirstCompatibilityCode = 0xF900;
+    constexpr char16_t Replacement = 0xFFFD;
     const bool isControl = code < ' ' || (code >= 0x7F && code < 0xA0);
     return !isControl && (code < FirstSurrogate || (code >= FirstCompatibilityCode && code < Replacement));
 }
@@ -125,14 +126,16 @@ double GetEmScale(const GfxFont& font)
 
 std::u16string ToPlainText(std::span<const unsigned> unicode)
 {
+    std::u16string usual;
+    for (const unsigned code : RestoreSwappedBytes(unicode))
+        usual += ToUsualCharacters(code);
     std::u16string text;
-    for (const unsigned given : RestoreSwappedBytes(unicode)) {
-        const unsigned code = ToUsualCharacter(given);
-        const auto form = std::ranges::find(PlainForms, code, &std::pair<unsigned, std::u16string_view>::first);
+    for (const char16_t code : usual) {
+        const auto form = std::ranges::find(PlainForms, code, &std::pair<char16_t, std::u16string_view>::first);
         if (form != std::end(PlainForms))
             text += form->second;
         else if (IsPrintable(code))
-            text += static_cast<char16_t>(code);
+            text += code;
         else
             return {};
     }
