@@ -340,6 +340,12 @@ TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)
                 testing::AllOf(HasSubstr("בבא\n"), HasSubstr("weiß\n")));
 }
 
+TEST_F(Pdf, APageOfAnotherScriptNeedsNoLanguageEither)
+{
+    EXPECT_EQ(Read({ { { Show(0, "QZZ", "/Joined 12 Tf") + Show(1, "ZQZZQ", "/Joined 12 Tf") } } }).output,
+              "בבא\n\nאבבאב\n");
+}
+
 TEST_F(Pdf, AHebrewRowMayBeDrawnFromRightToLeftAndItsBracketsAsTheyWereTyped)
 {
     const std::string row = ShowAt(200, 140, "QZQ", "/Joined 12 Tf") + ShowAt(100, 140, "ZZZ", "/Joined 12 Tf");

@@ -43,6 +43,21 @@ bool IsPlainLetter(char16_t c)
     return IsAscii(c) && std::isalpha(c);
 }
 
+// Of Chinese, Japanese and Korean.
+bool IsAsianLetter(char16_t c)
+{
+    constexpr char16_t FirstKana = 0x3041;
+    constexpr char16_t LastHangul = 0xD7A3;
+    return c >= FirstKana && c <= LastHangul && u_isalpha(c);
+}
+
+// The languages lack the whole script, so that nothing can be said of the code.
+bool IsOfUnknownScript(char16_t code, char16_t read)
+{
+    constexpr char16_t FirstGreekLetter = 0x370;
+    return code >= FirstGreekLetter && u_isalpha(code) && read < FirstGreekLetter;
+}
+
 // Where the languages lack a letter, it is read as a plain one that looks like it, every time.
 bool MayBeUnknown(char16_t code, char16_t read)
 {
@@ -106,7 +121,7 @@ bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b, const CTextLa
 
 void CCodeRecord::CTally::Add(const CGlyphRecord& glyph, bool readsLatin)
 {
-    const bool isReadable = glyph.isDigit || (glyph.isPlainLetter && readsLatin);
+    const bool isReadable = glyph.isDigit || glyph.isAsianLetter || (glyph.isPlainLetter && readsLatin);
     const bool isWrong = glyph.IsRefuted() || (isReadable && glyph.agreements == 0);
     wrong += isWrong;
     right += !isWrong && glyph.agreements > 0;
@@ -163,6 +178,9 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
 
     glyph.isDigit = IsDigit(given.code);
     glyph.isPlainLetter = IsPlainLetter(given.code);
+    glyph.isAsianLetter = IsAsianLetter(given.code) && IsAsianLetter(read.front().character);
+    if (IsOfUnknownScript(given.code, read.front().character))
+        ++(word.flags.Has(TextWordFlag::InDictionary) ? knownWordCount_ : unknownScriptCount_);
     const auto wrong = std::ranges::find_if_not(
         read, [&](char16_t c) { return HasCode(run, place.character, c); }, &CTextCharacter::character);
     if (isMistaken || (wrong != read.end() && Refutes(word, wrong->character, given.code)))
@@ -189,15 +207,21 @@ bool CCodeRecord::IsMostlyConfirmed() const
     return 5 * agreementCount_ > 4 * readingCount_;
 }
 
+bool CCodeRecord::IsInUnknownScript() const
+{
+    return documentTally_.IsEmpty() && 2 * unknownScriptCount_ > readingCount_
+           && unknownScriptCount_ > 10 * knownWordCount_;
+}
+
 bool CCodeRecord::IsBelieved(const CLayerFont& font, const CLayerCharacter& character) const
 {
     const auto record = fonts_.find(font.id);
     if (character.isUnmapped || record == fonts_.end())
-        return !character.isUnmapped && documentTally_.IsSound();
+        return !character.isUnmapped && (documentTally_.IsSound() || IsInUnknownScript());
     const auto& [glyphs, tally] = record->second;
     const auto glyph = glyphs.find(character.glyph);
     // A font of symbols cannot prove anything, so it is taken to be like the others.
-    return (tally.right + tally.wrong > 0 ? tally : documentTally_).IsSound()
+    return ((tally.IsEmpty() ? documentTally_ : tally).IsSound() || IsInUnknownScript())
            && (glyph == glyphs.end() || !glyph->second.IsRefuted());
 }
 

@@ -32,6 +32,7 @@ private:
         // It has a code that any recognizer should be able to read, if it reads Latin letters.
         bool isDigit = false;
         bool isPlainLetter = false;
+        bool isAsianLetter = false;
 
         bool IsRefuted() const { return refutations > agreements; }
     };
@@ -40,6 +41,7 @@ private:
         int wrong = 0;
 
         void Add(const CGlyphRecord& glyph, bool readsLatin);
+        bool IsEmpty() const { return right + wrong == 0; }
         bool IsSound() const { return right > 0 && right >= 4 * wrong; }
     };
     struct CFontRecord {
@@ -52,10 +54,16 @@ private:
     void AddGlyph(const CTextLayer& layer, std::span<const CTextCharacter> read,
                   const CRecognizerTextWordVariant& word);
 
+    // As a Japanese page that is read as English. What was read is worth nothing then.
+    bool IsInUnknownScript() const;
+
     std::map<uint32_t, CFontRecord> fonts_;
     CTally documentTally_;
     int64_t readingCount_ = 0;
     int64_t agreementCount_ = 0;
+    // Letters of scripts that the languages lack, by whether they were read as part of a word in a dictionary.
+    int64_t unknownScriptCount_ = 0;
+    int64_t knownWordCount_ = 0;
     // Arabic alone, for one, leaves a recognizer without them.
     bool readsLatin_ = false;
 };

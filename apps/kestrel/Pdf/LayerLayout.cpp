@@ -153,7 +153,8 @@ void CLayerLayout::LocateCharacters()
         for (CRecognizerTextLine& line : block.text.lines) {
             for (CRecognizerTextWord& word : line.words)
                 for (CTextCharacter& character : word.variants.front().characters)
-                    character.layerPosition = FindPlace(character.rect, firstRun, place->end);
+                    if (!character.layerPosition)
+                        character.layerPosition = FindPlace(character.rect, firstRun, place->end);
             firstRun = place++->end;
         }
     }
@@ -175,7 +176,7 @@ std::optional<CLayerPosition> CLayerLayout::FindPlace(const CRect& rect, size_t 
 
 void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
 {
-    if (lettering_ == Lettering::Stacked)
+    if (lettering_ == Lettering::Stacked || lettering_ == Lettering::Ideographic)
         LocateCharacters();
     codes.AddPage(Layer(), blocks_);
     auto place = lines_.begin();
