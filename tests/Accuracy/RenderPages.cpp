@@ -134,6 +134,7 @@ struct CLanguage {
     // For scripts with small or with many letters, in proportion to Latin print.
     float size = 1;
     float width = 1;
+    float lineSpacing = 1.25F; // in ems
 };
 
 const CFamily PTSerif = { "PTF55F.ttf", "PTF56F.ttf", "PTF75F.ttf" };
@@ -153,7 +154,7 @@ const CLanguage Languages[] = {
     { "el", Script::Spaced, { Gentium, Lato } },
     { "he", Script::RightToLeft, { { "FreeSerif.otf:hebrew" } }, 1.2F, 0.5F },
     { "ar", Script::RightToLeft, { { "FreeSerif.otf:arabic" } }, 1.3F, 0.4F },
-    { "th", Script::Spaced, { { "Laksaman.otf:thai" } }, 1.4F, 0.6F },
+    { "th", Script::Spaced, { { "Laksaman.otf:thai" } }, 1.4F, 0.6F, 1.99F },
     { "zh", Script::Ideographic, { MicroHei }, 1, 0.5F },
     { "ja", Script::Ideographic, { MicroHei }, 1, 0.5F },
     { "ko", Script::Spaced, { MicroHei }, 1, 0.5F },
@@ -207,6 +208,7 @@ void RenderPage(const CKind& kind, const CLanguage& language, const CFamily& fam
     CPageSetting setting = kind.setting;
     setting.pointSize *= language.size;
     setting.width *= language.width;
+    setting.lineSpacing = language.lineSpacing;
     CTypesetter page(family, language.script, setting, kind.scanning.resolution);
     for (const std::u16string_view line : source)
         page.Add(line);

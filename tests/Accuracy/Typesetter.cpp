@@ -10,8 +10,7 @@
 namespace Kestrel {
 namespace {
 
-constexpr float LineSpacing = 1.25F; // in ems, as are the next two
-constexpr float Margin = 4;
+constexpr float Margin = 4; // in ems, as is the next
 constexpr float HeadingSize = 1.4F;
 // Of the measure: between the right edges of a table's columns, and where the entries of a form begin.
 constexpr float ColumnStep = 0.16F;
@@ -117,7 +116,7 @@ void CTypesetter::AddParagraph(std::span<const CSetWord> words, float em, bool i
         }
         const bool isStretched = isJustified && spaces > 0 && count < words.size();
         const float stretch = isStretched ? (measure_ - width) / spaces : 0;
-        lines_.push_back({ .height = LineSpacing * em });
+        lines_.push_back({ .height = setting_.lineSpacing * em });
         float left = 0;
         for (const CSetWord& word : words.first(count)) {
             if (&word != &words[0] && !word.isJoined)
@@ -139,7 +138,7 @@ void CTypesetter::AddRow(std::u16string_view source)
 {
     const bool isForm = Contains(source, u'>');
     const std::vector<std::u16string_view> cells = Vsk::Split(source, isForm ? u">" : u"|");
-    lines_.push_back({ .height = (isForm ? 2 : 1) * LineSpacing * Em() });
+    lines_.push_back({ .height = (isForm ? 2 : 1) * setting_.lineSpacing * Em() });
     for (size_t column = 0; column < cells.size(); ++column) {
         const std::vector<CSetWord> words = SetWords(cells[column], Em());
         float left = isForm ? column * EntryStart * measure_ : 0;
@@ -160,7 +159,7 @@ void CTypesetter::AddRule()
 {
     COutline rule;
     rule.AddRectangle({ 0, 0.3F * Em(), measure_, 0.3F * Em() + 0.7F * pixelsPerPoint_ });
-    lines_.push_back({ .glyphs = { rule }, .height = LineSpacing * Em() });
+    lines_.push_back({ .glyphs = { rule }, .height = setting_.lineSpacing * Em() });
 }
 
 void CTypesetter::Append(const CSetWord& word, float left)

@@ -26,6 +26,7 @@ struct CPageSetting {
     float glyphWidth = 1;  // narrow type is below 1
     float tracking = 0;    // ems between the letters
     float spaceWidth = 0.27F;
+    float lineSpacing = 1.25F; // in ems
     float inkSpread = 0;
     float skew = 0; // radians
 };
