@@ -158,6 +158,8 @@ CScan::CScan(PIX* picture, Lettering lettering)
     CPix bilevel = Load(picture);
     if (gray && letterSize && lettering == Lettering::Cased && RateLetters(blobs, *letterSize) < PoorLetters)
         bilevel = BinarizeAnew(bilevel);
+    if (!gray && letterSize && lettering == Lettering::Square && RateLetters(blobs, *letterSize) < PoorLetters)
+        bilevel = CloseCracks(bilevel);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
     transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, isJoined_, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
@@ -241,6 +243,26 @@ CPix CScan::BinarizeAnew(const CPix& bilevel)
     const CPix better = RemoveLonePixels(Binarize(gray, threshold));
     Measure(better, FindBlobs(better));
     return better;
+}
+
+// Hebrew letters fall into bars and specks where their stems are hairlines that the scanner has lost.
+CPix CScan::CloseCracks(const CPix& bilevel)
+{
+    constexpr int MostThickening = 5; // in pixels
+    CPix best = bilevel;
+    double bestRating = RateLetters(blobs, *letterSize);
+    for (int size = 2; size <= MostThickening; ++size) {
+        const CPix thick = Own(pixDilateBrick(nullptr, bilevel.get(), size, size));
+        const std::vector<CBlob> letters = FindBlobs(thick);
+        const double rating = RateLetters(letters, MeasureLetterSize(letters).value_or(MinLetterHeight));
+        if (rating > bestRating) {
+            best = thick;
+            bestRating = rating;
+        }
+    }
+    if (best != bilevel)
+        Measure(best, FindBlobs(best));
+    return best;
 }
 
 // The rightmost column becomes the first line.
