@@ -10,6 +10,7 @@
 #include "Output/NumberedLists.h"
 #include "Output/OutputFiles.h"
 #include "Output/Ownership.h"
+#include "Output/Quotes.h"
 #include "Output/Typography.h"
 #include "Pdf/LayerLayout.h"
 #include "Posture.h"
@@ -262,6 +263,7 @@ private:
                 return;
             layout.InsertTurnedText(text);
         }
+        CloseLowQuotes(layout.Blocks());
         PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();
         document.AddPage({ name, layout.Size(), layout.Resolution(), layout.Blocks(),
