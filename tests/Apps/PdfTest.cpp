@@ -208,6 +208,29 @@ TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
                 "north to trade\nherring and salt\nfor wool and iron.\n\nNow the sheds\nstand empty.\n");
 }
 
+TEST_F(Pdf, PartsOfALineThatWerePaintedApartFromItAreJoinedToIt)
+{
+    const std::string prices = ShowAt(230, 180, "7.50") + ShowAt(224, 164, "12.00") + ShowAt(20, 180, "Soup of the day")
+                               + ShowAt(20, 164, "Bread and cheese");
+    const std::string labels = ShowAt(20, 130, "Name:") + ShowAt(20, 114, "Telephone:")
+                               + ShowAt(100, 130, "Ines Duarte") + ShowAt(100, 114, "555 019");
+    const std::string steps = ShowAt(40, 80, "Boil the water") + ShowAt(40, 64, "Pour it into the pot")
+                              + ShowAt(24, 81, "1", "/Plain 9 Tf") + ShowAt(24, 65, "2", "/Plain 9 Tf");
+    EXPECT_THAT(Read({ { { prices + labels + steps } } }),
+                FieldsAre(0,
+                          "Soup of the day 7.50\nBread and cheese 12.00\n\nName: Ines Duarte\nTelephone: 555 019\n\n"
+                          "1 Boil the water\n2 Pour it into the pot\n",
+                          ""));
+}
+
+TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
+{
+    const std::string text = ShowAt(10, 180, Lesson) + ShowAt(10, 166, Lesson) + ShowAt(258, 166, "Why a")
+                             + ShowAt(258, 152, "dog?") + ShowAt(10, 152, Lesson) + ShowAt(10, 138, "and sleeps.");
+    const std::string line = Lesson + std::string("\n");
+    EXPECT_EQ(Read({ { { text } } }).output, line + line + line + "and sleeps.\n\nWhy a\ndog?\n");
+}
+
 TEST_F(Pdf, ColumnsThatWerePaintedLineByLineAreReadOneAfterTheOther)
 {
     const std::string left = "The path along the old river is closed";

@@ -1,7 +1,10 @@
 #include "Pdf/LayerLines.h"
 
 #include "Pdf/Fractions.h"
+#include "Pdf/Initials.h"
+#include "Pdf/MarginNotes.h"
 #include "Pdf/SpacedRuns.h"
+#include "Pdf/StrayParts.h"
 #include "Pdf/WovenColumns.h"
 #include "RightToLeft.h"
 
@@ -16,27 +19,17 @@ namespace {
 // In ems.
 constexpr double MaxShiftOfCell = 0.2;
 constexpr double MaxGapWithinLine = 0.7;
-// Against the print beside it.
-constexpr double MinInitialSize = 1.5;
+constexpr double MaxSpace = 0.45;
+constexpr size_t ShortestText = 25;
 
 bool HasSmallerPrint(const CLayerLine& a, const CLayerLine& b)
 {
     return a.fontSize < b.fontSize;
 }
 
-int GapBetween(const CLayerLine& a, const CLayerLine& b)
+bool AreClose(const CLayerLine& a, const CLayerLine& b, double maxGap = MaxGapWithinLine)
 {
-    return std::max(a.box.left - b.box.right, b.box.left - a.box.right);
-}
-
-int ShiftBetween(const CLayerLine& a, const CLayerLine& b)
-{
-    return std::abs(a.baseLine - b.baseLine);
-}
-
-bool AreClose(const CLayerLine& a, const CLayerLine& b)
-{
-    return GapBetween(a, b) < MaxGapWithinLine * std::min(a.fontSize, b.fontSize);
+    return GapBetween(a, b) < maxGap * std::min(a.fontSize, b.fontSize);
 }
 
 // Raised or lowered beside the other.
@@ -62,6 +55,7 @@ bool AreLevel(const CLayerLine& a, const CLayerLine& b)
 void Absorb(CLayerLine& line, CLayerLine& part)
 {
     const auto [small, large] = std::minmax(line, part, HasSmallerPrint);
+    constexpr double MinInitialSize = 1.5;
     const bool isInitial = large.glyphs.size() == 1 && large.fontSize > MinInitialSize * small.fontSize;
     const CLayerLine& guide = isInitial ? small : large;
     std::tie(line.baseLine, line.fontSize) = std::tuple(guide.baseLine, guide.fontSize);
@@ -120,18 +114,17 @@ void NoteSpaceBefore(CLayerLine::CInkGlyph& glyph, const CLayerCharacter& space)
     glyph.followsSpace |= space.box.left < box.left && box.top < space.origin.y && space.origin.y < box.bottom;
 }
 
-// What is drawn from left to right at one level is one line, such as the row of a table.
-std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRect> rulings, std::optional<int> gutter)
+// Strings that are drawn one after the other without much white between them.
+std::vector<CLayerLine> FollowRuns(const CTextLayer& layer)
 {
-    const bool isRightToLeft = RunsRightToLeft(layer);
-    std::vector<CLayerLine> lines;
+    std::vector<CLayerLine> parts;
     const CLayerCharacter* space = nullptr;
     for (const CLayerRun& run : layer.runs) {
         CLayerLine part{ .fontSize = run.fontSize };
         for (const CLayerCharacter& character : run.characters) {
             if (character.code == u' ') {
                 space = &character;
-                if (CLayerLine& line = part.glyphs.empty() && !lines.empty() ? lines.back() : part;
+                if (CLayerLine& line = part.glyphs.empty() && !parts.empty() ? parts.back() : part;
                     !line.glyphs.empty())
                     NoteSpaceBefore(line.glyphs.back(), *space);
                 continue;
@@ -143,10 +136,33 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRec
         }
         if (part.glyphs.empty())
             continue;
+        if (!parts.empty() && AreLevel(parts.back(), part) && AreClose(parts.back(), part, MaxSpace))
+            Absorb(parts.back(), part);
+        else
+            parts.push_back(std::move(part));
+    }
+    return parts;
+}
+
+// One of the two is a note in the margin beside the other.
+bool StandInMargin(std::span<const CLayerLine> lines, const CLayerLine& a, const CLayerLine& b)
+{
+    return !AreClose(a, b, MaxSpace) && EndsAtMargin(lines, a.box.left < b.box.left ? a : b);
+}
+
+// What is drawn from left to right at one level is one line, such as the row of a table.
+std::vector<CLayerLine> JoinCells(std::span<const CLayerLine> parts, std::span<const CRect> rulings, bool isRightToLeft,
+                                  std::optional<int> gutter)
+{
+    std::vector<CLayerLine> lines;
+    for (size_t index = 0; index < parts.size(); ++index) {
+        CLayerLine part = parts[index];
         const bool isCellOfRow = !lines.empty() && GoesOnInRow(lines.back(), part, isRightToLeft, gutter);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
-        if (!lines.empty() && AreLevel(lines.back(), part)
-            && ((isCellOfRow && !part.endsRow) || AreClose(lines.back(), part)))
+        const bool isOneLine = !lines.empty() && AreLevel(lines.back(), part)
+                               && ((isCellOfRow && !part.endsRow) || AreClose(lines.back(), part))
+                               && !StandInMargin(parts, parts[index - 1], parts[index]);
+        if (isOneLine)
             Absorb(lines.back(), part);
         else
             lines.push_back(std::move(part));
@@ -154,25 +170,27 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer, std::span<const CRec
     return lines;
 }
 
-// Whether it is running text that begins right under or over the line that was drawn before or after it.
-bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line)
+// Whether it has that many letters, and begins right under or over the line that was drawn before or after it.
+bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line, size_t shortest)
 {
-    constexpr std::ptrdiff_t ShortestText = 25;
     constexpr double MaxPitch = 1.6;
     constexpr double MaxIndent = 0.1;
     const auto adjoins = [&](const CLayerLine& other) {
         return ShiftBetween(line, other) > 0 && ShiftBetween(line, other) <= MaxPitch * line.fontSize
                && std::abs(line.box.left - other.box.left) <= MaxIndent * line.fontSize;
     };
-    return std::ssize(line.glyphs) >= ShortestText
+    return line.glyphs.size() >= shortest
            && ((&line > &lines.front() && adjoins(*(&line - 1))) || (&line < &lines.back() && adjoins(*(&line + 1))));
 }
 
-// A line may be drawn in several goes: font by font, or twice for a shadow. The lines of two columns may be as close.
+// A line may be drawn in several goes: font by font, or twice for a shadow. The lines of two columns or cells may be as
+// close.
 void JoinParts(std::vector<CLayerLine>& lines)
 {
     const auto areApart = [&](const CLayerLine& a, const CLayerLine& b) {
-        return GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
+        const size_t shortest = AreClose(a, b, MaxSpace) ? ShortestText : 1;
+        return (GapBetween(a, b) >= 0 && IsInColumn(lines, a, shortest) && IsInColumn(lines, b, shortest))
+               || StandInMargin(lines, a, b);
     };
     std::multimap<int, CLayerLine*> byBaseLine;
     for (CLayerLine& part : lines) {
@@ -206,44 +224,19 @@ void Measure(CLayerLine& line)
     std::ranges::stable_sort(line.glyphs, {}, [](const auto& glyph) { return glyph.character->box.left; });
 }
 
-bool MayBeInitial(const CLayerLine& line)
-{
-    constexpr size_t MaxSigns = 2;
-    return line.glyphs.size() <= MaxSigns && u_isupper(line.glyphs.back().character->code);
-}
-
-bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
-{
-    const bool isBeside = line.box.left > (initial.box.left + initial.box.right) / 2 && AreClose(initial, line);
-    const bool isAtTop = line.baseLine < initial.baseLine && line.baseLine > initial.baseLine - initial.fontSize;
-    return initial.fontSize > MinInitialSize * line.fontSize && isBeside && isAtTop;
-}
-
-// Browsers draw them before all else.
-void PlaceInitials(std::vector<CLayerLine>& lines)
-{
-    for (size_t index = lines.size(); index-- > 0;) {
-        const auto initial = lines.begin() + index;
-        if (!MayBeInitial(*initial))
-            continue;
-        const auto first =
-            std::find_if(initial + 1, lines.end(), [&](const CLayerLine& line) { return IsInitialOf(*initial, line); });
-        initial->isInitial = first != lines.end();
-        if (initial->isInitial)
-            std::rotate(initial, initial + 1, first);
-    }
-}
-
 } // namespace
 
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings)
 {
-    std::vector<CLayerLine> lines = FollowRuns(layer, rulings, std::nullopt);
+    const std::vector<CLayerLine> parts = FollowRuns(layer);
+    const bool isRightToLeft = RunsRightToLeft(layer);
+    std::vector<CLayerLine> lines = JoinCells(parts, rulings, isRightToLeft, std::nullopt);
     // Woven columns show only in the order of painting, and must be known before their lines are joined.
     const std::optional<int> gutter = FindWovenColumns(lines);
     if (gutter)
-        lines = FollowRuns(layer, rulings, gutter);
+        lines = JoinCells(parts, rulings, isRightToLeft, gutter);
     JoinParts(lines);
+    JoinStrayParts(lines);
     const std::vector<CRect> bars = FindBars(rulings, layer.paths);
     for (CLayerLine& line : lines) {
         Measure(line);
@@ -251,6 +244,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     }
     if (gutter)
         PartColumns(lines, *gutter);
+    PlaceMarginNotes(lines);
     PlaceInitials(lines);
     MeasureLetterSpacing(lines);
     return lines;

@@ -3,6 +3,7 @@
 
 #include <Kestrel/TextLayer.h>
 
+#include <cstdlib>
 #include <span>
 
 namespace Kestrel {
@@ -35,6 +36,17 @@ struct CLayerLine {
     // It stands beside the last of the lines of another cell. The next row is no part of it.
     bool endsRow = false;
 };
+
+// Negative if one stands over or under the other.
+inline int GapBetween(const CLayerLine& a, const CLayerLine& b)
+{
+    return std::max(a.box.left - b.box.right, b.box.left - a.box.right);
+}
+
+inline int ShiftBetween(const CLayerLine& a, const CLayerLine& b)
+{
+    return std::abs(a.baseLine - b.baseLine);
+}
 
 // In the order in which the page draws them, which programs make the order of reading.
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings);

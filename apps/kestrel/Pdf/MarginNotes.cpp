@@ -1,0 +1,63 @@
+#include "Pdf/MarginNotes.h"
+
+#include <algorithm>
+
+namespace Kestrel {
+namespace {
+
+constexpr std::ptrdiff_t MostLinesOfNote = 6;
+
+bool Continues(const CLayerLine& above, const CLayerLine& line)
+{
+    constexpr double MaxPitch = 1.45;
+    const int pitch = line.baseLine - above.baseLine;
+    return GapBetween(above, line) < 0 && pitch > 0 && pitch <= MaxPitch * std::min(above.fontSize, line.fontSize);
+}
+
+} // namespace
+
+bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text)
+{
+    constexpr size_t ShortestText = 25;
+    // Two lines may be as long by chance.
+    constexpr std::ptrdiff_t MinNeighbours = 2;
+    constexpr double MaxPitch = 1.6;
+    constexpr double MaxIndent = 3;
+    constexpr double MaxOverhang = 0.3;
+    constexpr double MaxShiftOfCell = 0.2;
+    // A row of a table goes on beside its first cell.
+    const auto isRow = [&](const CLayerLine& other) {
+        const CLayerLine& next = &other < &lines.back() ? *(&other + 1) : other;
+        return other.box.right < next.box.left && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
+    };
+    const auto isNeighbour = [&](const CLayerLine& other) {
+        return other.glyphs.size() >= ShortestText && !isRow(other) && ShiftBetween(text, other) > 0
+               && ShiftBetween(text, other) <= MinNeighbours * MaxPitch * text.fontSize
+               && std::abs(other.box.left - text.box.left) <= MaxIndent * text.fontSize
+               && std::abs(other.box.right - text.box.right) <= MaxOverhang * text.fontSize;
+    };
+    const std::ptrdiff_t place = &text - lines.data();
+    const auto first = lines.begin() + std::max<std::ptrdiff_t>(0, place - MinNeighbours);
+    const auto last = lines.begin() + std::min(std::ssize(lines), place + 1 + MostLinesOfNote);
+    return text.glyphs.size() >= ShortestText && std::count_if(first, last, isNeighbour) >= MinNeighbours;
+}
+
+void PlaceMarginNotes(std::span<CLayerLine> lines)
+{
+    for (size_t first = 1; first < lines.size(); ++first) {
+        const CLayerLine& text = lines[first - 1];
+        const auto isBeside = [&](const CLayerLine& line) { return GapBetween(text, line) >= 0; };
+        if (!isBeside(lines[first]) || !EndsAtMargin(lines, text))
+            continue;
+        const auto note = lines.begin() + std::ptrdiff_t(first);
+        const auto resumed = std::find_if_not(note, note + std::min(MostLinesOfNote, lines.end() - note), isBeside);
+        if (resumed == lines.end() || !Continues(text, *resumed))
+            continue;
+        auto end = resumed + 1;
+        while (end != lines.end() && Continues(*(end - 1), *end))
+            ++end;
+        std::rotate(note, resumed, end);
+    }
+}
+
+} // namespace Kestrel

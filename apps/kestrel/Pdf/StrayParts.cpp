@@ -1,0 +1,187 @@
+#include "Pdf/StrayParts.h"
+
+#include <map>
+#include <unicode/uchar.h>
+
+namespace Kestrel {
+namespace {
+
+constexpr size_t LongestPart = 24;
+
+bool HasLetters(const CLayerLine& line)
+{
+    return std::ranges::any_of(
+        line.glyphs, [](const auto& glyph) { return u_isalpha(glyph.character->code); });
+}
+
+// Such as a price, a date, "12 kg" or "p. 5".
+bool IsAmount(const CLayerLine& line)
+{
+    constexpr size_t LongestWithLetters = 10;
+    return !HasLetters(line)
+           || (line.glyphs.size() <= LongestWithLetters
+               && std::ranges::any_of(line.glyphs, [](const auto& glyph) { return u_isdigit(glyph.character->code); }));
+}
+
+bool IsLabel(const CLayerLine& line)
+{
+    return line.glyphs.back().character->code == u':';
+}
+
+// In ems.
+constexpr double MaxPitchOfStack = 2.5;
+constexpr double MaxPitchOfText = 1.6;
+
+bool AreStacked(const CLayerLine& a, const CLayerLine& b, double maxPitch = MaxPitchOfStack)
+{
+    const int pitch = std::abs(a.baseLine - b.baseLine);
+    return a.box.left < b.box.right && b.box.left < a.box.right && pitch > 0
+           && pitch <= maxPitch * std::max(a.fontSize, b.fontSize);
+}
+
+// Lines that were painted one after the other and stand in one column.
+struct CStack {
+    std::span<CLayerLine> lines;
+    bool areAmounts;
+    bool areLabels;
+
+    explicit CStack(std::span<CLayerLine> stacked)
+        : lines(stacked),
+          areAmounts(std::ranges::all_of(lines, IsAmount)),
+          areLabels(std::ranges::all_of(lines, IsLabel))
+    {
+    }
+    // Prices, dates, the numbers of steps, or a single remark mean nothing without the text that they stand beside.
+    bool IsStray() const
+    {
+        return (areAmounts || areLabels || lines.size() == 1)
+               && std::ranges::all_of(
+                   lines, [](const CLayerLine& line) { return line.glyphs.size() <= LongestPart; });
+    }
+};
+
+class CRowFinder {
+public:
+    explicit CRowFinder(std::span<CLayerLine> lines) : lines_(lines)
+    {
+        for (CLayerLine& line : lines)
+            byBaseLine_.emplace(line.baseLine, &line);
+    }
+
+    // The line that the part belongs to; null if it stands alone.
+    CLayerLine* Find(const CLayerLine& part, const CStack& stack) const
+    {
+        constexpr double MaxShift = 0.12;
+        constexpr double MaxShiftOfNumber = 0.3;
+        CLayerLine* left = nullptr;
+        CLayerLine* right = nullptr;
+        const int reach = static_cast<int>((stack.areAmounts ? MaxShiftOfNumber : MaxShift) * part.fontSize);
+        const auto end = byBaseLine_.upper_bound(part.baseLine + reach);
+        for (auto near = byBaseLine_.lower_bound(part.baseLine - reach); near != end; ++near) {
+            CLayerLine* const line = near->second;
+            if (line == &part || (stack.areAmounts && !HasLetters(*line)))
+                continue;
+            if (line->box.right <= part.box.left && (!left || left->box.right < line->box.right))
+                left = line;
+            if (part.box.right <= line->box.left && (!right || line->box.left < right->box.left))
+                right = line;
+        }
+        if (right && MayBegin(*right, part, stack)
+            && (!left || right->box.left - part.box.right < part.box.left - left->box.right))
+            return right;
+        return left && MayEnd(*left, part, stack) ? left : nullptr;
+    }
+
+private:
+    bool MayBegin(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
+    {
+        constexpr double MaxGap = 1.2;
+        const bool isNumber = stack.areAmounts && (&part > &line || &part + 1 == &line || stack.lines.size() > 2)
+                              && line.box.left - part.box.right <= MaxGap * line.fontSize && !IsWithinParagraph(line);
+        return (isNumber || stack.areLabels) && IsInText(line);
+    }
+
+    bool MayEnd(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
+    {
+        return &part < &line && IsInText(line)
+               && (!IsInMargin(part, line) || (stack.areAmounts && stack.lines.size() > 1));
+    }
+
+    bool IsWithinParagraph(const CLayerLine& line) const
+    {
+        return HasNeighbour(
+            line,
+            [&](const CLayerLine& other) {
+                return other.baseLine < line.baseLine && AreStacked(other, line, MaxPitchOfText)
+                       && std::min(line.glyphs.size(), other.glyphs.size()) > LongestPart;
+            });
+    }
+
+    // Whether it begins at the same column as a line that was painted shortly before or after it.
+    bool IsInText(const CLayerLine& line) const
+    {
+        constexpr double MaxPitch = 4;
+        constexpr double MaxIndent = 0.2;
+        return HasNeighbour(line, [&](const CLayerLine& other) {
+            return std::abs(other.box.left - line.box.left) <= MaxIndent * line.fontSize
+                   && std::abs(other.baseLine - line.baseLine) <= MaxPitch * line.fontSize;
+        });
+    }
+
+    bool IsInMargin(const CLayerLine& part, const CLayerLine& line) const
+    {
+        const bool runsUnder = HasNeighbour(
+            line, [&](const CLayerLine& other) { return AreStacked(line, other) && other.box.right > part.box.left; });
+        const bool isParagraph = HasNeighbour(line, [&](const CLayerLine& other) {
+            return AreStacked(line, other, MaxPitchOfText)
+                   && std::min(line.glyphs.size(), other.glyphs.size()) > LongestPart;
+        });
+        return isParagraph && !runsUnder;
+    }
+
+    template <typename Test>
+    bool HasNeighbour(const CLayerLine& line, Test test) const
+    {
+        constexpr size_t Reach = 2;
+        const size_t place = &line - lines_.data();
+        const size_t first = place - std::min(place, Reach);
+        const auto near = lines_.subspan(first, std::min(lines_.size(), place + Reach + 1) - first);
+        return std::ranges::any_of(near, [&](const CLayerLine& other) { return &other != &line && test(other); });
+    }
+
+    std::span<CLayerLine> lines_;
+    std::multimap<int, CLayerLine*> byBaseLine_;
+};
+
+} // namespace
+
+void JoinStrayParts(std::vector<CLayerLine>& lines)
+{
+    const CRowFinder rows(lines);
+    std::vector<std::pair<CLayerLine*, CLayerLine*>> joints;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        end = first + 1;
+        while (end < lines.size() && AreStacked(lines[end - 1], lines[end]))
+            ++end;
+        const CStack stack(std::span<CLayerLine>(lines).subspan(first, end - first));
+        if (!stack.IsStray())
+            continue;
+        const size_t known = joints.size();
+        for (CLayerLine& part : stack.lines)
+            if (CLayerLine* const row = rows.Find(part, stack))
+                joints.emplace_back(&part, row);
+        // The numbers of a chart are level with a line of text here and there.
+        if (joints.size() - known < stack.lines.size())
+            joints.resize(known);
+    }
+    for (const auto& [part, row] : joints) {
+        if (part->glyphs.empty() || row->glyphs.empty())
+            continue;
+        row->box |= part->box;
+        row->glyphs.insert(row->glyphs.end(), part->glyphs.begin(), part->glyphs.end());
+        part->glyphs.clear();
+    }
+    std::erase_if(lines, [](const CLayerLine& line) { return line.glyphs.empty(); });
+}
+
+} // namespace Kestrel
