@@ -49,10 +49,14 @@ struct CPdf {
         map << std::hex << "1 beginbfrange <20> <7e> <00" << 0x20 + codeShift << "> endbfrange";
         std::string kids;
         std::vector<std::string> objects = {
-            "<</Type/Catalog/Pages 2 0 R>>", "", Stream(map.str()), picture,
+            "<</Type/Catalog/Pages 2 0 R>>",
+            "",
+            Stream(map.str()),
+            picture,
             Stream("13 beginbfchar <21> <FEFB> <25> <66006900> <27> <0039> <28> <0029> <78> "
                    "<D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
-                   "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar")
+                   "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar"),
+            Stream("600 0 d0 0 -2200 400 2200 re f")
         };
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
@@ -69,7 +73,10 @@ struct CPdf {
                        "/Bold<</Subtype/Type1/BaseFont/Times-Bold>>"
                        "/Italic<</Subtype/Type1/BaseFont/Times-Italic>>"
                        "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>>"
-                       "/Joined<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 5 0 R>> >> >> >>";
+                       "/Joined<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 5 0 R>>"
+                       "/Signs<</Subtype/Type3/FontBBox[0 -2200 600 0]/FontMatrix[0.001 0 0 0.001 0 0]"
+                       "/CharProcs<</integraldisplay 6 0 R>>/Encoding<</Differences[90/integraldisplay]>>"
+                       "/FirstChar 90/LastChar 90/Widths[600]>> >> >> >>";
 
         std::string bytes = "%PDF-1.4\n";
         std::string table = "xref\n0 " + std::to_string(objects.size() + 1) + "\n0000000000 65535 f \n";
@@ -307,6 +314,16 @@ TEST_F(Pdf, TheTwoNumbersOfAFractionStayApart)
                               + ShowAt(28, 60, "\\051 litre");
     EXPECT_THAT(Read({ { { Show(0, Lesson) + mixed + plain } } }).output,
                 testing::EndsWith("Mix 1 11/20 cups\n\n(1/2) litre\n"));
+}
+
+TEST_F(Pdf, AFractionAndAnIntegralStandInTheLineOfTheirFormula)
+{
+    const std::string fraction = ShowAt(40, 100, "v =") + ShowAt(62, 108, "path") + "0.5 w 62 103 m 85 103 l S\n"
+                                 + ShowAt(62, 92, "time") + ShowAt(200, 100, "\\(1\\)");
+    const std::string integral = ShowAt(40, 66, "Z", "/Signs 12 Tf") + ShowAt(52, 61, "1", "/Plain 8 Tf")
+                                 + ShowAt(48, 40, "0", "/Plain 8 Tf") + ShowAt(58, 50, "f\\(x\\) dx");
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + fraction + integral } } }).output,
+                testing::EndsWith("v = path/time (1)\n\n∫01 f(x) dx\n"));
 }
 
 TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)

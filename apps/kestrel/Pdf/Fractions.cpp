@@ -1,17 +1,100 @@
 #include "Pdf/Fractions.h"
 
 #include <algorithm>
+#include <map>
 
 namespace Kestrel {
+
+namespace {
+
+using CPartsByBaseLine = std::multimap<int, CLayerLine*>;
+
+// Those with a base line between the two whose place across satisfies the test.
+template <typename Test>
+std::vector<CLayerLine*> FindParts(const CPartsByBaseLine& parts, double top, double bottom, Test test)
+{
+    std::vector<CLayerLine*> found;
+    const auto end = parts.upper_bound(static_cast<int>(bottom));
+    for (auto part = parts.upper_bound(static_cast<int>(top)); part != end; ++part)
+        if (!part->second->glyphs.empty() && test(*part->second))
+            found.push_back(part->second);
+    return found;
+}
+
+int WidthOf(std::span<CLayerLine* const> parts)
+{
+    CRect box;
+    for (const CLayerLine* const part : parts)
+        box |= part->box;
+    return box.Width();
+}
+
+void Join(CLayerLine& line, std::span<CLayerLine* const> parts)
+{
+    for (CLayerLine* const part : parts) {
+        line.box |= part->box;
+        for (CLayerLine::CInkGlyph& glyph : part->glyphs)
+            glyph.isRaised = true;
+        line.glyphs.insert(line.glyphs.end(), part->glyphs.begin(), part->glyphs.end());
+        part->glyphs.clear();
+    }
+}
+
+} // namespace
 
 std::vector<CRect> FindBars(std::span<const CRect> rulings, std::span<const CLayerDrawing> paths)
 {
     constexpr int ThickestBar = 6;
-    constexpr int LongestBar = 200;
+    constexpr int LongestBar = 1200;
     std::vector<CRect> bars(rulings.begin(), rulings.end());
     std::ranges::transform(paths, std::back_inserter(bars), &CLayerDrawing::bounds);
     std::erase_if(bars, [](const CRect& bar) { return bar.Height() > ThickestBar || bar.Width() > LongestBar; });
+    std::ranges::sort(bars, {}, &CRect::bottom);
     return bars;
+}
+
+void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
+{
+    // In ems, from the bar.
+    constexpr double MaxGap = 0.7;
+    constexpr double MaxOverhang = 0.3;
+    constexpr double LowestBaseLine = 0.45;
+    constexpr double HighestNumerator = 0.8;
+    constexpr double HighestDenominator = 0.35;
+    constexpr double LowestDenominator = 1.2;
+    CPartsByBaseLine byBaseLine;
+    double largest = 0;
+    for (CLayerLine& part : parts) {
+        byBaseLine.emplace(part.baseLine, &part);
+        largest = std::max(largest, part.fontSize);
+    }
+    for (const CRect& bar : bars) {
+        const auto isBeside = [&](const CLayerLine& part) {
+            const int gap = std::max(part.box.left - bar.right, bar.left - part.box.right);
+            return gap >= 0 && gap < MaxGap * part.fontSize
+                   && part.baseLine <= bar.bottom + LowestBaseLine * part.fontSize;
+        };
+        const auto isWithin = [&](const CLayerLine& part) {
+            const int middle = (part.box.left + part.box.right) / 2;
+            return bar.left <= middle && middle < bar.right;
+        };
+        const std::vector<CLayerLine*> beside =
+            FindParts(byBaseLine, bar.bottom, bar.bottom + LowestBaseLine * largest, isBeside);
+        if (beside.empty())
+            continue;
+        CLayerLine& line = **std::ranges::min_element(beside);
+        const double em = line.fontSize;
+        const auto numerator = FindParts(byBaseLine, bar.top - HighestNumerator * em, bar.top, isWithin);
+        const auto denominator =
+            FindParts(byBaseLine, bar.bottom + HighestDenominator * em, bar.bottom + LowestDenominator * em, isWithin);
+        // The side of a cell is longer than the text in it.
+        const int width = std::max(WidthOf(numerator), WidthOf(denominator));
+        if (numerator.empty() || denominator.empty() || bar.Width() > width + MaxOverhang * em)
+            continue;
+        Join(line, numerator);
+        Join(line, denominator);
+    }
+    std::erase_if(parts, [](const CLayerLine& part) { return part.glyphs.empty(); });
 }
 
 void OrderFractions(CLayerLine& line, std::span<const CRect> bars)
@@ -19,9 +102,9 @@ void OrderFractions(CLayerLine& line, std::span<const CRect> bars)
     // In ems over the base line.
     constexpr double HighestBar = 0.5;
     constexpr double LeastShift = 0.2;
-    for (const CRect& bar : bars) {
-        if (bar.bottom > line.baseLine || bar.top < line.baseLine - HighestBar * line.fontSize)
-            continue;
+    const auto first = std::ranges::lower_bound(bars, line.baseLine - HighestBar * line.fontSize, {}, &CRect::bottom);
+    for (const CRect& bar :
+         std::ranges::subrange(first, std::ranges::upper_bound(bars, line.baseLine, {}, &CRect::bottom))) {
         const auto isInFraction = [&](const CLayerLine::CInkGlyph& glyph) {
             const CLayerCharacter& character = *glyph.character;
             const int middle = (character.box.left + character.box.right) / 2;

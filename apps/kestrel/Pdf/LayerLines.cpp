@@ -32,12 +32,22 @@ bool AreClose(const CLayerLine& a, const CLayerLine& b, double maxGap = MaxGapWi
     return GapBetween(a, b) < maxGap * std::min(a.fontSize, b.fontSize);
 }
 
+// Its limits may still follow.
+bool EndsInIntegral(const CLayerLine& line)
+{
+    constexpr size_t LongestLimits = 8;
+    const auto end = std::span(line.glyphs).last(std::min(line.glyphs.size(), LongestLimits));
+    return std::ranges::any_of(end, [](const auto& glyph) { return glyph.character->code == u'∫'; });
+}
+
 // Raised or lowered beside the other.
 bool IsScript(const CLayerLine& small, const CLayerLine& large)
 {
     constexpr double LargestScript = 0.87;
     constexpr double MaxShift = 0.55;
-    return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= MaxShift * large.fontSize
+    constexpr double MaxShiftOfLimit = 1.5;
+    const double maxShift = EndsInIntegral(large) ? MaxShiftOfLimit : MaxShift;
+    return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= maxShift * large.fontSize
            && AreClose(small, large);
 }
 
@@ -56,7 +66,8 @@ void Absorb(CLayerLine& line, CLayerLine& part)
 {
     const auto [small, large] = std::minmax(line, part, HasSmallerPrint);
     constexpr double MinInitialSize = 1.5;
-    const bool isInitial = large.glyphs.size() == 1 && large.fontSize > MinInitialSize * small.fontSize;
+    const bool isInitial =
+        large.glyphs.size() == 1 && large.fontSize > MinInitialSize * small.fontSize && !EndsInIntegral(large);
     const CLayerLine& guide = isInitial ? small : large;
     std::tie(line.baseLine, line.fontSize) = std::tuple(guide.baseLine, guide.fontSize);
     line.box |= part.box;
@@ -215,6 +226,7 @@ void JoinParts(std::vector<CLayerLine>& lines)
 void Measure(CLayerLine& line)
 {
     std::vector<CLayerLine::CInkGlyph> glyphs = line.glyphs;
+    std::erase_if(glyphs, [](const CLayerLine::CInkGlyph& glyph) { return glyph.isRaised; });
     const auto middle = glyphs.begin() + std::ssize(glyphs) / 2;
     std::ranges::nth_element(glyphs, middle, {}, [](const auto& glyph) { return glyph.run->glyphHeight; });
     line.fontSize = middle->run->fontSize;
@@ -228,7 +240,9 @@ void Measure(CLayerLine& line)
 
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings)
 {
-    const std::vector<CLayerLine> parts = FollowRuns(layer);
+    const std::vector<CRect> bars = FindBars(rulings, layer.paths);
+    std::vector<CLayerLine> parts = FollowRuns(layer);
+    JoinFractions(parts, bars);
     const bool isRightToLeft = RunsRightToLeft(layer);
     std::vector<CLayerLine> lines = JoinCells(parts, rulings, isRightToLeft, std::nullopt);
     // Woven columns show only in the order of painting, and must be known before their lines are joined.
@@ -237,7 +251,6 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
         lines = JoinCells(parts, rulings, isRightToLeft, gutter);
     JoinParts(lines);
     JoinStrayParts(lines);
-    const std::vector<CRect> bars = FindBars(rulings, layer.paths);
     for (CLayerLine& line : lines) {
         Measure(line);
         OrderFractions(line, bars);

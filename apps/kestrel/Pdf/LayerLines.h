@@ -20,6 +20,8 @@ struct CLayerLine {
         const CLayerCharacter* character;
         bool followsSpace;
         FractionPlace place = FractionPlace::None;
+        // Over or under a bar beside the line.
+        bool isRaised = false;
     };
 
     // From left to right, without spaces.

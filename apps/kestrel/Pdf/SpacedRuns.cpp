@@ -88,9 +88,10 @@ bool BeginsPartOfNumber(const CLayerLine& line, size_t index)
 // Stands before the glyph, in the looks of its run: a space, or the stroke of a fraction, which belongs to the number.
 CLayerRun MakeSeparator(const CLayerLine::CInkGlyph& next, int left, int font)
 {
-    const auto& [run, character, followsSpace, place] = next;
+    const CLayerRun* const run = next.run;
+    const CLayerCharacter* const character = next.character;
     const CRect gap(left, character->box.top, std::max(left, character->box.left), character->box.bottom);
-    const char16_t code = place == FractionPlace::Denominator ? u'/' : u' ';
+    const char16_t code = next.place == FractionPlace::Denominator ? u'/' : u' ';
     return { .font = font,
              .characters = { { u' ', code, { left, character->origin.y }, gap } },
              .paintOrder = run->paintOrder,

@@ -124,6 +124,44 @@ double GetEmScale(const GfxFont& font)
                : std::accumulate(widths.begin(), widths.end(), 0.0) / (UsualWidth * static_cast<double>(widths.size()));
 }
 
+std::map<unsigned, CHangingSign> FindHangingSigns(const GfxFont& font)
+{
+    struct CSign {
+        std::string_view name;
+        char16_t code;
+        // In ems, in a formula on a line of its own.
+        double displayHeight = 1.4;
+    };
+    constexpr CSign Signs[] = {
+        { "summation", u'∑' },    { "product", u'∏' },   { "integral", u'∫', 2.2 }, { "contintegral", u'∮', 2.2 },
+        { "radical", u'√' },      { "parenleft", u'(' }, { "parenright", u')' },    { "bracketleft", u'[' },
+        { "bracketright", u']' }, { "braceleft", u'{' }, { "braceright", u'}' },
+    };
+    // They are centred on the minus. The largest are made of pieces, of which the lowest stands for all.
+    constexpr double HeightOfMinus = 0.25;
+    constexpr std::pair<std::string_view, double> Heights[] = {
+        { "text", 1.05 }, { "big", 1.2 }, { "Big", 1.8 }, { "bigg", 2.4 }, { "Bigg", 3 }, { "bt", 1.8 },
+    };
+    constexpr std::string_view OtherPieces[] = { "tp", "mid", "ex", "vertex" };
+    std::map<unsigned, CHangingSign> found;
+    for (unsigned code = 0; code <= UINT8_MAX && !font.isCIDFont(); ++code) {
+        const char* const given = static_cast<const Gfx8BitFont&>(font).getCharName(static_cast<int>(code));
+        const std::string_view name = given ? given : "";
+        const auto sign = std::ranges::find_if(Signs, [&](const CSign& row) { return name.starts_with(row.name); });
+        if (sign == std::end(Signs))
+            continue;
+        const std::string_view size = name.substr(sign->name.size());
+        const auto height = std::ranges::find(Heights, size, &std::pair<std::string_view, double>::first);
+        if (size == "display")
+            found[code] = { sign->code, sign->displayHeight / 2 + HeightOfMinus };
+        else if (height != std::end(Heights))
+            found[code] = { sign->code, height->second / 2 + HeightOfMinus };
+        else if (std::ranges::find(OtherPieces, size) != std::end(OtherPieces))
+            found[code] = {};
+    }
+    return found;
+}
+
 std::u16string ToPlainText(std::span<const unsigned> unicode)
 {
     std::u16string usual;

@@ -3,6 +3,7 @@
 
 #include <Kestrel/TextLayer.h>
 
+#include <map>
 #include <span>
 
 class GfxFont;
@@ -14,6 +15,17 @@ CLayerFont DescribeFont(const GfxFont& font);
 
 // Against the size that the font is set in. Only a font of drawn glyphs has a scale of its own.
 double GetEmScale(const GfxFont& font);
+
+// A large sign of a TeX formula, which hangs from its origin.
+struct CHangingSign {
+    // 0 for a piece of one that is drawn elsewhere.
+    char16_t code = 0;
+    // Of the base line of its formula, in ems below the origin.
+    double depth = 0;
+};
+
+// By the codes that the font gives them.
+std::map<unsigned, CHangingSign> FindHangingSigns(const GfxFont& font);
 
 // Whether it is written over or under a letter.
 bool IsMark(char16_t code);

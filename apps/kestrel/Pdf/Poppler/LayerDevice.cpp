@@ -99,12 +99,12 @@ void SetCodes(std::vector<CLayerCharacter>& characters, size_t first, uint32_t g
 
 } // namespace
 
-std::pair<int, double> CLayerDevice::FindFont(const GfxFont& font)
+const CLayerDevice::CKnownFont& CLayerDevice::FindFont(const GfxFont& font)
 {
     std::vector<CLayerFont>& fonts = contents_.layer.fonts;
     const auto [entry, isNew] = fonts_.try_emplace(GetFontId(font));
     if (isNew) {
-        entry->second = { static_cast<int>(fonts.size()), GetEmScale(font) };
+        entry->second = { static_cast<int>(fonts.size()), GetEmScale(font), FindHangingSigns(font) };
         fonts.push_back(DescribeFont(font));
     }
     return entry->second;
@@ -130,14 +130,14 @@ void CLayerDevice::EndField()
 void CLayerDevice::beginString(GfxState* state, const GooString* text)
 {
     const GfxFont& font = *state->getFont();
-    const auto [index, emScale] = FindFont(font);
-    const double size = state->getFontSize() * emScale;
+    font_ = &FindFont(font);
+    const double size = state->getFontSize() * font_->emScale;
     const CVector along = TextDeltaToDevice(*state, size * state->getHorizScaling(), 0);
     const CVector up = TextDeltaToDevice(*state, 0, size);
     // A font of drawn glyphs may turn them over itself.
     const bool isMirrored = along.x * up.y > along.y * up.x && font.getType() != fontType3;
 
-    run_ = { .font = index, .paintOrder = ++paintOrder_ };
+    run_ = { .font = font_->index, .paintOrder = ++paintOrder_ };
     run_.direction = isMirrored || font.getWMode() != 0 ? std::nullopt : GetDirection(along);
     run_.fontSize = std::round(4 * std::abs(up.y)) / 4;
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
@@ -168,13 +168,19 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     const double spacing = run_.characterSpacing != 0 ? 0 : state->getCharSpace() * state->getHorizScaling();
     double spacingX = 0, spacingY = 0;
     state->textTransformDelta(spacing, 0, &spacingX, &spacingY);
-    const CPoint origin = ToDevice(*state, x, y);
+    const auto hanging = font_->hangingSigns.find(code);
+    const bool isHanging = hanging != font_->hangingSigns.end();
+    if (isHanging && hanging->second.code == 0)
+        return;
+    CPoint origin = ToDevice(*state, x, y);
+    origin.y += isHanging ? ToPixel(hanging->second.depth * run_.fontSize) : 0;
     const CRect box(origin.x, ToPixel(origin.y - Ascent * run_.fontSize),
                     ToDevice(*state, x + dx - spacingX, y + dy - spacingY).x,
                     ToPixel(origin.y + Descent * run_.fontSize));
     CountIfStacked(origin);
 
-    const std::u16string text = ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
+    const std::u16string text = isHanging ? std::u16string(1, hanging->second.code)
+                                          : ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
     const CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
     if (!JoinMark(character, text) && !JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
         AddCharacter(character, text.empty() ? std::u16string(1, character.code) : text);
@@ -359,14 +365,12 @@ void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
         return;
     actualText_.clear();
     for (CLayerRun& run : contents_.layer.runs) {
-        std::erase_if(
-            run.characters,
-            [&](const CLayerCharacter& character) {
-                const bool isHidden = 4 * (character.box & bounds).Area() > 3 * character.box.Area();
-                if (isHidden)
-                    AddGlyphShape(character.box);
-                return isHidden;
-            });
+        std::erase_if(run.characters, [&](const CLayerCharacter& character) {
+            const bool isHidden = 4 * (character.box & bounds).Area() > 3 * character.box.Area();
+            if (isHidden)
+                AddGlyphShape(character.box);
+            return isHidden;
+        });
     }
 }
 

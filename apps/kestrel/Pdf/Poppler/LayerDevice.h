@@ -1,6 +1,7 @@
 // An output device that draws nothing, and notes what a page draws and in which order.
 #pragma once
 
+#include "Pdf/Poppler/Fonts.h"
 #include "Pdf/Poppler/Outlines.h"
 
 #include <Kestrel/TextLayer.h>
@@ -114,8 +115,13 @@ public:
     }
 
 private:
-    // Its index in the layer, and the scale of its em.
-    std::pair<int, double> FindFont(const GfxFont& font);
+    struct CKnownFont {
+        int index;
+        double emScale;
+        std::map<unsigned, CHangingSign> hangingSigns;
+    };
+
+    const CKnownFont& FindFont(const GfxFont& font);
     void CountIfStacked(CPoint origin);
     // With all codes of a ligature.
     void AddCharacter(CLayerCharacter character, std::u16string_view codes);
@@ -133,7 +139,8 @@ private:
 
     CPageContents contents_;
     // By id.
-    std::map<uint32_t, std::pair<int, double>> fonts_;
+    std::map<uint32_t, CKnownFont> fonts_;
+    const CKnownFont* font_ = nullptr;
     // The string that is being drawn; its run is added with the first character.
     CLayerRun run_;
     bool hasRunBegun_ = false;
