@@ -81,6 +81,11 @@ uint32_t JoinGlyphs(uint32_t letter, uint32_t mark)
     return ((letter + 1) << 16 ^ mark) & INT32_MAX;
 }
 
+bool IsOverOrUnder(const CRect& a, const CRect& b)
+{
+    return a.bottom <= b.top || b.bottom <= a.top;
+}
+
 // All codes of the glyph whose first one has that index.
 void SetCodes(std::vector<CLayerCharacter>& characters, size_t first, uint32_t glyph, std::u16string_view codes)
 {
@@ -365,6 +370,9 @@ void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
         return;
     actualText_.clear();
     for (CLayerRun& run : contents_.layer.runs) {
+        // A large sheet may have thousands of labels, each on a white ground of its own.
+        if (run.characters.empty() || IsOverOrUnder(run.characters.front().box | run.characters.back().box, bounds))
+            continue;
         std::erase_if(run.characters, [&](const CLayerCharacter& character) {
             const bool isHidden = 4 * (character.box & bounds).Area() > 3 * character.box.Area();
             if (isHidden)
