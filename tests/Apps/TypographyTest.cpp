@@ -160,14 +160,21 @@ TEST(Typography, ASentenceBeginsWithASpaceEvenUnderTheArmOfItsFirstLetter)
     EXPECT_EQ(block.text.Text(), u"first. The\n");
 }
 
-TEST(Typography, AMarkThatReachesBelowAHebrewLineIsAComma)
+TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
 {
-    CPageBlock block = Block({ u"8.957.26 ריחמ" });
-    CCharacters& price = CharactersOf(block.text.lines.front().words.front());
-    price[1].rect = { 10, 7, 13, 12 };
-    price[5].rect = { 50, 7, 53, 10 };
+    CPageBlock block = Block({ u"8.957.26 ריחמ", u"Price: 8.50. Weight: 3 g" });
+    const auto setMark = [&](size_t line, size_t word, size_t index, int bottom) {
+        CRect& mark = CharactersOf(*std::next(block.text.lines[line].words.begin(), word))[index].rect;
+        mark = { mark.left, 7, mark.left + 3, bottom };
+    };
+    setMark(0, 0, 1, 12);
+    setMark(0, 0, 5, 10);
+    setMark(1, 0, 5, 10);
+    setMark(1, 1, 1, 12);
+    setMark(1, 1, 4, 10);
+    setMark(1, 2, 6, 12);
     RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\n");
+    EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\nPrice: 8,50. Weight; 3 g\n");
 }
 
 TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)

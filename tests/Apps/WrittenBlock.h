@@ -19,6 +19,7 @@ inline CPageBlock Block(const std::vector<std::u16string>& lines)
             if (column == 0 || text[column - 1] == u' ') {
                 words.emplace_back().variants.emplace_back();
                 words.back().variants.front().height = Pitch;
+                words.back().variants.front().baseLine = Pitch;
             }
             const int left = Pitch * int(column);
             words.back().variants.front().characters.push_back({ text[column], { left, 0, left + Pitch, Pitch } });

@@ -297,36 +297,27 @@ void TellPowers(CWords& words)
     }
 }
 
-bool HasHebrewOrThai(const CWords& words)
+// How far a mark reaches below the base line, in heights of the small letters.
+double MeasureDepth(const CRecognizerTextWord& word, const CTextCharacter& mark, int xHeight)
 {
-    return std::ranges::any_of(
-        words,
-        [](const CRecognizerTextWord& word) {
-            return std::ranges::any_of(
-                word.Best().characters,
-                [](const CTextCharacter& character) {
-                    return (character.character >= u'א' && character.character <= u'ת')
-                           || (character.character >= u'ก' && character.character <= u'๏');
-                });
-        });
+    return double(mark.rect.bottom - word.Best().baseLine) / std::max(xHeight, 1);
 }
 
-// The library takes the commas of Hebrew and Thai for full stops where the print is so small that they have hardly a
-// tail, and decimal commas in thin print. They are still higher than wide, and reach below the line.
-void TellCommas(CWords& words, int xHeight)
+// Where the print is so small that commas have hardly a tail, the library takes them for full stops, and semicolons for
+// colons. They are still higher than wide, and reach below the line.
+void TellCommas(CWords& words, int xHeight, double leastDepth)
 {
-    const bool isEastern = HasHebrewOrThai(words);
-    constexpr double LeastDepth = 0.12; // in heights of the small letters
-    const double leastSlimness = isEastern ? 1.2 : 1.5;
+    constexpr double LeastSlimness = 1.2;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        for (size_t index = 0; characters.size() > 1 && index < characters.size(); ++index) {
-            CTextCharacter& mark = characters[index];
-            if (mark.character != u'.' || !(isEastern || IsInsideNumber(characters, index)))
+        if (characters.size() == 1)
+            continue; // without a letter that shows the base line
+        for (CTextCharacter& mark : characters) {
+            if (!IsAmong(mark.character, u".:") || MeasureDepth(word, mark, xHeight) <= leastDepth)
                 continue;
-            const CRect& neighbour = characters[index == 0 ? 1 : index - 1].rect;
-            if (mark.rect.bottom - neighbour.bottom >= LeastDepth * xHeight && 5 * neighbour.Height() > 4 * xHeight
-                && mark.rect.Height() >= leastSlimness * mark.rect.Width())
+            if (mark.character == u':')
+                mark.character = u';';
+            else if (mark.rect.Height() >= LeastSlimness * mark.rect.Width())
                 mark.character = u',';
         }
     }
@@ -379,6 +370,29 @@ bool HasAmountWithComma(std::span<CPageBlock> blocks)
     });
 }
 
+double MeasureCommas(std::span<CPageBlock> blocks)
+{
+    constexpr double UsualTail = 0.2;
+    constexpr double ShareOfTail = 0.65;
+    constexpr double LeastDepth = 0.1;
+    std::vector<double> stops;
+    std::vector<double> commas;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines) {
+            const int xHeight = line.words.empty() ? 0 : GetXHeight(line);
+            for (CRecognizerTextWord& word : line.words)
+                for (const CTextCharacter& mark : CharactersOf(word))
+                    if (mark.character == u'.' || mark.character == u',')
+                        (mark.character == u'.' ? stops : commas).push_back(MeasureDepth(word, mark, xHeight));
+        }
+    // Some of the full stops are commas, which lie lower.
+    const auto usualStop = stops.begin() + std::ssize(stops) / 4;
+    std::nth_element(stops.begin(), usualStop, stops.end());
+    const double stop = stops.empty() ? 0 : *usualStop;
+    const double comma = commas.empty() ? stop + UsualTail : Median(commas);
+    return std::max(std::lerp(stop, comma, ShareOfTail), LeastDepth);
+}
+
 void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
 {
     constexpr std::u16string_view Amount = u"0.000.00";
@@ -406,9 +420,9 @@ void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
     }
 }
 
-void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop)
+void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, double leastCommaDepth)
 {
-    TellCommas(words, xHeight);
+    TellCommas(words, xHeight, leastCommaDepth);
     if (fullStop)
         TellMiddleDots(words, xHeight, *fullStop);
     TellTimesSigns(words, xHeight);

@@ -40,7 +40,8 @@ void DropUnderline(CWords& words)
 struct CPageMeasures {
     CHyphens hyphens;
     std::optional<double> fullStop;
-    bool hasAmountWithComma = false; // or else two points are those of an article number
+    double leastCommaDepth;
+    bool hasAmountWithComma; // or else two points are those of an article number
 };
 
 // The order matters: a minus sign is told from the dashes, and a space by the signs and letters beside it.
@@ -49,7 +50,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     CWords& words = line.words;
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphens);
-    TellSigns(words, xHeight, page.fullStop);
+    TellSigns(words, xHeight, page.fullStop, page.leastCommaDepth);
     if (page.hasAmountWithComma)
         RestoreCommas(ListCharacters(line), xHeight);
     TellPostcodes(words, xHeight);
@@ -88,7 +89,8 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), HasAmountWithComma(blocks) };
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), MeasureCommas(blocks),
+                              HasAmountWithComma(blocks) };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
     CloseLowQuotes(blocks);
