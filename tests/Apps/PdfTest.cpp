@@ -263,6 +263,11 @@ TEST_F(Pdf, ColumnsThatNearlyTouchStayApart)
     EXPECT_EQ(Read({ { { left + right } } }).output,
               "A new owner came to it in the spring\nand mended the roof and both doors.\n\n"
               "The wheel had been taken to a museum\nand the old river was nearly dry.\n");
+
+    const std::string cells = "0.5 w 20 90 m 20 130 l S 71 90 m 71 130 l S 160 90 m 160 130 l S\n"
+                              + ShowAt(22, 118, "Standing") + ShowAt(22, 104, "orders")
+                              + ShowAt(73, 118, "Paid on the first") + ShowAt(73, 104, "of each month");
+    EXPECT_EQ(Read({ { { cells } } }).output, "Standing\norders\n\nPaid on the first\nof each month\n");
 }
 
 TEST_F(Pdf, WhatWasFilledIntoAFormFollowsItsLabel)

@@ -194,14 +194,26 @@ bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line, size_
            && ((&line > &lines.front() && adjoins(*(&line - 1))) || (&line < &lines.back() && adjoins(*(&line + 1))));
 }
 
+// Whether a side of a cell stands between them.
+bool HaveSideBetween(const CLayerLine& a, const CLayerLine& b, std::span<const CRect> rulings)
+{
+    const int first = std::min(a.box.right, b.box.right);
+    const int last = std::max(a.box.left, b.box.left);
+    const auto isBetween = [&](int side) { return first <= side && side <= last; };
+    return GapBetween(a, b) >= 0 && std::ranges::any_of(rulings, [&](const CRect& ruling) {
+               return ruling.top < a.baseLine - a.fontSize / 2 && a.baseLine < ruling.bottom
+                      && (isBetween(ruling.left) || isBetween(ruling.right));
+           });
+}
+
 // A line may be drawn in several goes: font by font, or twice for a shadow. The lines of two columns or cells may be as
 // close.
-void JoinParts(std::vector<CLayerLine>& lines)
+void JoinParts(std::vector<CLayerLine>& lines, std::span<const CRect> rulings)
 {
     const auto areApart = [&](const CLayerLine& a, const CLayerLine& b) {
         const size_t shortest = AreClose(a, b, MaxSpace) ? ShortestText : 1;
         return (GapBetween(a, b) >= 0 && IsInColumn(lines, a, shortest) && IsInColumn(lines, b, shortest))
-               || StandInMargin(lines, a, b);
+               || StandInMargin(lines, a, b) || HaveSideBetween(a, b, rulings);
     };
     std::multimap<int, CLayerLine*> byBaseLine;
     for (CLayerLine& part : lines) {
@@ -249,7 +261,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     const std::optional<int> gutter = FindWovenColumns(lines);
     if (gutter)
         lines = JoinCells(parts, rulings, isRightToLeft, gutter);
-    JoinParts(lines);
+    JoinParts(lines, rulings);
     JoinStrayParts(lines);
     for (CLayerLine& line : lines) {
         Measure(line);

@@ -39,6 +39,12 @@ bool AreStacked(const CLayerLine& a, const CLayerLine& b, double maxPitch = MaxP
            && pitch <= maxPitch * std::max(a.fontSize, b.fontSize);
 }
 
+// The numbers of steps may stand far apart.
+bool AreOfOneStack(const CLayerLine& a, const CLayerLine& b)
+{
+    return AreStacked(a, b) || (IsAmount(a) && IsAmount(b) && GapBetween(a, b) < 0);
+}
+
 // Lines that were painted one after the other and stand in one column.
 struct CStack {
     std::span<CLayerLine> lines;
@@ -96,8 +102,12 @@ private:
     bool MayBegin(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
         constexpr double MaxGap = 1.2;
+        constexpr double MaxGapOfLevel = 8;
+        constexpr double MaxSlip = 0.05;
+        const bool isLevel = ShiftBetween(part, line) <= MaxSlip * line.fontSize;
         const bool isNumber = stack.areAmounts && (&part > &line || &part + 1 == &line || stack.lines.size() > 2)
-                              && line.box.left - part.box.right <= MaxGap * line.fontSize && !IsWithinParagraph(line);
+                              && GapBetween(part, line) <= (isLevel ? MaxGapOfLevel : MaxGap) * line.fontSize
+                              && !IsWithinParagraph(line);
         return (isNumber || stack.areLabels) && IsInText(line);
     }
 
@@ -161,7 +171,7 @@ void JoinStrayParts(std::vector<CLayerLine>& lines)
     std::vector<std::pair<CLayerLine*, CLayerLine*>> joints;
     for (size_t first = 0, end = 0; first < lines.size(); first = end) {
         end = first + 1;
-        while (end < lines.size() && AreStacked(lines[end - 1], lines[end]))
+        while (end < lines.size() && AreOfOneStack(lines[end - 1], lines[end]))
             ++end;
         const CStack stack(std::span<CLayerLine>(lines).subspan(first, end - first));
         if (!stack.IsStray())
@@ -171,7 +181,7 @@ void JoinStrayParts(std::vector<CLayerLine>& lines)
             if (CLayerLine* const row = rows.Find(part, stack))
                 joints.emplace_back(&part, row);
         // The numbers of a chart are level with a line of text here and there.
-        if (joints.size() - known < stack.lines.size())
+        if (4 * (joints.size() - known) < 3 * stack.lines.size())
             joints.resize(known);
     }
     for (const auto& [part, row] : joints) {
