@@ -208,11 +208,15 @@ TEST(Typography, ABarBetweenFiguresIsAHyphenUnlessItIsAsWideAsAnIdeograph)
     EXPECT_EQ(bar.character, u'-');
 }
 
-TEST(Typography, ABracketThatIsNeverClosedIsTheLetterC)
+TEST(Typography, AnUnclosedBracketIsTheLetterCUnlessItsOtherHalfMayStandOnTheNextLine)
 {
     EXPECT_EQ(Refine({ u"请按〔键" }), u"请按C键\n");
     EXPECT_EQ(Refine({ u"京发〔文〕号" }), u"京发〔文〕号\n");
-    EXPECT_EQ(Refine({ u"京发〔2020" }), u"京发〔2020\n");
+    CPageBlock block = Block({ u"京发〔文" });
+    CTextCharacter& bracket = CharactersOf(block.text.lines.front().words.front())[2];
+    bracket.rect.left = bracket.rect.right - 3;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(bracket.character, u'〔');
 }
 
 TEST(Typography, ADotAtMidHeightEndsAGreekClause)

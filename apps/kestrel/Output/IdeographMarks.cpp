@@ -189,12 +189,12 @@ void TellPostMarks(std::span<CTextCharacter* const> characters)
             characters[index]->character = u'〒';
 }
 
-// These brackets hold a year or a short remark, so one that is never closed is the letter of 维生素C.
+// A bracket that the line does not close is the letter of 维生素C, unless it is as slender as a bracket.
 void TellLetterC(std::span<CTextCharacter* const> characters)
 {
     const auto opening = std::ranges::find(characters, u'〔', &CTextCharacter::character);
     if (opening != characters.end() && std::ranges::count(characters, u'〕', &CTextCharacter::character) == 0
-        && (opening + 1 == characters.end() || !IsDigit(*opening[1])))
+        && 2 * (*opening)->rect.Width() > (*opening)->rect.Height())
         (*opening)->character = u'C';
 }
 
