@@ -11,6 +11,7 @@
 
 #include <cmath>
 #include <deque>
+#include <random>
 #include <utility>
 
 namespace Kestrel {
@@ -640,6 +641,17 @@ TEST_F(Layout, TakesNoLargeHeadingForTheGrainOfTheLeadersBelowIt)
             Fill({ row.right + 18, row.bottom - 6, row.right + 24, row.bottom });
     }
     ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsNoTextInNoise)
+{
+    std::minstd_rand random;
+    for (int speck = 0; speck < 8000; ++speck) {
+        const int x = int(random() % 1900), y = int(random() % 1300);
+        Fill({ x, y, x + 6, y + 6 });
+    }
+    for (const Lettering lettering : { Lettering::Cased, Lettering::Ideographic, Lettering::Stacked })
+        EXPECT_THAT(CPageLayout(page.get(), 300, { lettering }).Blocks(), IsEmpty());
 }
 
 TEST_F(Layout, TakesATintOutFromAmongTheLetters)

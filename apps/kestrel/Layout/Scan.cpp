@@ -297,6 +297,8 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     slope = MeasureSlope(blobs);
     LevelBlobs(blobs, slope);
     letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
+    if (letterSize && IsNoise(blobs, rect, *letterSize))
+        letterSize.reset();
     if (letterSize) {
         rules = FindRules(blobs, slope, *letterSize);
         DissolveRulings(blobs, *letterSize, isIdeographic_);

@@ -122,4 +122,28 @@ void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
                  { .minHeight = MinLetterHeight, .maxHeight = page.bottom, .maxGap = 0.5, .maxRemoved = 10 });
 }
 
+// Counts the letters in low strips. From one strip to the next, what lies by chance differs by the root of twice its
+// number, however dense it is, but the edge of a line makes a leap.
+bool IsNoise(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+{
+    constexpr int MinCount = 1000;
+    constexpr int StripWidth = 30; // in letters
+    constexpr double MaxLeap = 1.4;
+    const int width = StripWidth * letterSize, height = std::max(letterSize / 2, 2);
+    const int columns = page.right / width + 1;
+    std::vector<int> counts(size_t(page.bottom / height + 1) * columns);
+    int total = 0;
+    for (const CBlob& blob : blobs) {
+        const int x = (blob.box.left + blob.box.right) / 2, y = (blob.box.top + blob.box.bottom) / 2;
+        if (2 * blob.Height() < letterSize || !page.Contains({ x, y, x + 1, y + 1 }))
+            continue;
+        ++counts[size_t(y / height) * columns + x / width];
+        ++total;
+    }
+    int64_t leaps = 0;
+    for (size_t strip = columns; strip < counts.size(); ++strip)
+        leaps += int64_t{ counts[strip] - counts[strip - columns] } * (counts[strip] - counts[strip - columns]);
+    return total >= MinCount && double(leaps) < MaxLeap * 2 * total;
+}
+
 } // namespace Kestrel
