@@ -2,6 +2,7 @@
 #include "Layout/Panels.h"
 #include "Layout/Pictures.h"
 #include "Layout/RowSlopes.h"
+#include "Layout/Rulings.h"
 #include "Layout/ScanBlocks.h"
 #include "Layout/StraightBlock.h"
 #include "Layout/UnusualPrint.h"
@@ -570,6 +571,23 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
         pixSetMasked(gray.get(), page.get(), ink);
     }
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
+}
+
+// An o that is smaller than the usual letters, and so full that it reaches far into its corners.
+TEST_F(Layout, TakesNoRoundLetterForABox)
+{
+    constexpr int Width = 20, Height = 23;
+    const auto isInside = [](int x, int y, double radiusX, double radiusY) {
+        return std::pow((x - (Width - 1) / 2.0) / radiusX, 2) + std::pow((y - (Height - 1) / 2.0) / radiusY, 2) < 1.2;
+    };
+    const CPix letter = Own(pixCreate(Width, Height, 1));
+    for (int y = 0; y < Height; ++y)
+        for (int x = 0; x < Width; ++x)
+            if (isInside(x, y, 10, 11.5) && !isInside(x, y, 6, 9.5))
+                pixSetPixel(letter.get(), x, y, 1);
+    std::vector<CBlob> blobs = FindBlobs(letter);
+    DissolveRulings(blobs, 24, false);
+    EXPECT_EQ(blobs.size(), 1);
 }
 
 TEST_F(Layout, FindsPanelsOnATurnedPage)

@@ -24,7 +24,7 @@ bool IsFrame(const CBlob& blob, int letterSize)
     const bool isBox = 4 * shorter > 3 * letterSize && 7 * shorter > 6 * longer;
     if ((!isBox && shorter < 2 * letterSize) || blob.Fill() > 0.5)
         return false;
-    const int corner = std::max(letterSize / 8, 2);
+    const int corner = std::max(std::min(letterSize, shorter) / 8, 2);
     const auto countInk = [&](int left, int top, int width, int height) {
         const CPix part = Own(pixCreate(width, height, 1));
         Paint(part, blob.pixels, -left, -top);
