@@ -145,7 +145,7 @@ bool DifferInSize(const CChain& row, const CChain& other)
 {
     const auto [lower, higher] =
         std::minmax({ MeasureTallerLetters(row.letters), MeasureTallerLetters(other.letters) });
-    return higher > 2 * lower;
+    return 5 * higher > 8 * lower;
 }
 
 // The address in a letterhead stands beside a name that is set far larger.
