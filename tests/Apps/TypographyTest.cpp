@@ -119,6 +119,14 @@ TEST(Typography, NoAmountHasTwoPoints)
         EXPECT_EQ(Refine({ u"Write to " + number + u"." }), u"Write to " + number + u".\n");
 }
 
+TEST(Typography, PricesOfAPageAreWrittenAlike)
+{
+    EXPECT_EQ(Refine({ u"", u"Tea 2,50 €  Soup 4.20 C  Pie 3,90 €", u"Vitamin C from 7.30 to 9.45" }),
+              u"Tea 2,50 € Soup 4,20 € Pie 3,90 €\nVitamin C from 7.30 to 9.45\n");
+    EXPECT_EQ(Refine({ u"Tea £2.50  Soup £4,20  Pie £3.90  Fish £8.10  Ale £4.40" }),
+              u"Tea £2.50 Soup £4.20 Pie £3.90 Fish £8.10 Ale £4.40\n");
+}
+
 TEST(Typography, MarksHaveTheFormOfTheirPlace)
 {
     EXPECT_EQ(Refine({ u"水溫25度°請打電話°" }), u"水溫25度。請打電話。\n");

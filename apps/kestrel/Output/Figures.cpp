@@ -111,6 +111,19 @@ void TellLoneFigures(CWords& words, int xHeight)
     }
 }
 
+// The nought of old-style figures is as small as a degree sign, but that has minutes behind it, as in 52°30'.
+void TellSmallNoughts(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        if (IsAmong(characters.back().character, u"'\"′″’”"))
+            continue;
+        for (size_t index = 1; index + 1 < characters.size(); ++index)
+            if (characters[index].character == u'°' && IsDigit(characters[index - 1]) && IsDigit(characters[index + 1]))
+                characters[index].character = u'0';
+    }
+}
+
 // The zero of Thai is a ring as well, but a number has figures of one kind. The library may take it for several words.
 void TellThaiZeros(CWords& words)
 {
@@ -174,6 +187,7 @@ void TellFigures(CWords& words, int xHeight)
     TellFiguresByMarks(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);
+    TellSmallNoughts(words);
     TellThaiZeros(words);
 }
 

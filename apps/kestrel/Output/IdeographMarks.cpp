@@ -1,9 +1,9 @@
 #include "Output/IdeographMarks.h"
 
+#include "Output/Amounts.h"
 #include "Output/CjkCharacters.h"
 #include "Output/CutCharacters.h"
 #include "Output/IdeographSpaces.h"
-#include "Output/Signs.h"
 
 #include <algorithm>
 #include <cmath>

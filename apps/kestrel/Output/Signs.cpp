@@ -256,6 +256,24 @@ void TellOrdinals(CWords& words, int xHeight)
     }
 }
 
+// Two strokes as high as a letter are no quotation mark, but the end of "Hill".
+void TellDoubleL(CWords& words, int xHeight)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& first = characters[index];
+            if (first.character != u'"' || first.rect.Height() < LowestCapital * xHeight
+                || !IsEuropeanLetter(characters[index - 1]))
+                continue;
+            first.character = u'l';
+            CTextCharacter second = first;
+            first.rect.right = second.rect.left = (first.rect.left + first.rect.right) / 2;
+            characters.insert(characters.begin() + index + 1, std::move(second));
+        }
+    }
+}
+
 // Signs that the library knows only as a likeness of others.
 void TellRaisedSigns(CWords& words)
 {
@@ -356,20 +374,6 @@ std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
     return widths.empty() ? std::nullopt : std::optional(Median(widths));
 }
 
-bool HasAmountWithComma(std::span<CPageBlock> blocks)
-{
-    constexpr std::u16string_view Amount = u"0,000.00";
-    const auto matches = [](const CTextCharacter* sign, char16_t part) {
-        return part == u'0' ? IsDigit(*sign) : sign->character == part;
-    };
-    return std::ranges::any_of(blocks, [&](CPageBlock& block) {
-        return std::ranges::any_of(block.text.lines, [&](CRecognizerTextLine& line) {
-            const std::vector<CTextCharacter*> characters = ListCharacters(line);
-            return !std::ranges::search(characters, Amount, matches).empty();
-        });
-    });
-}
-
 double MeasureCommas(std::span<CPageBlock> blocks)
 {
     constexpr double UsualTail = 0.2;
@@ -393,33 +397,6 @@ double MeasureCommas(std::span<CPageBlock> blocks)
     return std::max(std::lerp(stop, comma, ShareOfTail), LeastDepth);
 }
 
-void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
-{
-    constexpr std::u16string_view Amount = u"0.000.00";
-    constexpr size_t CommaFromEnd = 7;
-    const auto isPoint = [](const CTextCharacter* sign) { return sign->character == u'.'; };
-    const auto isFigure = [](const CTextCharacter* sign) { return IsDigit(*sign); };
-    const auto matches = [&](const CTextCharacter* sign, char16_t part) {
-        return part == u'0' ? isFigure(sign) : isPoint(sign);
-    };
-    const auto endsNumber = [&](const CTextCharacter* left, const CTextCharacter* right) {
-        return !(isFigure(left) || isPoint(left)) || !(isFigure(right) || isPoint(right))
-               || 2 * GapBetween(*left, *right) > size;
-    };
-    for (auto next = characters.begin(); next != characters.end();) {
-        // Without the full stop behind it or the leader before it.
-        const auto first = std::find_if_not(next, characters.end(), isPoint);
-        const auto last = std::adjacent_find(first, characters.end(), endsNumber);
-        next = last == characters.end() ? last : std::next(last);
-        std::span<CTextCharacter* const> number(first, next);
-        while (!number.empty() && isPoint(number.back()))
-            number = number.first(number.size() - 1);
-        if (number.size() >= Amount.size() && std::ranges::equal(number.last(Amount.size()), Amount, matches)
-            && std::ranges::all_of(number.first(number.size() - Amount.size()), isFigure))
-            number[number.size() - CommaFromEnd]->character = u',';
-    }
-}
-
 void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, double leastCommaDepth)
 {
     TellCommas(words, xHeight, leastCommaDepth);
@@ -430,6 +407,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, doubl
     JoinDollarSigns(words, xHeight);
     TellMinusSigns(words);
     TellOrdinals(words, xHeight);
+    TellDoubleL(words, xHeight);
     TellRaisedSigns(words);
     TellPowers(words);
     TellLitres(words, xHeight);

@@ -1,5 +1,6 @@
 #include "Output/Typography.h"
 
+#include "Output/Amounts.h"
 #include "Output/Brackets.h"
 #include "Output/Dashes.h"
 #include "Output/FigureCells.h"
@@ -88,6 +89,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
             RestoreFigureCells(block);
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
+    SettlePrices(blocks);
     SettleHangulSpaces(blocks);
     const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), MeasureCommas(blocks),
                               HasAmountWithComma(blocks) };

@@ -1,0 +1,135 @@
+#include "Output/Amounts.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace Kestrel {
+namespace {
+
+bool IsCurrencySign(const CTextCharacter& sign)
+{
+    return u_charType(sign.character) == U_CURRENCY_SYMBOL;
+}
+
+// The mark before two cents, and the character behind them if there is one nearby.
+struct CPrice {
+    CTextCharacter* mark = nullptr;
+    CTextCharacter* next = nullptr;
+    bool hasSign = false;
+};
+
+std::vector<CPrice> FindPrices(CRecognizerTextLine& line)
+{
+    constexpr size_t Cents = 2;
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    const int farApart = 2 * GetXHeight(line);
+    std::vector<CPrice> prices;
+    for (size_t mark = 1; mark + Cents < characters.size(); ++mark) {
+        const size_t last = mark + Cents;
+        if (!IsAmong(characters[mark]->character, u".,") || !IsDigit(*characters[mark - 1])
+            || !IsDigit(*characters[mark + 1]) || !IsDigit(*characters[last]))
+            continue;
+        const bool isAtEnd =
+            last + 1 == characters.size() || GapBetween(*characters[last], *characters[last + 1]) > farApart;
+        CTextCharacter* const next = isAtEnd ? nullptr : characters[last + 1];
+        if (next != nullptr && (IsDigit(*next) || IsAmong(next->character, u".,")))
+            continue;
+        size_t first = mark - 1;
+        while (first > 0 && (IsDigit(*characters[first - 1]) || IsAmong(characters[first - 1]->character, u".,")))
+            --first;
+        const bool hasSign =
+            (next != nullptr && IsCurrencySign(*next)) || (first > 0 && IsCurrencySign(*characters[first - 1]));
+        prices.push_back({ characters[mark], next, hasSign });
+    }
+    return prices;
+}
+
+// The letter must stand alone, or else it begins a word.
+bool MayBeEuroSign(const CRecognizerTextLine& line, const CTextCharacter& sign)
+{
+    return IsAmong(sign.character, u"CE")
+           && std::ranges::any_of(
+               line.words,
+               [&](const CRecognizerTextWord& word) {
+                   return word.Best().characters.size() == 1 && &word.Best().characters.front() == &sign;
+               });
+}
+
+} // namespace
+
+bool HasAmountWithComma(std::span<CPageBlock> blocks)
+{
+    constexpr std::u16string_view Amount = u"0,000.00";
+    const auto matches = [](const CTextCharacter* sign, char16_t part) {
+        return part == u'0' ? IsDigit(*sign) : sign->character == part;
+    };
+    return std::ranges::any_of(blocks, [&](CPageBlock& block) {
+        return std::ranges::any_of(block.text.lines, [&](CRecognizerTextLine& line) {
+            const std::vector<CTextCharacter*> characters = ListCharacters(line);
+            return !std::ranges::search(characters, Amount, matches).empty();
+        });
+    });
+}
+
+void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
+{
+    constexpr std::u16string_view Amount = u"0.000.00";
+    constexpr size_t CommaFromEnd = 7;
+    const auto isPoint = [](const CTextCharacter* sign) { return sign->character == u'.'; };
+    const auto isFigure = [](const CTextCharacter* sign) { return IsDigit(*sign); };
+    const auto matches = [&](const CTextCharacter* sign, char16_t part) {
+        return part == u'0' ? isFigure(sign) : isPoint(sign);
+    };
+    const auto endsNumber = [&](const CTextCharacter* left, const CTextCharacter* right) {
+        return !(isFigure(left) || isPoint(left)) || !(isFigure(right) || isPoint(right))
+               || 2 * GapBetween(*left, *right) > size;
+    };
+    for (auto next = characters.begin(); next != characters.end();) {
+        // Without the full stop behind it or the leader before it.
+        const auto first = std::find_if_not(next, characters.end(), isPoint);
+        const auto last = std::adjacent_find(first, characters.end(), endsNumber);
+        next = last == characters.end() ? last : std::next(last);
+        std::span<CTextCharacter* const> number(first, next);
+        while (!number.empty() && isPoint(number.back()))
+            number = number.first(number.size() - 1);
+        if (number.size() >= Amount.size() && std::ranges::equal(number.last(Amount.size()), Amount, matches)
+            && std::ranges::all_of(number.first(number.size() - Amount.size()), isFigure))
+            number[number.size() - CommaFromEnd]->character = u',';
+    }
+}
+
+void SettlePrices(std::span<CPageBlock> blocks)
+{
+    constexpr int EnoughPrices = 3;
+    // Commas lose their tails, but points hardly grow any.
+    constexpr int MostPointsForComma = 3;
+    std::vector<CTextCharacter*> marks;
+    std::vector<CTextCharacter*> letters;
+    bool hasEuroSign = false;
+    for (CPageBlock& block : blocks) {
+        for (CRecognizerTextLine& line : block.text.lines) {
+            if (line.words.empty())
+                continue;
+            for (const CPrice& price : FindPrices(line)) {
+                const bool isLetter = price.next != nullptr && MayBeEuroSign(line, *price.next);
+                if (isLetter)
+                    letters.push_back(price.next);
+                if (isLetter || price.hasSign)
+                    marks.push_back(price.mark);
+                hasEuroSign |= price.next != nullptr && price.next->character == u'€';
+            }
+        }
+    }
+    if (!hasEuroSign)
+        letters.clear();
+    for (CTextCharacter* letter : letters)
+        letter->character = u'€';
+    const auto commas = std::ranges::count(marks, u',', &CTextCharacter::character);
+    const bool hasCommas = std::ssize(marks) - commas <= MostPointsForComma * commas;
+    if (std::ssize(marks) >= EnoughPrices)
+        for (CTextCharacter* mark : marks)
+            mark->character = hasCommas ? u',' : u'.';
+}
+
+} // namespace Kestrel
