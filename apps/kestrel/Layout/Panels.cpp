@@ -11,7 +11,6 @@ namespace Kestrel {
 
 namespace {
 
-constexpr int White = 255;
 constexpr double LightestGround = 0.8; // of the paper's shade
 constexpr int LetterStroke = 5;        // of body text
 constexpr int MinPanelHeight = 4 * MinLetterHeight;
@@ -92,19 +91,19 @@ CPix FindPanelArea(const CBlob& piece)
     return !hasLargeHole && CountInk(panel) > MinPanelFill * area ? panel : nullptr;
 }
 
-// The print of a panel in black on white, or nothing if it has no text.
-CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink)
+// The print of a panel in black on the page's paper, or nothing if it has no text.
+CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int paper)
 {
     const CPix print = Own(pixCreateTemplate(panel.get()));
     for (int y = 0; y < HeightOf(panel); ++y) {
         for (int x = 0; x < WidthOf(panel); ++x) {
-            const int depth = (ShadeAt(panel, x, y) - ground) * White / (ink - ground);
-            SetShade(print, x, y, White - std::clamp(depth, 0, White));
+            const int depth = (ShadeAt(panel, x, y) - ground) * paper / (ink - ground);
+            SetShade(print, x, y, paper - std::clamp(depth, 0, paper));
         }
     }
     const CPix outside = Own(pixInvert(nullptr, area.get()));
-    pixSetMasked(print.get(), outside.get(), White);
-    const CPix bilevel = Binarize(print, White / 2);
+    pixSetMasked(print.get(), outside.get(), paper);
+    const CPix bilevel = Binarize(print, paper / 2);
     const std::vector<CBlob> letters = FindBlobs(bilevel);
     const bool isText =
         2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, CRect(0, 0, WidthOf(panel), HeightOf(panel)));
@@ -132,10 +131,11 @@ void Flatten(const CPix& gray, const CBlob& piece, int paper)
     const int lightInk = CountInk(gaps) > 0 ? std::min(FindShade(panel, gaps, 0.75), paper) : paper;
     const int lightGround = FindShade(panel, piece.pixels, 0.9);
     for (const auto& [ground, ink] : { std::pair(lightGround, lightInk), std::pair(darkGround, 0) }) {
-        const CPix print = std::abs(ink - ground) >= MinContrast ? ExtractPrint(panel, core, ground, ink) : nullptr;
+        const CPix print =
+            std::abs(ink - ground) >= MinContrast ? ExtractPrint(panel, core, ground, ink, paper) : nullptr;
         if (print) {
             const CPix whole = Own(pixDilateBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
-            pixSetMaskedGeneral(gray.get(), whole.get(), White, box.x - RimWidth, box.y - RimWidth);
+            pixSetMaskedGeneral(gray.get(), whole.get(), paper, box.x - RimWidth, box.y - RimWidth);
             pixCombineMaskedGeneral(gray.get(), print.get(), core.get(), box.x, box.y);
             return;
         }
@@ -210,10 +210,13 @@ CPix FlattenPanels(const CPix& gray)
     if (CountInk(Open(FindDarkAreas(coarse, lightestGround), 3, 3)) == 0)
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
-    const CPix dark = FindDarkAreas(gray, Own(pixScaleToSize(lightestGround.get(), WidthOf(gray), HeightOf(gray))));
+    const CPix fineMap = Own(pixScaleToSize(lightestGround.get(), WidthOf(gray), HeightOf(gray)));
+    const CPix dark = FindDarkAreas(gray, fineMap);
     for (const CBlob& piece : FindBlobs(Open(dark, LetterStroke, LetterStroke)))
         for (const CBlob& panel : FindPanels(piece))
-            Flatten(flat, panel, int(paper));
+            Flatten(flat, panel,
+                    int(ShadeAt(fineMap, panel.box.left + panel.Width() / 2, panel.box.top + panel.Height() / 2)
+                        / LightestGround));
     return flat;
 }
 
