@@ -87,11 +87,13 @@ void RestoreCapital(CRecognizerTextWord& word)
             letter.character = char16_t(std::toupper(letter.character));
 }
 
-// The sign of "15 × 20 cm" is lower than an x.
-bool MayBeTimesSign(const CTextCharacter& sign, int xHeight)
+// The sign of "15 × 20 cm" is lower than an x, and stands lower than an asterisk.
+bool MayBeTimesSign(const CRecognizerTextWord& word, const CTextCharacter& sign, int xHeight)
 {
     constexpr double HighestSign = 0.9;
-    return IsAmong(sign.character, u"xX") && sign.rect.Height() <= HighestSign * xHeight;
+    const bool isLowAsterisk = sign.character == u'*' && !word.Best().flags.Has(TextWordFlag::FixedPitch)
+                               && 2 * (word.Best().baseLine - sign.rect.bottom) < xHeight;
+    return (IsAmong(sign.character, u"xX") || isLowAsterisk) && sign.rect.Height() <= HighestSign * xHeight;
 }
 
 // As in "15×20", which may have been printed with spaces.
@@ -99,7 +101,7 @@ void TellTimesSignInWord(CWords& words, CWords::iterator word, int xHeight)
 {
     CCharacters& characters = CharactersOf(*word);
     for (size_t index = 1; index + 1 < characters.size(); ++index) {
-        if (MayBeTimesSign(characters[index], xHeight) && IsDigit(characters[index - 1])
+        if (MayBeTimesSign(*word, characters[index], xHeight) && IsDigit(characters[index - 1])
             && IsDigit(characters[index + 1])) {
             characters[index].character = u'×';
             if (HasRoom(words, word, index, xHeight))
@@ -113,7 +115,7 @@ void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
 {
     const auto next = std::next(word);
     CCharacters& characters = CharactersOf(*word);
-    if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(characters[0], xHeight))
+    if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(*word, characters[0], xHeight))
         return;
     const auto previous = std::prev(word);
     if (std::ranges::all_of(CharactersOf(*previous), IsDigit)) { // as in "4 × screws"
