@@ -88,12 +88,12 @@ CPageBlock MonospacedText(std::initializer_list<std::u16string_view> rows)
 
 TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
 {
-    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30", u"31|july" });
+    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30", u"13_26", u"31|july" });
     CRecognizerTextWordVariant& month = block.text.lines.back().words.back().variants.front();
     month.flags.Set(TextWordFlag::InDictionary);
     month.coreLength = 4;
     SettleFigureSpaces({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n31 july\n");
+    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n13 26\n31 july\n");
 }
 
 TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
