@@ -53,7 +53,7 @@ struct CPdf {
             "",
             Stream(map.str()),
             picture,
-            Stream("13 beginbfchar <21> <FEFB> <25> <66006900> <27> <0039> <28> <0029> <78> "
+            Stream("14 beginbfchar <D0> <0034> <21> <FEFB> <25> <66006900> <27> <0039> <28> <0029> <78> "
                    "<D835DC65> <AE> <0069> <4E> <006E> <51> <05D0> <5A> <05D1> "
                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar"),
             Stream("600 0 d0 0 -2200 400 2200 re f")
@@ -304,10 +304,13 @@ TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
     const std::string page = Show(0, Lesson) + Show(1, "DE4450", "4 Tc") + Show(2, "Saal", "4 Tc")
                              + "BT /Plain 12 Tf 20 120 Td (Sum ) Tj 3 Tc (........) Tj 0 Tc ET\n"
                              + "BT /Plain 12 Tf 150 100 Td 40 Tw (wide ) Tj 29 0 Td (space) Tj ET\n"
-                             + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(27, 60, "Only in summer.");
+                             + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(27, 60, "Only in summer.")
+                             + "BT /Plain 12 Tf 20 40 Td [(Type )-300(make)-350(.)] TJ ET\n"
+                             + ShowAt(20, 10, "49", "/Plain 30 Tf") + ShowAt(54, 10, "/mo");
     EXPECT_THAT(Read({ { { page } } }).output,
                 testing::AllOf(HasSubstr("DE4450\n"), HasSubstr("Saal\n"), HasSubstr("Sum . . . . . . . .\n"),
-                               HasSubstr("wide space\n"), HasSubstr("1 Only in summer.")));
+                               HasSubstr("wide space\n"), HasSubstr("1 Only in summer."), HasSubstr("Type make.\n"),
+                               HasSubstr("49/mo\n")));
 }
 
 TEST_F(Pdf, TheTwoNumbersOfAFractionStayApart)
@@ -352,9 +355,9 @@ TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)
 
 TEST_F(Pdf, GarbledCodesOfLigaturesAndApostrophesAreRestored)
 {
-    const std::string garbled = Show(1, "The %rst can't open, the second won't", "/Joined 12 Tf");
+    const std::string garbled = Show(1, "The %rst can't open \\320 the second won't", "/Joined 12 Tf");
     EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") + garbled } } }).output,
-                HasSubstr("The first can't open, the second won't\n"));
+                HasSubstr("The first can't open — the second won't\n"));
 }
 
 TEST(PdfCodes, WhatAGlyphWasReadAsInAKnownWordTellsThatItIsALigature)

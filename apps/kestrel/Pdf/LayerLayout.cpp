@@ -151,10 +151,12 @@ void CLayerLayout::LocateCharacters()
     for (CPageBlock& block : blocks_) {
         block.text.lines.resize(block.lines.size());
         for (CRecognizerTextLine& line : block.text.lines) {
-            for (CRecognizerTextWord& word : line.words)
-                for (CTextCharacter& character : word.variants.front().characters)
-                    if (!character.layerPosition)
+            for (CRecognizerTextWord& word : line.words) {
+                std::vector<CTextCharacter>& characters = word.variants.front().characters;
+                if (std::ranges::none_of(characters, [](const auto& known) { return known.layerPosition.has_value(); }))
+                    for (CTextCharacter& character : characters)
                         character.layerPosition = FindPlace(character.rect, firstRun, place->end);
+            }
             firstRun = place++->end;
         }
     }
@@ -176,8 +178,7 @@ std::optional<CLayerPosition> CLayerLayout::FindPlace(const CRect& rect, size_t 
 
 void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
 {
-    if (lettering_ == Lettering::Stacked || lettering_ == Lettering::Ideographic)
-        LocateCharacters();
+    LocateCharacters();
     codes.AddPage(Layer(), blocks_);
     auto place = lines_.begin();
     size_t first = 0;

@@ -43,7 +43,7 @@ private:
         bool isInitial;
     };
 
-    // The library reads Thai and ideographs without the layer, and does not say which glyphs it has read.
+    // The library reads Thai, ideographs and some signs without the layer, and does not say which glyphs it has read.
     void LocateCharacters();
     std::optional<CLayerPosition> FindPlace(const CRect& rect, size_t firstRun, size_t endRun) const;
 

@@ -56,7 +56,11 @@ bool AreLevel(const CLayerLine& a, const CLayerLine& b)
 {
     constexpr double SmallestScript = 0.45;
     constexpr double MaxSlip = 0.4;
+    constexpr double MaxSlipOfUnit = 0.05;
     const auto [small, large] = std::minmax(a, b, HasSmallerPrint);
+    // As the unit of a large price.
+    if (large.glyphs.size() > 1 && ShiftBetween(a, b) <= MaxSlipOfUnit * small.fontSize && AreClose(a, b, MaxSpace))
+        return true;
     return small.fontSize >= SmallestScript * large.fontSize
            && (ShiftBetween(a, b) <= MaxSlip * small.fontSize || IsScript(small, large));
 }

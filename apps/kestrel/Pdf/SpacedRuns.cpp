@@ -54,13 +54,32 @@ bool HasUpright(const std::vector<int>& uprights, int left, int right)
     return left < right && upright != uprights.end() && *upright <= right;
 }
 
-// Whether the white before the glyph is that of a space. The glyphs before it reach to the given column.
-bool IsWordGap(const CLayerLine& line, const CLayerLine::CInkGlyph& glyph, int reach)
+// Browsers leave white around a bit of code or a key. Where spaces are written, there is none between it and a stop or
+// a bracket. The dots of a leader are no stops.
+bool IsPunctuated(const CLayerLine& line, size_t index)
 {
+    constexpr std::u16string_view Opening = u"([“„«";
+    constexpr std::u16string_view Closing = u".,;:!?)]”»";
+    const auto code = [&](size_t place) {
+        return place < line.glyphs.size() ? line.glyphs[place].character->code : u'\0';
+    };
+    const bool areSpacesWritten = std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
+    return index > 0 && areSpacesWritten && !line.glyphs[index].followsSpace
+           && (Opening.find(code(index - 1)) != Opening.npos
+               || (Closing.find(code(index)) != Closing.npos && code(index - 1) != u'.' && code(index + 1) != u'.'));
+}
+
+// Whether the white before the glyph is that of a space. The glyphs before it reach to the given column.
+bool IsWordGap(const CLayerLine& line, size_t index, int reach)
+{
+    constexpr double MaxPadding = 0.5;
     // Letters such as I have more white of their own than others.
     constexpr double MostLetterSpacing = 1.5;
-    const double white = glyph.character->box.left - reach - MostLetterSpacing * line.letterSpacing;
-    return white > (glyph.followsSpace ? MinWrittenSpace : MinSpace) * std::max(glyph.run->fontSize, line.fontSize);
+    const CLayerLine::CInkGlyph& glyph = line.glyphs[index];
+    const double white = (glyph.character->box.left - reach - MostLetterSpacing * line.letterSpacing)
+                         / std::max(glyph.run->fontSize, line.fontSize);
+    return white > (glyph.followsSpace ? MinWrittenSpace : MinSpace)
+           && (white > MaxPadding || !IsPunctuated(line, index));
 }
 
 // The number of a footnote stands close to its first word.
@@ -126,7 +145,7 @@ void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, in
     for (size_t index = 0; index < line.glyphs.size(); ++index) {
         const CLayerLine::CInkGlyph& glyph = line.glyphs[index];
         const CLayerCharacter& character = *glyph.character;
-        if (IsWordGap(line, glyph, reach) || HasUpright(uprights, reach, character.box.left)
+        if (IsWordGap(line, index, reach) || HasUpright(uprights, reach, character.box.left)
             || IsFirstLetterOfFootnote(line, index) || BeginsPartOfNumber(line, index)) {
             runs.push_back(MakeSeparator(glyph, reach, spaceFont));
             openRun = nullptr;
