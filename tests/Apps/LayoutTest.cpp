@@ -1,3 +1,4 @@
+#include "Layout/InkSharing.h"
 #include "Layout/PageLayout.h"
 #include "Layout/Panels.h"
 #include "Layout/Pictures.h"
@@ -431,6 +432,39 @@ TEST(StraightBlocks, HaveRoomForTheHighEndOfAnUnderline)
     const CBaseCurve base(letters, 0);
     ink.push_back(makeBlob(100, 170, 600));
     EXPECT_EQ(CStraightBlock({ { .base = base, .xHeight = XHeight, .ink = ink } }, 300).Block().area.GetRect().top, 0);
+}
+
+TEST(InkSharing, GivesAThaiToneToTheVowelUnderIt)
+{
+    constexpr int XHeight = 15;
+    std::vector<CBlob> ink;
+    const auto add = [&](const CRect& box) {
+        const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
+        pixSetAll(pixels.get());
+        ink.push_back(MakeBlob(pixels, { box.left, box.top }));
+    };
+    std::vector<CScanLine> lines;
+    for (const int row : { 100, 135 }) {
+        ink.clear();
+        for (int left = 100; left < 500; left += 20)
+            add({ left, row - XHeight, left + 16, row });
+        CBlobList letters;
+        std::ranges::transform(ink, std::back_inserter(letters), [](const CBlob& blob) { return &blob; });
+        lines.push_back({ .base = CBaseCurve(letters, 0),
+                          .lettering = Lettering::Stacked,
+                          .xHeight = XHeight,
+                          .left = 100,
+                          .right = 496,
+                          .row = row,
+                          .stretches = { { 100, 496 } },
+                          .ink = ink });
+    }
+    ink.clear();
+    add({ 200, 109, 214, 117 }); // the vowel
+    add({ 210, 103, 214, 108 }); // its tone, close under the upper line
+    ShareInk(ink, std::array{ &lines[0], &lines[1] });
+    EXPECT_EQ(lines[0].ink.size(), 20);
+    EXPECT_EQ(lines[1].ink.size(), 22);
 }
 
 TEST_F(Layout, TakesNoUnderlinedWordForAPanel)

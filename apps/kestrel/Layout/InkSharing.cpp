@@ -165,6 +165,15 @@ void ShareBetweenLines(const CBlob& blob, std::span<CScanLine* const> crossed)
     }
 }
 
+// Whether ink of the line lies right above or below the blob.
+bool IsNextToInk(const CBlob& blob, const CScanLine& line)
+{
+    constexpr double Reach = 0.15;
+    const int reach = std::max(1, int(std::lround(Reach * line.xHeight)));
+    const CRect surroundings = blob.scanBox.Inflated(0, reach);
+    return std::ranges::any_of(line.ink, [&](const CBlob& other) { return other.scanBox.Intersects(surroundings); });
+}
+
 // Whether the blob has found its place, or has none whatever the lines still grow by.
 bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
 {
@@ -181,7 +190,9 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
             crossed.push_back(line);
         const CMarkZone zone = GetMarkZone(line->lettering);
         // Marks above a line are far more common than marks below one, but a comma begins within its line.
-        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart
+        // In a narrow setting, a tone over a vowel is as near to the line above.
+        const bool isOnLetter = line->lettering == Lettering::Stacked && IsNextToInk(blob, *line);
+        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart - isOnLetter
                                 - (Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0 ? 0.5 : 0);
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
