@@ -68,6 +68,36 @@ TEST(LogicalOrder, NarrowWhiteBetweenArabicLettersIsNoSpace)
     EXPECT_EQ(line.Text(), u"ادراد دار ورد");
 }
 
+TEST(LogicalOrder, ArabicLettersAreToldByTheWhiteBesideThem)
+{
+    const std::tuple<std::u16string, size_t, std::u16string> cases[] = {
+        // The white stands on the left of this letter, as printed.
+        { u"رسلل", 3, u"السر" },    // an article, not two lams
+        { u"كلن", 2, u"ذلك" },      // a thal joins no letter
+        { u"كلن", 0, u"نلك" },      // a noon joins the next
+        { u"رفاسب.", 0, u"يسافر" }, // one of the dots of the yeh
+        { u"ىرت_م", 0, u"مسترى" },  // a seen without teeth
+    };
+    for (const auto& [printed, parted, expected] : cases) {
+        CPageBlock block = Block({ printed });
+        CRecognizerTextLine& line = block.text.lines.front();
+        if (parted > 0)
+            CharactersOf(line.words.front())[parted].rect.left += 2;
+        PutInLogicalOrder({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), expected + u"\n");
+    }
+}
+
+TEST(LogicalOrder, ALongFullStopAfterAHebrewOrArabicWordIsAComma)
+{
+    for (const auto& [printed, expected] : { std::pair(u".םולש", u"שלום,\n"), std::pair(u".معن", u"نعم،\n") }) {
+        CPageBlock block = Block({ printed });
+        CharactersOf(block.text.lines.front().words.front()).front().rect = { 0, 7, 3, 12 };
+        PutInLogicalOrder({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), expected);
+    }
+}
+
 TEST(LogicalOrder, AHighCommaAfterAHebrewLetterIsAnAbbreviationMark)
 {
     CPageBlock block = Block({ u",סמ" });

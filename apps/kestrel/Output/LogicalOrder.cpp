@@ -1,5 +1,6 @@
 #include "Output/LogicalOrder.h"
 
+#include "Output/ArabicLetters.h"
 #include "Output/ArabicSpaces.h"
 #include "Output/TextParts.h"
 #include "RightToLeft.h"
@@ -118,6 +119,31 @@ void PartWords(CWords& words, int hebrewHeight)
                 index = 0;
             }
         }
+    }
+}
+
+// Tells commas from full stops where the ink of the mark is plainly one of them.
+void TellCommas(CRecognizerTextLine& line)
+{
+    constexpr double LowestComma = 0.3; // in heights of the letters
+    constexpr double LeastSlimness = 1.35;
+    std::vector<int> heights;
+    for (const CTextCharacter* character : ListCharacters(line))
+        if (IsRightToLeft(character->character))
+            heights.push_back(HeightOf(*character));
+    for (CRecognizerTextWord& word : line.words) {
+        CCharacters& characters = CharactersOf(word);
+        // The mark is printed on the left. A text layer knows it.
+        if (characters.size() < 2 || !IsRightToLeft(characters[1].character) || characters[0].layerPosition)
+            continue;
+        const double height = HeightOf(characters[0]);
+        const double slimness = height / std::max(1, characters[0].rect.Width());
+        const bool isLow = height < LowestComma * Median(heights);
+        char16_t& mark = characters[0].character;
+        if (mark == u'.' && !isLow && slimness >= LeastSlimness)
+            mark = IsHebrewLetter(characters[1].character) ? u',' : u'،';
+        else if (mark == u'،' && isLow && slimness < LeastSlimness && 1 / slimness < LeastSlimness)
+            mark = u'.';
     }
 }
 
@@ -381,8 +407,12 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
             }
             if (hebrewHeight)
                 PartWords(line.words, *hebrewHeight);
-            else if (!line.words.empty())
+            else if (!line.words.empty()) {
                 SettleArabicSpaces(line);
+                RestoreArabicLetters(line);
+            }
+            if (!line.words.empty())
+                TellCommas(line);
             Reorder(line, runsRightToLeft);
             // As typed, where the beginning and the end of a word tell.
             RestoreQuotes(line);
