@@ -343,6 +343,24 @@ void TellCommas(CWords& words, int xHeight, double leastDepth)
     }
 }
 
+// Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint.
+void TellLoneColons(CWords& words, int xHeight)
+{
+    const auto hasSpaceAfter = [](const CRecognizerTextWord& word) {
+        return !word.Best().flags.Has(TextWordFlag::Continued);
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const auto next = std::next(word);
+        if (word == words.begin() || next == words.end() || word->Best().Text() != u".")
+            continue;
+        const auto label = std::prev(word);
+        const char16_t labelEnd = label->Best().characters.back().character;
+        if ((u_isalpha(labelEnd) || labelEnd == u')') && IsDigit(next->Best().characters.front())
+            && hasSpaceAfter(*label) && hasSpaceAfter(*word) && HasRoom(words, word, 0, xHeight))
+            CharactersOf(*word).front().character = u':';
+    }
+}
+
 // Cut in two, the sign of "4.2%" passes for "96". It is no higher than wide, which two figures are not.
 void JoinPercentSigns(CWords& words)
 {
@@ -404,6 +422,7 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, doubl
     TellCommas(words, xHeight, leastCommaDepth);
     if (fullStop)
         TellMiddleDots(words, xHeight, *fullStop);
+    TellLoneColons(words, xHeight);
     TellTimesSigns(words, xHeight);
     JoinPercentSigns(words);
     JoinDollarSigns(words, xHeight);
