@@ -173,7 +173,7 @@ TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
     CPageBlock block = Block({ u"8.957.26 ריחמ", u"Price: 8.50. Weight: 3 g" });
     const auto setMark = [&](size_t line, size_t word, size_t index, int bottom) {
         CRect& mark = CharactersOf(*std::next(block.text.lines[line].words.begin(), word))[index].rect;
-        mark = { mark.left, 7, mark.left + 3, bottom };
+        mark = { mark.right - 3, 7, mark.right, bottom };
     };
     setMark(0, 0, 1, 12);
     setMark(0, 0, 5, 10);
@@ -183,6 +183,26 @@ TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
     setMark(1, 2, 6, 12);
     RefineTypography({ &block, 1 });
     EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\nPrice: 8,50. Weight; 3 g\n");
+}
+
+TEST(Typography, AStopBetweenALabelAndItsAmountIsAColon)
+{
+    EXPECT_EQ(Refine({ u"Rounding   .   0.00", u"chmod . now", u"5 . 3" }), u"Rounding : 0.00\nchmod . now\n5 . 3\n");
+}
+
+TEST(Typography, TheOneOfAPostcodeMayStandApart)
+{
+    EXPECT_EQ(Refine({ u"Norwich NR I 4QP", u"Platform A I 4th" }), u"Norwich NR1 4QP\nPlatform A I 4th\n");
+}
+
+TEST(Typography, ACommaBetweenTwoNumbersStandsCloseToTheFirst)
+{
+    CPageBlock block = Block({ u"98,251 98,251" });
+    CCharacters& numbers = CharactersOf(block.text.lines.front().words.back());
+    for (size_t index = 3; index < numbers.size(); ++index)
+        numbers[index].rect = numbers[index].rect.Shifted(5, 0);
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"98,251 98, 251\n");
 }
 
 TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)

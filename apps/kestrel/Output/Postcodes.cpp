@@ -43,6 +43,22 @@ bool IsPostalUnit(std::span<const CTextCharacter> characters)
     return IsFigure(ToFigure(characters[0].character)) && std::ranges::none_of(characters.subspan(3), IsAlphanumeric);
 }
 
+// The 1 of "NR1 4QP" has much white before it. Returns the district that it was joined to.
+CWords::iterator JoinLoneFigure(CWords& words, CWords::iterator figure)
+{
+    constexpr size_t LongestArea = 2;
+    if (figure == words.begin() || CharactersOf(*figure).size() > 1)
+        return figure;
+    const auto area = std::prev(figure);
+    CCharacters& characters = CharactersOf(*area);
+    const auto isCapital = [](const CTextCharacter& letter) { return IsLetter(letter) && !IsSmallLetter(letter); };
+    if (characters.size() > LongestArea || !std::ranges::all_of(characters, isCapital))
+        return figure;
+    characters.push_back(CharactersOf(*figure).front());
+    words.erase(figure);
+    return area;
+}
+
 } // namespace
 
 void TellPostcodes(CWords& words, int xHeight)
@@ -59,6 +75,7 @@ void TellPostcodes(CWords& words, int xHeight)
         const auto next = std::next(word);
         if (next == words.end() || !IsPostalUnit(CharactersOf(*next)))
             continue;
+        word = JoinLoneFigure(words, word);
         CCharacters& characters = CharactersOf(*word);
         CTextCharacter& sector = CharactersOf(*next).front();
         const std::optional<std::u16string> district = ReadPostalDistrict(characters);

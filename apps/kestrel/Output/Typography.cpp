@@ -54,6 +54,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     TellSigns(words, xHeight, page.fullStop, page.leastCommaDepth);
     if (page.hasAmountWithComma)
         RestoreCommas(ListCharacters(line), xHeight);
+    PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);
     TellFigures(words, xHeight);
     RestoreBrackets(words, xHeight);

@@ -57,7 +57,7 @@ void RestoreSpaces(CWords& words, int xHeight)
         if (left.size() < 2 || right.size() < 2)
             continue;
         const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
-        const bool isApart = left.back().character == u',' || right.front().character == u'"';
+        const bool isApart = IsAmong(left.back().character, u",;") || right.front().character == u'"';
         if ((isApart && gap >= NarrowestSpace)
             || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
@@ -91,7 +91,16 @@ size_t FindGluedCapital(const CCharacters& characters, double narrowestSpace)
     return 0;
 }
 
-// The same for any letter where no dictionary knows the word, as in the Swedish "ettför".
+// A 1 has white on either side.
+bool MayBePartedFrom(const CTextCharacter& left, const CTextCharacter& right)
+{
+    const auto isWide = [](const CTextCharacter& sign) {
+        return IsEuropeanLetter(sign) || (IsDigit(sign) && sign.character != u'1');
+    };
+    return isWide(left) && isWide(right) && !(IsDigit(left) && IsDigit(right));
+}
+
+// The same for any letter where no dictionary knows the word, as in the Swedish "ettför" or in "420gsugar".
 size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
 {
     const CCharacters& characters = word.Best().characters;
@@ -101,9 +110,23 @@ size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
     AddLetterGaps(word, gaps);
     const double narrowestSpace = FindNarrowestSpace(gaps, NarrowestSpace * xHeight);
     for (size_t index = 1; index < characters.size(); ++index)
-        if (IsEuropeanLetter(characters[index - 1]) && IsEuropeanLetter(characters[index])
+        if (MayBePartedFrom(characters[index - 1], characters[index])
             && GapBetween(characters[index - 1], characters[index]) >= narrowestSpace)
             return index;
+    return 0;
+}
+
+// As in "98, 251", where the comma stands close to the first number. A 1 has white before it anyway.
+size_t FindGluedNumber(const CCharacters& characters, int xHeight)
+{
+    constexpr double NarrowestSpaceBeforeNumber = 0.4;
+    for (size_t index = 2; index < characters.size(); ++index) {
+        const CTextCharacter &left = characters[index - 2], &mark = characters[index - 1], &right = characters[index];
+        const int gap = GapBetween(mark, right);
+        if (IsAmong(mark.character, u",;") && IsDigit(left) && IsDigit(right) && right.character != u'1'
+            && gap >= NarrowestSpaceBeforeNumber * xHeight && gap > 2 * GapBetween(left, mark))
+            return index;
+    }
     return 0;
 }
 
@@ -121,21 +144,6 @@ size_t FindGluedComma(const CCharacters& characters, int xHeight)
         start = index;
     }
     return start;
-}
-
-void PartGluedWords(CWords& words, int xHeight)
-{
-    std::vector<int> gaps;
-    for (const CRecognizerTextWord& word : words)
-        AddLetterGaps(word, gaps);
-    const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        size_t start = FindGluedComma(CharactersOf(*word), xHeight);
-        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), narrowestSpace);
-        start = start > 0 ? start : FindGluedLetter(*word, xHeight);
-        if (start > 0)
-            word = PartWord(words, word, start);
-    }
 }
 
 int GapAfter(CWords::const_iterator word)
@@ -233,13 +241,28 @@ void RestoreSpacesBeforePercentSigns(CWords& words, int xHeight)
 
 } // namespace
 
+void PartGluedWords(CWords& words, int xHeight)
+{
+    std::vector<int> gaps;
+    for (const CRecognizerTextWord& word : words)
+        AddLetterGaps(word, gaps);
+    const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        size_t start = FindGluedComma(CharactersOf(*word), xHeight);
+        start = start > 0 ? start : FindGluedNumber(CharactersOf(*word), xHeight);
+        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), narrowestSpace);
+        start = start > 0 ? start : FindGluedLetter(*word, xHeight);
+        if (start > 0)
+            word = PartWord(words, word, start);
+    }
+}
+
 void SettleWordSpaces(CWords& words, int xHeight)
 {
     AttachLoneQuotes(words, xHeight);
     RestoreSpaces(words, xHeight);
     // Takes back the spaces behind the commas and points of a number.
     CloseUpPoints(words);
-    PartGluedWords(words, xHeight);
     AttachPlusSigns(words, xHeight);
     RestoreSpacesBeforePercentSigns(words, xHeight);
 }

@@ -6,6 +6,9 @@
 
 namespace Kestrel {
 
+// Parts what the library has drawn together, wherever there is room for a space.
+void PartGluedWords(CWords& words, int xHeight);
+
 void SettleWordSpaces(CWords& words, int xHeight);
 
 } // namespace Kestrel
