@@ -332,6 +332,10 @@ TEST_F(Pdf, AFractionAndAnIntegralStandInTheLineOfTheirFormula)
                                  + ShowAt(48, 40, "0", "/Plain 8 Tf") + ShowAt(58, 50, "f\\(x\\) dx");
     EXPECT_THAT(Read({ { { Show(0, Lesson) + fraction + integral } } }).output,
                 testing::EndsWith("v = path/time (1)\n\n∫01 f(x) dx\n"));
+
+    const std::string list = ShowAt(20, 100, "Most read") + "0.5 w 20 95 m 72 95 l S\n" + ShowAt(20, 84, "Our town")
+                             + ShowAt(85, 86, "Bridges", "/Plain 36 Tf");
+    EXPECT_EQ(Read({ { { list } } }).output, "Most read\nOur town\n\nBridges\n");
 }
 
 TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)

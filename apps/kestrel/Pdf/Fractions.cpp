@@ -62,6 +62,9 @@ void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
     constexpr double HighestNumerator = 0.8;
     constexpr double HighestDenominator = 0.35;
     constexpr double LowestDenominator = 1.2;
+    // Against the print of the line.
+    constexpr double SmallestPrint = 0.45;
+    constexpr double LargestPrint = 1.1;
     CPartsByBaseLine byBaseLine;
     double largest = 0;
     for (CLayerLine& part : parts) {
@@ -74,16 +77,17 @@ void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
             return gap >= 0 && gap < MaxGap * part.fontSize
                    && part.baseLine <= bar.bottom + LowestBaseLine * part.fontSize;
         };
-        const auto isWithin = [&](const CLayerLine& part) {
-            const int middle = (part.box.left + part.box.right) / 2;
-            return bar.left <= middle && middle < bar.right;
-        };
         const std::vector<CLayerLine*> beside =
             FindParts(byBaseLine, bar.bottom, bar.bottom + LowestBaseLine * largest, isBeside);
         if (beside.empty())
             continue;
         CLayerLine& line = **std::ranges::min_element(beside);
         const double em = line.fontSize;
+        const auto isWithin = [&](const CLayerLine& part) {
+            const int middle = (part.box.left + part.box.right) / 2;
+            return bar.left <= middle && middle < bar.right && part.fontSize >= SmallestPrint * em
+                   && part.fontSize <= LargestPrint * em;
+        };
         const auto numerator = FindParts(byBaseLine, bar.top - HighestNumerator * em, bar.top, isWithin);
         const auto denominator =
             FindParts(byBaseLine, bar.bottom + HighestDenominator * em, bar.bottom + LowestDenominator * em, isWithin);
