@@ -24,6 +24,14 @@ TEST(Typography, WhatLooksLikeAFigureIsOneInAColumnOfNumbers)
     EXPECT_EQ(Refine({ u"Клас     Група", u"12       З", u"11       П" }), u"Клас Група\n12 З\n11 П\n");
 }
 
+TEST(Typography, AnAmountGetsThePointThatItHasLostFromThoseItIsFlushWith)
+{
+    EXPECT_EQ(Refine({ u"Milk      12.50", u"Bread      7 00", u"Phone    7 00 31" }),
+              u"Milk 12.50\nBread 7.00\nPhone 7 00 31\n");
+    EXPECT_EQ(Refine({ u"Milch     12,50", u"Brot       7 00", u"Zimmer   7 12" }),
+              u"Milch 12,50\nBrot 7,00\nZimmer 7 12\n");
+}
+
 TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
 {
     const std::pair<std::u16string, std::u16string> cases[] = {

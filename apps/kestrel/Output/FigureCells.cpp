@@ -5,7 +5,9 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
+#include <span>
 #include <string_view>
 
 namespace Kestrel {
@@ -106,6 +108,46 @@ void WriteFigures(const CCell& cell)
     }
 }
 
+// The sign before the last two figures of an amount such as "12.50"; 0 if the cell holds none.
+char16_t FindDecimalSign(const CCell& cell)
+{
+    constexpr size_t Cents = 2;
+    const CCharacters& number = cell.first->Best().characters;
+    if (cell.first != cell.last || number.size() <= Cents + 1 || !IsDigit(number.front())
+        || !std::all_of(number.end() - Cents, number.end(), IsDigit))
+        return 0;
+    const char16_t sign = number[number.size() - Cents - 1].character;
+    return IsAmong(sign, u".,") ? sign : u'\0';
+}
+
+// Under "12.50" and flush with it, "7 00" has lost its point.
+void RestoreDecimalSign(const CCell& cell, std::span<const CCell> numbers)
+{
+    constexpr double WidestPoint = 1; // in heights of a figure
+    constexpr size_t Cents = 2;
+    if (std::next(cell.first) != cell.last)
+        return;
+    CCharacters& whole = CharactersOf(*cell.first);
+    const CCharacters& cents = CharactersOf(*cell.last);
+    const int height = cents.front().rect.Height();
+    const CRect gap(whole.back().rect.right, cents.front().rect.bottom - height / 4, cents.front().rect.left,
+                    cents.front().rect.bottom);
+    if (cents.size() != Cents || !std::ranges::all_of(whole, IsDigit) || !std::ranges::all_of(cents, IsDigit)
+        || gap.Width() > WidestPoint * height)
+        return;
+    const auto isFlushAmount = [&](const CCell& other) {
+        return FindDecimalSign(other) != 0 && 2 * std::abs(other.Right() - cell.Right()) <= height;
+    };
+    const auto amount = std::ranges::find_if(numbers, isFlushAmount);
+    if (amount == numbers.end())
+        return;
+    CTextCharacter point = whole.back();
+    point.character = FindDecimalSign(*amount);
+    point.rect = gap;
+    whole.push_back(std::move(point));
+    SetSpaceAfter(*cell.first, false);
+}
+
 } // namespace
 
 void RestoreFigureCells(CPageBlock& block)
@@ -128,6 +170,8 @@ void RestoreFigureCells(CPageBlock& block)
         if (numberCount >= EnoughNumbers && numberCount > std::ranges::count_if(others, isInColumn))
             WriteFigures(cell);
     }
+    for (const CCell& cell : numbers)
+        RestoreDecimalSign(cell, numbers);
 }
 
 } // namespace Kestrel
