@@ -832,6 +832,20 @@ TEST_F(Layout, KeepsLinesInWhichMostLettersHaveATail)
                             { 60, 300 }, { .pointSize = 10 }, "FreeSansOblique.otf"));
 }
 
+TEST_F(Layout, GivesTheAccentsOfCapitalsToTheirLine)
+{
+    constexpr std::u32string_view Names = U"no one here was\nÍñigo, Óscar y Álvaro en Ávila\nor so";
+    const auto countInk = [](const CScanLine& line) { return line.ink.size(); };
+    for (const float lineSpacing : { 3.F, 1.95F }) { // the tighter accents are as near to the line above
+        SCOPED_TRACE(lineSpacing);
+        pixClearAll(page.get());
+        Print(Names, { 100, 100 }, { .pointSize = 22, .lineSpacing = lineSpacing }, "Caladea-Regular.ttf");
+        const std::vector<CScanBlock> blocks = FindBlocks(CScan(page.get(), Lettering::Cased), {});
+        ASSERT_EQ(blocks.size(), 1U);
+        EXPECT_THAT(blocks[0], ElementsAre(ResultOf(countInk, 12), ResultOf(countInk, 32), ResultOf(countInk, 4)));
+    }
+}
+
 TEST_F(Layout, JoinsALooseSerifToItsLetterButNoHyphen)
 {
     const CRenderedLine line = Print(U"The old well now", { 100, 100 }).front();

@@ -165,17 +165,47 @@ void ShareBetweenLines(const CBlob& blob, std::span<CScanLine* const> crossed)
     }
 }
 
-// Whether ink of the line lies right above or below the blob.
-bool IsNextToInk(const CBlob& blob, const CScanLine& line)
+// All ink, from the left.
+class CNeighbours {
+public:
+    explicit CNeighbours(CBlobList blobs) : blobs_(std::move(blobs)) {}
+
+    // Whether a mark between two lines is nearer to what stands below it than to what stands above.
+    bool IsAccent(const CBlob& mark, double xHeight) const
+    {
+        const CRect& box = mark.scanBox;
+        int above = box.Height() + int(xHeight);
+        int below = above;
+        const auto first = std::ranges::lower_bound(blobs_, box.left - int(WidestLetter * xHeight), {}, LeftOf);
+        for (auto next = first; next != blobs_.end() && LeftOf(*next) < box.right; ++next) {
+            const CRect& other = (*next)->scanBox;
+            if (other.right <= box.left || *next == &mark)
+                continue;
+            if (other.bottom <= box.top)
+                above = std::min(above, box.top - other.bottom);
+            else if (other.top + 1 >= box.bottom)
+                below = std::min(below, other.top - box.bottom);
+        }
+        return below < above;
+    }
+
+private:
+    static constexpr double WidestLetter = 2.5;
+    CBlobList blobs_;
+
+    static int LeftOf(const CBlob* blob) { return blob->scanBox.left; }
+};
+
+// In tight print, the accent of a capital and the tone over a Thai vowel are as near to the line above.
+bool IsAccentOfNextLine(const CBlob& blob, const CScanLine& line, const CScanLine& next, const CNeighbours& neighbours)
 {
-    constexpr double Reach = 0.15;
-    const int reach = std::max(1, int(std::lround(Reach * line.xHeight)));
-    const CRect surroundings = blob.scanBox.Inflated(0, reach);
-    return std::ranges::any_of(line.ink, [&](const CBlob& other) { return other.scanBox.Intersects(surroundings); });
+    const bool hasAccents = line.lettering == Lettering::Cased || line.lettering == Lettering::Stacked;
+    return hasAccents && next.row > line.row && CElevation(blob, line).high < 0 && CElevation(blob, next).low > 1
+           && neighbours.IsAccent(blob, line.xHeight);
 }
 
 // Whether the blob has found its place, or has none whatever the lines still grow by.
-bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
+bool Place(const CBlob& blob, std::span<CScanLine* const> lines, const CNeighbours& neighbours)
 {
     std::vector<CScanLine*> crossed;
     CScanLine* nearest = nullptr;
@@ -190,15 +220,16 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
             crossed.push_back(line);
         const CMarkZone zone = GetMarkZone(line->lettering);
         // Marks above a line are far more common than marks below one, but a comma begins within its line.
-        // In a narrow setting, a tone over a vowel is as near to the line above.
-        const bool isOnLetter = line->lettering == Lettering::Stacked && IsNextToInk(blob, *line);
-        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart - isOnLetter
+        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart
                                 - (Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0 ? 0.5 : 0);
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
             nearestDistance = distance;
         }
     }
+    for (CScanLine* line : lines)
+        if (nearest != nullptr && FitsLine(blob, *line) && IsAccentOfNextLine(blob, *nearest, *line, neighbours))
+            nearest = line;
     std::ranges::stable_sort(crossed, {}, &CScanLine::row);
     const bool spansLines = crossed.size() > 1 && crossed.back()->row - crossed.front()->row > crossed.front()->xHeight;
     if (!spansLines) {
@@ -215,7 +246,7 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines)
 }
 
 // Places blobs in their order, looking only at the lines that come near their rows.
-void PlaceAll(CBlobList& blobs, std::span<CScanLine* const> lines)
+void PlaceAll(CBlobList& blobs, std::span<CScanLine* const> lines, const CNeighbours& neighbours)
 {
     std::vector<CScanLine*> near;
     std::erase_if(blobs, [&](const CBlob* blob) {
@@ -223,7 +254,7 @@ void PlaceAll(CBlobList& blobs, std::span<CScanLine* const> lines)
         std::ranges::copy_if(lines, std::back_inserter(near), [&](const CScanLine* line) {
             return blob->box.bottom > line->row - 4 * line->xHeight && blob->box.top < line->row + 3 * line->xHeight;
         });
-        return near.empty() || Place(*blob, near);
+        return near.empty() || Place(*blob, near, neighbours);
     });
 }
 
@@ -237,9 +268,10 @@ void ShareInk(std::span<const CBlob> blobs, std::span<CScanLine* const> lines)
     // Lines grow mark by mark, as in "end . . ." and in an opening quote before a dash: first rightwards, then
     // leftwards.
     std::ranges::stable_sort(homeless, {}, [](const CBlob* blob) { return blob->scanBox.left; });
-    PlaceAll(homeless, lines);
+    const CNeighbours neighbours(homeless);
+    PlaceAll(homeless, lines, neighbours);
     std::ranges::reverse(homeless);
-    PlaceAll(homeless, lines);
+    PlaceAll(homeless, lines, neighbours);
 }
 
 } // namespace Kestrel

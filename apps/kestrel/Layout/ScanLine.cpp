@@ -189,6 +189,24 @@ bool IsFarCell(const CChain& row, const CChain& line)
     return row.Count() > 1 && row.BodyHeight() > 0.85 * line.BodyHeight() && StandsApart(row, line);
 }
 
+// Several accented capitals have a row of marks above them.
+bool AreAccents(const CChain& row, const CChain& line)
+{
+    const auto standsOnLetter = [&](const CBlob* mark) {
+        return std::ranges::any_of(line.letters, [&](const CBlob* letter) {
+            return Overlap(letter->box.left, letter->box.right, mark->box.left, mark->box.right) > 0
+                   && 5 * std::abs(letter->box.top - mark->box.bottom) < 2 * line.BodyHeight();
+        });
+    };
+    // Small print above a headline has more letters than what it stands on.
+    const auto isUnderRow = [&](const CBlob* letter) {
+        return Overlap(letter->box.left, letter->box.right, row.box.left, row.box.right) > 0;
+    };
+    return 2 * row.BodyHeight() < line.BodyHeight()
+           && 2 * row.Count() <= std::ranges::count_if(line.letters, isUnderRow)
+           && std::ranges::all_of(row.letters, standsOnLetter);
+}
+
 // Whether the row is no line of its own beside the larger one, but a part of it or dirt.
 bool IsStray(const CChain& row, const CChain& line, int letterSize)
 {
@@ -202,7 +220,7 @@ bool IsStray(const CChain& row, const CChain& line, int letterSize)
     const bool isSqueezedIn = std::abs(row.bodyBottom - line.bodyBottom) < leastPitch
                               && Overlap(row.box.left, row.box.right, line.box.left, line.box.right) > 0;
     return (shared > 0.5 * row.BodyHeight() && !isSmallPrint && !IsLineOfItsOwn(row, line, letterSize))
-           || (isSqueezedIn && !IsEvidentText(row));
+           || (isSqueezedIn && !IsEvidentText(row)) || AreAccents(row, line);
 }
 
 // Quotes, commas, raised figures and broken letters start rows of their own inside a line.
