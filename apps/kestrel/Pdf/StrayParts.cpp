@@ -6,6 +6,7 @@
 namespace Kestrel {
 namespace {
 
+// In letters. Longer lines are text.
 constexpr size_t LongestPart = 24;
 
 bool HasLetters(const CLayerLine& line)
@@ -28,7 +29,7 @@ bool IsLabel(const CLayerLine& line)
     return line.glyphs.back().character->code == u':';
 }
 
-// In ems.
+// In ems, as all distances here.
 constexpr double MaxPitchOfStack = 2.5;
 constexpr double MaxPitchOfText = 1.6;
 
@@ -99,6 +100,7 @@ public:
     }
 
 private:
+    // Whether the part is a label or a number before the line.
     bool MayBegin(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
         constexpr double MaxGap = 1.2;
@@ -111,6 +113,7 @@ private:
         return (isNumber || stack.areLabels) && IsInText(line);
     }
 
+    // Whether the part is an amount or a remark after the line.
     bool MayEnd(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
         return &part < &line && IsInText(line)
@@ -138,6 +141,7 @@ private:
         });
     }
 
+    // Whether the line belongs to a paragraph that ends before the part.
     bool IsInMargin(const CLayerLine& part, const CLayerLine& line) const
     {
         const bool runsUnder = HasNeighbour(
