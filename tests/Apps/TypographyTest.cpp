@@ -255,6 +255,21 @@ TEST(Typography, AnUnclosedBracketIsTheLetterCUnlessItsOtherHalfMayStandOnTheNex
     EXPECT_EQ(bracket.character, u'〔');
 }
 
+TEST(Typography, ADotAtMidHeightJoinsKoreanWords)
+{
+    CPageBlock block = Block({ u"· 시. 군.구 3.1절 3.5배" });
+    std::vector<CTextCharacter*> dots;
+    for (CRecognizerTextWord& word : block.text.lines.front().words)
+        for (CTextCharacter& character : CharactersOf(word))
+            if (character.character == u'.')
+                dots.push_back(&character);
+    for (CTextCharacter* dot : dots)
+        dot->rect = { dot->rect.left + 4, 4, dot->rect.left + 6, 6 };
+    dots.back()->rect = dots.back()->rect.Shifted(0, 4);
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"· 시·군·구 3·1절 3.5배\n");
+}
+
 TEST(Typography, ADotAtMidHeightEndsAGreekClause)
 {
     CPageBlock block = Block({ u"ναι- όχι." });

@@ -37,6 +37,8 @@ public:
     char16_t GetForm(bool isColumn, bool isJapanese) const
     {
         const char16_t read = mark_.character;
+        if (!isColumn && !isJapanese && JoinsHangul())
+            return u'·';
         const bool isInNumber = IsDigit(before_) && IsDigit(after_);
         if ((IsHangul(before_.character) || isInNumber) && Narrow(read) != read)
             return Narrow(read);
@@ -71,6 +73,16 @@ private:
     bool HasSquare() const { return WhiteBefore() + ToSize(mark_.rect.Width()) + WhiteAfter() > 0.75; }
     bool HasTail() const { return 6 * mark_.rect.Height() > 7 * mark_.rect.Width(); }
     bool IsAmongKana() const { return IsKana(before_.character) || IsKana(after_.character); }
+
+    // As in 시·군·구 or 3·1절, where the library knows no mark but a full stop.
+    bool JoinsHangul() const
+    {
+        if (IsDigit(before_) && IsDigit(after_))
+            return IsAmong(mark_.character, u".•") && IsMiddleDot();
+        const bool goesOn = IsHangul(after_.character) || IsDigit(after_) || after_.character == 0;
+        return IsAmong(mark_.character, u".•-,。°") && goesOn && IsMiddleDot()
+               && (IsHangul(before_.character) || (IsDigit(before_) && IsHangul(after_.character)));
+    }
 
     std::optional<char16_t> FindDot(bool isColumn, bool isJapanese) const
     {

@@ -111,6 +111,13 @@ std::optional<bool> FindSpace(std::span<CTextCharacter* const> characters, int i
 {
     const CTextCharacter& last = *characters[index - 1];
     const CTextCharacter& first = *characters[index];
+    // At the beginning of a line it marks an item of a list.
+    const auto joinsHangul = [&](int place) {
+        return place > 0 && characters[place]->character == u'·'
+               && (IsHangul(characters[place - 1]->character) || IsDigit(*characters[place - 1]));
+    };
+    if ((joinsHangul(index - 1) || joinsHangul(index)) && !AreCellsApart(last, first, size))
+        return false;
     const bool areEuropean = std::max(last.character, first.character) < 0x80;
     if (const std::optional<bool> hasSpace = areEuropean ? FindEuropeanSpace(characters, index, size) : std::nullopt)
         return hasSpace;
