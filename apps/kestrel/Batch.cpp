@@ -188,6 +188,8 @@ private:
         if (script_.lettering == Lettering::Ideographic)
             layout.CheckIdeographs();
         layout.CheckBarredSigns();
+        if (script_.lettering == Lettering::Joined)
+            layout.CheckArabicDots();
         CheckTrust(page, layout);
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());

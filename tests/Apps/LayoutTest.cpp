@@ -1,3 +1,4 @@
+#include "Layout/ArabicDots.h"
 #include "Layout/InkSharing.h"
 #include "Layout/PageLayout.h"
 #include "Layout/Panels.h"
@@ -465,6 +466,31 @@ TEST(InkSharing, GivesAThaiToneToTheVowelUnderIt)
     ShareInk(ink, std::array{ &lines[0], &lines[1] });
     EXPECT_EQ(lines[0].ink.size(), 20);
     EXPECT_EQ(lines[1].ink.size(), 22);
+}
+
+TEST(ArabicDots, AreTwoWhereTheyRanTogether)
+{
+    constexpr int XHeight = 20;
+    for (const auto& [width, expected] : { std::pair(5, u'ب'), std::pair(11, u'ي') }) {
+        std::vector<CBlob> ink;
+        for (const CRect& box :
+             { CRect(100, 80, 112, 100), CRect(114, 80, 126, 100), CRect(115, 104, 115 + width, 109) }) {
+            const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
+            pixSetAll(pixels.get());
+            ink.push_back(MakeBlob(pixels, { box.left, box.top }));
+        }
+        const CBaseCurve base({ &ink[0], &ink[1] }, 0);
+        const CStraightBlock straight({ { .base = base, .xHeight = XHeight, .ink = ink } }, 300);
+        CPageBlock block = straight.Block();
+        CRecognizerTextWordVariant& word = block.text.lines.emplace_back().words.emplace_back().variants.emplace_back();
+        word.height = XHeight;
+        const int shift = FindBlobs(straight.CutOut({ 0, 0, 200, 200 })).front().scanBox.left - 100;
+        const int baseLine = block.lines.front().baseLine;
+        for (const CRect& letter : { CRect(100, 80, 112, 100), CRect(114, 80, 126, 109) })
+            word.characters.push_back({ u'ب', letter.Shifted(shift, baseLine - 100) });
+        CheckArabicDots(block, straight);
+        EXPECT_EQ(word.characters.back().character, expected);
+    }
 }
 
 TEST_F(Layout, TakesNoUnderlinedWordForAPanel)

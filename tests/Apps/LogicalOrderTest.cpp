@@ -72,11 +72,11 @@ TEST(LogicalOrder, ArabicLettersAreToldByTheWhiteBesideThem)
 {
     const std::tuple<std::u16string, size_t, std::u16string> cases[] = {
         // The white stands on the left of this letter, as printed.
-        { u"رسلل", 3, u"السر" },    // an article, not two lams
-        { u"كلن", 2, u"ذلك" },      // a thal joins no letter
-        { u"كلن", 0, u"نلك" },      // a noon joins the next
-        { u"رفاسب.", 0, u"يسافر" }, // one of the dots of the yeh
-        { u"ىرت_م", 0, u"مسترى" },  // a seen without teeth
+        { u"رسلل", 3, u"السر" },                               // an article, not two lams
+        { u"كلن", 2, u"ذلك" },                                 // a thal joins no letter
+        { u"كلن", 0, u"نلك" },                                 // a noon joins the next
+        { u"رفاسب.", 0, u"يسافر" },                            // one of the dots of the yeh
+        { u"رفاسي.", 0, u"يسافر" }, { u"ىرت_م", 0, u"مسترى" }, // a seen without teeth
     };
     for (const auto& [printed, parted, expected] : cases) {
         CPageBlock block = Block({ printed });

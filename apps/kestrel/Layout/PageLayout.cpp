@@ -1,5 +1,6 @@
 #include "Layout/PageLayout.h"
 
+#include "Layout/ArabicDots.h"
 #include "Layout/BarredSigns.h"
 #include "Layout/Ideographs/CurrencySigns.h"
 #include "Layout/Ideographs/HangulVowels.h"
@@ -196,6 +197,12 @@ void CPageLayout::CheckBarredSigns()
 {
     for (size_t block = 0; block < blocks_.size(); ++block)
         Kestrel::CheckBarredSigns(blocks_[block], sources_[block].straight);
+}
+
+void CPageLayout::CheckArabicDots()
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        Kestrel::CheckArabicDots(blocks_[block], sources_[block].straight);
 }
 
 // A picture beside the text lends its grain to the ends of the lines. What lies on it must read well.

@@ -31,6 +31,8 @@ public:
     void CheckIdeographs();
     // After recognition: tells ± from + and the like.
     void CheckBarredSigns();
+    // The same for the dots of Arabic letters.
+    void CheckArabicDots();
 
 private:
     struct CSource {

@@ -7,11 +7,6 @@
 namespace Kestrel {
 namespace {
 
-bool IsArabicLetter(const CTextCharacter& character)
-{
-    return u_charDirection(character.character) == U_RIGHT_TO_LEFT_ARABIC;
-}
-
 // A lam and a noon join the next letter, which stands on their left. An alef and a thal look like them and do not.
 void RestoreUnjoinedLetters(CCharacters& characters, int xHeight)
 {
@@ -45,7 +40,7 @@ void RestoreDots(CCharacters& characters)
     const CTextCharacter& mark = characters.back();
     CTextCharacter& letter = characters[characters.size() - 2];
     for (const auto& row : Teeth)
-        if (letter.character == row.tooth && IsAmong(mark.character, row.marks)) {
+        if ((letter.character == row.tooth || letter.character == row.letter) && IsAmong(mark.character, row.marks)) {
             letter.character = row.letter;
             letter.rect |= mark.rect;
             characters.pop_back();

@@ -2,8 +2,6 @@
 
 #include "Output/TextParts.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <numeric>
 #include <optional>
@@ -11,11 +9,6 @@
 
 namespace Kestrel {
 namespace {
-
-bool IsArabicLetter(const CTextCharacter& character)
-{
-    return u_charDirection(character.character) == U_RIGHT_TO_LEFT_ARABIC;
-}
 
 // The widest white between the letters of an Arabic word, many of which do not join. The gaps are sorted. None if the
 // line does not show which gaps are spaces.

@@ -330,8 +330,9 @@ void TellCommas(CWords& words, int xHeight, double leastDepth)
     constexpr double LeastSlimness = 1.2;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        if (characters.size() == 1)
-            continue; // without a letter that shows the base line
+        // Without a letter that shows the base line. That of Arabic is no measure, and its commas are others.
+        if (characters.size() == 1 || std::ranges::any_of(characters, IsArabicLetter))
+            continue;
         for (CTextCharacter& mark : characters) {
             if (!IsAmong(mark.character, u".:") || MeasureDepth(word, mark, xHeight) <= leastDepth)
                 continue;

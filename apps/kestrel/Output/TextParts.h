@@ -63,6 +63,11 @@ inline bool IsEuropeanLetter(const CTextCharacter& character)
     return character.character < u'\u0530' && u_isalpha(character.character);
 }
 
+inline bool IsArabicLetter(const CTextCharacter& character)
+{
+    return u_charDirection(character.character) == U_RIGHT_TO_LEFT_ARABIC;
+}
+
 inline bool IsSmallLetter(const CTextCharacter& character)
 {
     return character.character >= u'a' && character.character <= u'z';
