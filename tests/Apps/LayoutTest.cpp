@@ -7,6 +7,7 @@
 #include "Layout/Rulings.h"
 #include "Layout/ScanBlocks.h"
 #include "Layout/StraightBlock.h"
+#include "Layout/ToneMarks.h"
 #include "Layout/UnusualPrint.h"
 #include "Rendering/RenderedText.h"
 
@@ -414,6 +415,25 @@ TEST_F(Layout, MovesAnUnderlineWithTheWordsAboveIt)
     const int baseLine = block.Block().lines.at(0).baseLine;
     EXPECT_EQ(CountInk(block.CutOut({ 0, baseLine + 2, 1900, baseLine + 4 })), 0);
     EXPECT_GT(CountInk(block.CutOut({ 0, baseLine + 4, 1900, baseLine + 10 })), 2 * line.box.Width());
+}
+
+TEST(ToneMarks, MoveOverTheirLetterTogether)
+{
+    constexpr int XHeight = 20;
+    const auto makeBlob = [](CRect box) {
+        const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
+        pixSetAll(pixels.get());
+        return MakeBlob(pixels, { box.left, box.top });
+    };
+    const std::vector<CBlob> letters{ makeBlob({ 100, 100, 118, 120 }), makeBlob({ 125, 100, 129, 120 }) };
+    CScanLine line{ .base = CBaseCurve({ &letters[0], &letters[1] }, 0), .xHeight = XHeight, .ink = letters };
+    // The circumflex and the acute of an "ế", and the dot of an i.
+    for (const CRect& mark : { CRect(103, 92, 115, 97), CRect(114, 86, 121, 93), CRect(126, 90, 131, 94) })
+        line.ink.push_back(makeBlob(mark));
+    MoveMarksOverLetters(line);
+    EXPECT_EQ(line.ink[2].scanBox.left, 100);
+    EXPECT_EQ(line.ink[3].scanBox.right, 118);
+    EXPECT_EQ(line.ink[4].scanBox.left, 126);
 }
 
 // As where a panel ends in a line that is not level.

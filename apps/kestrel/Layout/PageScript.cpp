@@ -41,7 +41,10 @@ CPageScript ChoosePageScript(const CRecognizerParams& params)
     for (const auto& [letter, lettering] : FirstLetters)
         if (has(lettering))
             return { .lettering = lettering, .isRightToLeft = text.isRightToLeft, .closesUpLetters = false };
-    return { .closesUpLetters = isOrdinaryPrint };
+    const auto hasTones = [](const CRecognitionLanguage& language) {
+        return language.letters.find(u'ế') != std::u16string::npos;
+    };
+    return { .closesUpLetters = isOrdinaryPrint, .hasTones = std::ranges::any_of(text.languages, hasTones) };
 }
 
 CRecognizerParams WithoutIdeographs(CRecognizerParams params)

@@ -24,6 +24,8 @@ struct CPageScript {
     bool isRightToLeft = false;
     // Wide-set letters are closed up in ordinary print. For the special kinds the recognizer knows the pitch.
     bool closesUpLetters = true;
+    // Over a Vietnamese letter, a tone may stand beside another mark.
+    bool hasTones = false;
     // Small kana may stand beside the characters.
     bool hasFurigana = false;
     // Lines without an ideograph are laid out as European ones, in blocks of their own.

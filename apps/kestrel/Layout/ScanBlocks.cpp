@@ -10,6 +10,7 @@
 #include "Layout/Median.h"
 #include "Layout/Spacing.h"
 #include "Layout/TextChains.h"
+#include "Layout/ToneMarks.h"
 #include "Layout/TouchingLetters.h"
 
 #include <cmath>
@@ -118,6 +119,8 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
     for (std::vector<CScanLine>& column : columns) {
         if (!column.empty() && column.front().lettering != Lettering::Ideographic)
             CleanLines(column, scan.gray, scan.threshold);
+        if (script.hasTones)
+            std::ranges::for_each(column, MoveMarksOverLetters);
         AddBlocks(std::move(column), blocks);
     }
     if (script.closesUpLetters)
