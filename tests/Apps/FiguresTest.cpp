@@ -54,6 +54,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "5.20 and 599•29", "5.20 and 599.29" },
         { "at 4°4 or 52°30'", "at 404 or 52°30'" },
         { "Hi\" Road", "Hill Road" },
+        { "από Ο έως 1Ο", "από 0 έως 10" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
     };
     for (const auto& [read, refined] : cases)

@@ -137,10 +137,11 @@ TEST_F(Program, ADotBelowGoesWithItsOwnLineHoweverTightTheyStand)
 
 TEST_F(Program, TellsTheCaseOfVietnameseLettersByTheirHeight)
 {
-    const std::u32string_view text = U"Các vị có xe sẽ sang sông.\nỦy ban xem sách, v.v.";
+    const std::u32string_view text = U"Các vị có xe sẽ sang sông.\nỦy ban xem sách, v.v.\nBên hồ, ở Đồng Hới.";
     DumpImage(RenderText(CTypeface("GentiumBookPlus-Regular.ttf"), text, { .margin = 60 }, TypicalScan(1)).image,
               folder / "page.pbm");
-    EXPECT_EQ(Shell("kestrel page.pbm -l vi").output, "Các vị có xe sẽ sang sông.\nỦy ban xem sách, v.v.\n");
+    EXPECT_EQ(Shell("kestrel page.pbm -l vi").output,
+              "Các vị có xe sẽ sang sông.\nỦy ban xem sách, v.v.\nBên hồ, ở Đồng Hới.\n");
 }
 
 TEST_F(Program, ReadsBilevelPrintWhoseHairlinesHaveBroken)

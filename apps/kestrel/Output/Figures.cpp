@@ -124,6 +124,19 @@ void TellSmallNoughts(CWords& words)
     }
 }
 
+// A capital Omicron or Cyrillic O is rounder than a zero, which passes for one where it stands alone or after a figure.
+void TellZeros(CWords& words)
+{
+    const auto isLetter = [](const CTextCharacter& sign) { return u_isalpha(sign.character) != 0; };
+    for (CRecognizerTextWord& word : words) {
+        if (std::ranges::count_if(CharactersOf(word), isLetter) != 1)
+            continue;
+        CTextCharacter& letter = *std::ranges::find_if(CharactersOf(word), isLetter);
+        if (IsAmong(letter.character, u"\u039F\u041E") && 4 * letter.rect.Width() < 3 * letter.rect.Height())
+            letter.character = u'0';
+    }
+}
+
 // The zero of Thai is a ring as well, but a number has figures of one kind. The library may take it for several words.
 void TellThaiZeros(CWords& words)
 {
@@ -188,6 +201,7 @@ void TellFigures(CWords& words, int xHeight)
     TellThousands(words);
     TellLoneFigures(words, xHeight);
     TellSmallNoughts(words);
+    TellZeros(words);
     TellThaiZeros(words);
 }
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <span>
 
 namespace Kestrel {
 namespace {
@@ -19,43 +20,79 @@ std::u16string Decompose(char16_t character)
                                          : std::u16string(1, character);
 }
 
+struct CMarkCounts {
+    int dots = 0; // below the letter
+    int horns = 0;
+    int above = 0;
+
+    explicit CMarkCounts(std::u16string_view marks)
+        : dots(int(std::ranges::count(marks, u'\u0323'))),
+          horns(int(std::ranges::count(marks, u'\u031B'))),
+          above(int(marks.size()) - dots - horns)
+    {
+    }
+};
+
 // The height from which a letter with these marks is a capital, in heights of the small letters.
 double GetLowestCapital(std::u16string_view marks)
 {
-    constexpr char16_t Horn = u'\u031B';
-    constexpr char16_t DotBelow = u'\u0323';
-    const auto dots = std::ranges::count(marks, DotBelow);
-    const auto horns = std::ranges::count(marks, Horn);
-    const bool hasMarkAbove = std::ssize(marks) > dots + horns;
-    return (hasMarkAbove ? 1.68 : horns > 0 ? 1.29 : LowestCapital) + 0.32 * double(dots);
+    const CMarkCounts counts(marks);
+    return (counts.above > 0 ? 1.68 : counts.horns > 0 ? 1.29 : LowestCapital) + 0.32 * counts.dots;
+}
+
+// As an o is, with or without marks.
+bool IsAlikeInBothCases(const CTextCharacter& letter)
+{
+    return IsAmong(char16_t(u_tolower(Decompose(letter.character).front())), u"cosuvwxz");
+}
+
+// In words such as "Hồ" and "Đồng". Faces differ less in the height of marked capitals above others than in that above
+// small letters.
+void TellCasesBesideCapital(CCharacters& characters)
+{
+    const CTextCharacter& capital = characters.front();
+    const auto isSure = [](const CTextCharacter& letter) {
+        return u_isalpha(letter.character) && !IsAlikeInBothCases(letter);
+    };
+    const std::span others = std::span(characters).subspan(1);
+    if (!isSure(capital) || !u_isupper(capital.character) || Decompose(capital.character).size() > 1
+        || std::ranges::any_of(others, [&](auto& letter) { return isSure(letter) && u_isupper(letter.character); }))
+        return;
+    const bool hasSmallLetter = std::ranges::any_of(others, isSure);
+    for (CTextCharacter& letter : others) {
+        const std::u16string parts = Decompose(letter.character);
+        if (!IsAlikeInBothCases(letter) || parts.size() == 1)
+            continue;
+        const CMarkCounts marks(std::u16string_view(parts).substr(1));
+        const double lowestCapital = (marks.above > 1 ? 1.3 : marks.above > 0 ? 1.2 : 0.98) + 0.25 * marks.dots;
+        const bool isCapital = !hasSmallLetter && letter.rect.Height() >= lowestCapital * capital.rect.Height();
+        letter.character = char16_t(isCapital ? u_toupper(letter.character) : u_tolower(letter.character));
+    }
 }
 
 // The library reads Vietnamese without regard to the heights of letters, and nothing else tells the case of these.
 void TellVietnameseCases(CWords& words, int xHeight)
 {
-    constexpr std::u16string_view AlikeInBothCases = u"cosuvwxz";
     for (CRecognizerTextWord& word : words) {
         if (word.Best().languageName != u"Vietnamese")
             continue;
         CCharacters& characters = CharactersOf(word);
-        const auto isAlike = [&](const CTextCharacter& letter) {
-            return IsAmong(char16_t(u_tolower(Decompose(letter.character).front())), AlikeInBothCases);
-        };
         // The height of a line without small letters may be that of its capitals.
         const bool hasSureCapital = std::ranges::any_of(characters, [&](const CTextCharacter& letter) {
-            return IsLetter(letter) && std::isupper(letter.character) && !isAlike(letter);
+            return IsLetter(letter) && std::isupper(letter.character) && !IsAlikeInBothCases(letter);
         });
         bool followsSmallLetter = false;
         for (CTextCharacter& letter : characters) {
             const std::u16string parts = Decompose(letter.character);
             const bool isTall =
                 letter.rect.Height() >= GetLowestCapital(std::u16string_view(parts).substr(1)) * xHeight;
-            if (isAlike(letter) && isTall && !followsSmallLetter)
+            if (IsAlikeInBothCases(letter) && isTall && !followsSmallLetter)
                 letter.character = char16_t(u_toupper(letter.character));
-            else if (isAlike(letter) && !isTall && !hasSureCapital)
+            else if (IsAlikeInBothCases(letter) && !isTall && !hasSureCapital)
                 letter.character = char16_t(u_tolower(letter.character));
             followsSmallLetter = u_islower(letter.character);
         }
+        TellCasesBesideCapital(characters);
     }
 }
 
@@ -68,10 +105,13 @@ void TellUkrainianCapitals(CWords& words, int xHeight)
         double lowestCapital;
     } Rows[] = { { u'ї', u'Ї', 1.5 }, { u'ґ', u'Ґ', 1.45 } };
     for (CRecognizerTextWord& word : words) {
-        CTextCharacter& first = CharactersOf(word).front();
+        CCharacters& characters = CharactersOf(word);
+        const auto first =
+            std::ranges::find_if(characters, [](const CTextCharacter& sign) { return u_isalpha(sign.character); });
         for (const auto& row : Rows)
-            if (first.character == row.letter && first.rect.Height() >= row.lowestCapital * xHeight)
-                first.character = row.capital;
+            if (first != characters.end() && first->character == row.letter
+                && first->rect.Height() >= row.lowestCapital * xHeight)
+                first->character = row.capital;
     }
 }
 
