@@ -196,12 +196,20 @@ private:
     static int LeftOf(const CBlob* blob) { return blob->scanBox.left; }
 };
 
-// In tight print, the accent of a capital and the tone over a Thai vowel are as near to the line above.
+// In tight print, the accent of a capital is as near to the line above.
 bool IsAccentOfNextLine(const CBlob& blob, const CScanLine& line, const CScanLine& next, const CNeighbours& neighbours)
 {
-    const bool hasAccents = line.lettering == Lettering::Cased || line.lettering == Lettering::Stacked;
-    return hasAccents && next.row > line.row && CElevation(blob, line).high < 0 && CElevation(blob, next).low > 1
-           && neighbours.IsAccent(blob, line.xHeight);
+    return line.lettering == Lettering::Cased && next.row > line.row && CElevation(blob, line).high < 0
+           && CElevation(blob, next).low > 1 && neighbours.IsAccent(blob, line.xHeight);
+}
+
+// Whether ink of the line lies right above or below the blob.
+bool IsNextToInk(const CBlob& blob, const CScanLine& line)
+{
+    constexpr double Reach = 0.15;
+    const int reach = std::max(1, int(std::lround(Reach * line.xHeight)));
+    const CRect surroundings = blob.scanBox.Inflated(0, reach);
+    return std::ranges::any_of(line.ink, [&](const CBlob& other) { return other.scanBox.Intersects(surroundings); });
 }
 
 // Whether the blob has found its place, or has none whatever the lines still grow by.
@@ -220,7 +228,9 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines, const CNeighbou
             crossed.push_back(line);
         const CMarkZone zone = GetMarkZone(line->lettering);
         // Marks above a line are far more common than marks below one, but a comma begins within its line.
-        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart
+        // A Thai tone belongs to the vowel that it stands on, and that to its consonant.
+        const bool isOnLetter = line->lettering == Lettering::Stacked && IsNextToInk(blob, *line);
+        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart - isOnLetter
                                 - (Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0 ? 0.5 : 0);
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
