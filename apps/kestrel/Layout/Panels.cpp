@@ -50,6 +50,14 @@ int FindShade(const CPix& gray, const CPix& mask, double share)
     return int(shade);
 }
 
+bool IsPlain(const CPix& gray)
+{
+    l_int32 darkest = 0, lightest = 0;
+    pixGetExtremeValue(gray.get(), 1, L_SELECT_MIN, nullptr, nullptr, nullptr, &darkest);
+    pixGetExtremeValue(gray.get(), 1, L_SELECT_MAX, nullptr, nullptr, nullptr, &lightest);
+    return darkest == lightest;
+}
+
 // The shade at which a panel begins, for each part of the page: with the light of a lamp or a window, the paper on the
 // far side is as dark as a panel on the near one.
 CPix MapLightestGround(const CPix& coarse, int paper)
@@ -71,12 +79,16 @@ CPix MapLightestGround(const CPix& coarse, int paper)
             pixSetInRectArbitrary(map.get(), &box, l_uint32(LightestGround * localPaper));
         }
     }
-    return Own(pixBlockconvGray(map.get(), nullptr, width / 2, height / 2));
+    return IsPlain(map) ? map : Own(pixBlockconvGray(map.get(), nullptr, width / 2, height / 2));
 }
 
+// Most pages are lit evenly, and have one such shade.
 CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
 {
-    return Own(pixVarThresholdToBinary(gray.get(), lightestGround.get()));
+    if (IsPlain(lightestGround))
+        return Binarize(gray, ShadeAt(lightestGround, 0, 0));
+    const CPix fine = Own(pixScaleBySamplingToSize(lightestGround.get(), WidthOf(gray), HeightOf(gray)));
+    return Own(pixVarThresholdToBinary(gray.get(), fine.get()));
 }
 
 // The panel with its print. There is none if the piece is a letter, a frame, or a desk with a sheet of paper on it.
@@ -210,13 +222,14 @@ CPix FlattenPanels(const CPix& gray)
     if (CountInk(Open(FindDarkAreas(coarse, lightestGround), 3, 3)) == 0)
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
-    const CPix fineMap = Own(pixScaleToSize(lightestGround.get(), WidthOf(gray), HeightOf(gray)));
-    const CPix dark = FindDarkAreas(gray, fineMap);
+    const CPix dark = FindDarkAreas(gray, lightestGround);
+    const auto paperAround = [&](const CRect& box) {
+        const int x = int((box.left + box.right) / 2 * Reduction), y = int((box.top + box.bottom) / 2 * Reduction);
+        return int(ShadeAt(lightestGround, x, y) / LightestGround);
+    };
     for (const CBlob& piece : FindBlobs(Open(dark, LetterStroke, LetterStroke)))
         for (const CBlob& panel : FindPanels(piece))
-            Flatten(flat, panel,
-                    int(ShadeAt(fineMap, panel.box.left + panel.Width() / 2, panel.box.top + panel.Height() / 2)
-                        / LightestGround));
+            Flatten(flat, panel, paperAround(panel.box));
     return flat;
 }
 
