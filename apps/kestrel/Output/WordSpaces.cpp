@@ -78,14 +78,21 @@ double FindNarrowestSpace(const std::vector<int>& letterGaps, double leastSpace)
     return std::max(leastSpace, letterGaps.empty() ? 0 : 2.5 * Median(letterGaps));
 }
 
+// In many faces the tail of a J reaches under the letter before it, so its stem tells how far apart the two stand.
+int GapBeforeCapital(const CTextCharacter& left, const CTextCharacter& capital, int xHeight)
+{
+    const bool hasTail = capital.character == u'J' && 5 * (capital.rect.bottom - left.rect.bottom) > xHeight;
+    return hasTail ? capital.rect.right - xHeight / 5 - left.rect.right : GapBetween(left, capital);
+}
+
 // The first letter of a word that was drawn to the one before it, as in "Mr TAshworth"; 0 if there is none.
-size_t FindGluedCapital(const CCharacters& characters, double narrowestSpace)
+size_t FindGluedCapital(const CCharacters& characters, int xHeight, double narrowestSpace)
 {
     for (size_t index = 1; index + 1 < characters.size(); ++index) {
         const CTextCharacter &before = characters[index - 1], &capital = characters[index];
         const bool startsWord = u_isupper(capital.character) && u_isalpha(before.character)
                                 && (u_islower(before.character) || u_islower(characters[index + 1].character));
-        if (startsWord && GapBetween(before, capital) >= narrowestSpace)
+        if (startsWord && GapBeforeCapital(before, capital, xHeight) >= narrowestSpace)
             return index;
     }
     return 0;
@@ -250,7 +257,7 @@ void PartGluedWords(CWords& words, int xHeight)
     for (auto word = words.begin(); word != words.end(); ++word) {
         size_t start = FindGluedComma(CharactersOf(*word), xHeight);
         start = start > 0 ? start : FindGluedNumber(CharactersOf(*word), xHeight);
-        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), narrowestSpace);
+        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), xHeight, narrowestSpace);
         start = start > 0 ? start : FindGluedLetter(*word, xHeight);
         if (start > 0)
             word = PartWord(words, word, start);
