@@ -59,7 +59,8 @@ void RestoreSpaces(CWords& words, int xHeight)
         const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
         const bool isApart = IsAmong(left.back().character, u",;") || right.front().character == u'"';
         if ((isApart && gap >= NarrowestSpace)
-            || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
+            || (left.back().character == u'.' && (right.front().character == u'(' || BeginsSentence(*word))
+                && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
     }
 }
