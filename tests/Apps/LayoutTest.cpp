@@ -878,6 +878,11 @@ TEST_F(Layout, KeepsLinesInWhichMostLettersHaveATail)
                             { 60, 300 }, { .pointSize = 10 }, "FreeSansOblique.otf"));
 }
 
+TEST_F(Layout, MeasuresALineWhoseOnlyTallLetterIsItsCapital)
+{
+    ExpectLines(page, Print(U"A raven was seen once more near our new cave", { 100, 100 }));
+}
+
 TEST_F(Layout, GivesTheAccentsOfCapitalsToTheirLine)
 {
     constexpr std::u32string_view Names = U"no one here was\nÍñigo, Óscar y Álvaro en Ávila\nor so";

@@ -76,7 +76,11 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
         return letter->scanBox.bottom - line.base.Under(*letter) > 0.33 * line.xHeight
                && letter->Height() > 1.25 * line.xHeight && letter->Width() > 0.7 * line.xHeight;
     });
-    line.hasBothHeights = isUsualTall || (higher + descending > 0 && higher + descending >= 0.08 * usual.support);
+    // As in "Το καΐκι του παππού", which has no other tall letter.
+    const CBlob& initial = *letters.front();
+    const bool hasCapital = !heights.empty() && line.base.Under(initial) - initial.scanBox.top > 1.25 * usual.height;
+    line.hasBothHeights =
+        isUsualTall || hasCapital || (higher + descending > 0 && higher + descending >= 0.08 * usual.support);
 }
 
 // The upper quartile of their heights.

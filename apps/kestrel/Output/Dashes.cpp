@@ -7,7 +7,7 @@ namespace {
 
 // In heights of the small letters. An en dash has 0.75 to 1.1 of them, an em dash 1.2 to 2.2.
 constexpr double ShortestEmDash = 1.25;
-constexpr double ShortestExpectedEmDash = 1.12;
+constexpr double ShortestExpectedEmDash = 1.05;
 constexpr double ShortestEnDash = 0.68;
 
 // A range goes upwards, as in "22–136" and "134–40"; most telephone numbers and dates do not.
