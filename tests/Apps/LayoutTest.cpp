@@ -653,6 +653,17 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
+// As on the cover of a book.
+TEST_F(Layout, FindsTheFewLinesOnALargePanel)
+{
+    const auto lines = Print(U"The Quiet Harbour\nA novel", { 600, 300 }, { .pointSize = 16, .lineSpacing = 2 });
+    const CPix print = std::exchange(page, Own(pixCreateTemplate(page.get())));
+    Fill({ 200, 100, 1700, 1100 });
+    pixSubtract(page.get(), page.get(), print.get());
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 200, 130));
+    ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
+}
+
 // An o that is smaller than the usual letters, and so full that it reaches far into its corners.
 TEST_F(Layout, TakesNoRoundLetterForABox)
 {

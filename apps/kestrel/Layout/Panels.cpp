@@ -58,28 +58,47 @@ bool IsPlain(const CPix& gray)
     return darkest == lightest;
 }
 
-// The shade at which a panel begins, for each part of the page: with the light of a lamp or a window, the paper on the
-// far side is as dark as a panel on the near one.
-CPix MapLightestGround(const CPix& coarse, int paper)
+// The shade of the paper in each part of the page, where it is no lighter than usual. With the light of a lamp or a
+// window, the paper on the far side is as dark as a panel on the near one.
+CPix MeasurePaper(const CPix& coarse, int usual)
 {
     constexpr int Columns = 6;
     constexpr int Rows = 8;
     constexpr double PaperRank = 0.95; // so that white print counts on a part that is all panel
-    constexpr double DarkestPaper = 0.45;
     const int width = WidthOf(coarse) / Columns + 1;
     const int height = HeightOf(coarse) / Rows + 1;
-    const CPix map = Own(pixCreateTemplate(coarse.get()));
-    for (int top = 0; top < HeightOf(coarse); top += height) {
-        for (int left = 0; left < WidthOf(coarse); left += width) {
-            BOX box{ .x = left, .y = top, .w = width, .h = height };
-            const CPix part = Own(pixClipRectangle(coarse.get(), &box, nullptr));
-            l_float32 shade = 0;
-            pixGetRankValueMasked(part.get(), nullptr, 0, 0, 1, PaperRank, &shade, nullptr);
-            const double localPaper = std::clamp<double>(shade, DarkestPaper * paper, paper);
-            pixSetInRectArbitrary(map.get(), &box, l_uint32(LightestGround * localPaper));
+    const CPix parts = Own(pixCreate(Columns, Rows, 8));
+    const auto forEachPart = [](auto handle) {
+        for (int row = 0; row < Rows; ++row)
+            for (int column = 0; column < Columns; ++column)
+                handle(column, row);
+    };
+    forEachPart([&](int column, int row) {
+        BOX box{ .x = column * WidthOf(coarse) / Columns, .y = row * HeightOf(coarse) / Rows, .w = width, .h = height };
+        const CPix part = Own(pixClipRectangle(coarse.get(), &box, nullptr));
+        SetShade(parts, column, row, std::min(FindShade(part, nullptr, PaperRank), usual));
+    });
+    // Light falls off little by little. A part that is far darker than its neighbour is all panel, on the same paper.
+    for (int step = 1; step < Columns + Rows; ++step) {
+        for (const CPix& lightest : { Own(pixDilateGray(parts.get(), 3, 1)), Own(pixDilateGray(parts.get(), 1, 3)) }) {
+            forEachPart([&](int column, int row) {
+                const int paper = ShadeAt(lightest, column, row);
+                if (ShadeAt(parts, column, row) < LightestGround * paper)
+                    SetShade(parts, column, row, paper);
+            });
         }
     }
-    return IsPlain(map) ? map : Own(pixBlockconvGray(map.get(), nullptr, width / 2, height / 2));
+    return parts;
+}
+
+// The shade at which a panel begins, at each place of the page.
+CPix MapLightestGround(const CPix& coarse, int paper)
+{
+    const CPix parts = MeasurePaper(coarse, paper);
+    pixMultConstantGray(parts.get(), LightestGround);
+    const CPix map = Own(pixScaleBySamplingToSize(parts.get(), WidthOf(coarse), HeightOf(coarse)));
+    const int reachX = WidthOf(map) / WidthOf(parts) / 2, reachY = HeightOf(map) / HeightOf(parts) / 2;
+    return IsPlain(map) ? map : Own(pixBlockconvGray(map.get(), nullptr, reachX, reachY));
 }
 
 // Most pages are lit evenly, and have one such shade.
