@@ -268,6 +268,14 @@ TEST_F(Layout, KeepsTheNameInALetterheadApartFromTheAddressBesideIt)
     ExpectLines(page, Join({ { name }, address, Print(Paragraph, { 100, 300 }) }));
 }
 
+// The tail of the first letter makes it far higher than most letters of the row.
+TEST_F(Layout, KeepsAShortHeadingOfATableInItsRow)
+{
+    CRenderedLine heading = Print(U"Наименование", { 100, 100 }).front();
+    heading.box |= Print(U"Цена", { 900, 100 }).front().box;
+    ExpectLines(page, Join({ { heading }, Print(Paragraph, { 100, 300 }) }));
+}
+
 TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
 {
     std::vector<CRenderedLine> left;

@@ -89,7 +89,7 @@ int MeasureTallerLetters(const CBlobList& letters)
     std::vector<int> heights;
     for (const CBlob* letter : letters)
         heights.push_back(letter->Height());
-    const auto upperQuartile = heights.begin() + 3 * std::ssize(heights) / 4;
+    const auto upperQuartile = heights.begin() + (3 * std::ssize(heights) - 1) / 4;
     std::ranges::nth_element(heights, upperQuartile);
     return *upperQuartile;
 }
