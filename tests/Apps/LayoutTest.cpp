@@ -33,6 +33,13 @@ constexpr std::u32string_view Paragraph = U"The harbour lay quiet when the boats
                                           "the weather and of the price of fish\n"
                                           "as ever.";
 
+CBlob MakeSolidBlob(const CRect& box)
+{
+    const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
+    pixSetAll(pixels.get());
+    return MakeBlob(pixels, box.TopLeft());
+}
+
 class Layout : public Test {
 protected:
     // Returns the lines where they lie on the page.
@@ -428,16 +435,11 @@ TEST_F(Layout, MovesAnUnderlineWithTheWordsAboveIt)
 TEST(ToneMarks, MoveOverTheirLetterTogether)
 {
     constexpr int XHeight = 20;
-    const auto makeBlob = [](CRect box) {
-        const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
-        pixSetAll(pixels.get());
-        return MakeBlob(pixels, { box.left, box.top });
-    };
-    const std::vector<CBlob> letters{ makeBlob({ 100, 100, 118, 120 }), makeBlob({ 125, 100, 129, 120 }) };
+    const std::vector<CBlob> letters{ MakeSolidBlob({ 100, 100, 118, 120 }), MakeSolidBlob({ 125, 100, 129, 120 }) };
     CScanLine line{ .base = CBaseCurve({ &letters[0], &letters[1] }, 0), .xHeight = XHeight, .ink = letters };
     // The circumflex and the acute of an "ế", and the dot of an i.
     for (const CRect& mark : { CRect(103, 92, 115, 97), CRect(114, 86, 121, 93), CRect(126, 90, 131, 94) })
-        line.ink.push_back(makeBlob(mark));
+        line.ink.push_back(MakeSolidBlob(mark));
     MoveMarksOverLetters(line);
     EXPECT_EQ(line.ink[2].scanBox.left, 100);
     EXPECT_EQ(line.ink[3].scanBox.right, 118);
@@ -448,35 +450,24 @@ TEST(ToneMarks, MoveOverTheirLetterTogether)
 TEST(StraightBlocks, HaveRoomForTheHighEndOfAnUnderline)
 {
     constexpr int XHeight = 20;
-    const auto makeBlob = [](int left, int bottom, int width) {
-        const CPix pixels = Own(pixCreate(width, XHeight, 1));
-        pixSetAll(pixels.get());
-        return MakeBlob(pixels, { left, bottom - XHeight });
-    };
     std::vector<CBlob> ink;
     for (int letter = 0; letter < 20; ++letter)
-        ink.push_back(makeBlob(100 + 30 * letter, 200 + letter, XHeight));
+        ink.push_back(MakeSolidBlob(CRect(100, 180, 120, 200).Shifted(30 * letter, letter)));
     CBlobList letters;
     std::ranges::transform(ink, std::back_inserter(letters), [](const CBlob& blob) { return &blob; });
     const CBaseCurve base(letters, 0);
-    ink.push_back(makeBlob(100, 170, 600));
+    ink.push_back(MakeSolidBlob({ 100, 150, 700, 170 }));
     EXPECT_EQ(CStraightBlock({ { .base = base, .xHeight = XHeight, .ink = ink } }, 300).Block().area.GetRect().top, 0);
 }
 
 TEST(InkSharing, GivesAThaiToneToTheVowelUnderIt)
 {
     constexpr int XHeight = 15;
-    std::vector<CBlob> ink;
-    const auto add = [&](const CRect& box) {
-        const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
-        pixSetAll(pixels.get());
-        ink.push_back(MakeBlob(pixels, { box.left, box.top }));
-    };
     std::vector<CScanLine> lines;
     for (const int row : { 100, 135 }) {
-        ink.clear();
+        std::vector<CBlob> ink;
         for (int left = 100; left < 500; left += 20)
-            add({ left, row - XHeight, left + 16, row });
+            ink.push_back(MakeSolidBlob({ left, row - XHeight, left + 16, row }));
         CBlobList letters;
         std::ranges::transform(ink, std::back_inserter(letters), [](const CBlob& blob) { return &blob; });
         lines.push_back({ .base = CBaseCurve(letters, 0),
@@ -488,10 +479,9 @@ TEST(InkSharing, GivesAThaiToneToTheVowelUnderIt)
                           .stretches = { { 100, 496 } },
                           .ink = ink });
     }
-    ink.clear();
-    add({ 200, 109, 214, 117 }); // the vowel
-    add({ 210, 103, 214, 108 }); // its tone, close under the upper line
-    ShareInk(ink, std::array{ &lines[0], &lines[1] });
+    const CBlob vowel = MakeSolidBlob({ 200, 109, 214, 117 });
+    const CBlob tone = MakeSolidBlob({ 210, 103, 214, 108 }); // close under the upper line
+    ShareInk(std::array{ vowel, tone }, std::array{ &lines[0], &lines[1] });
     EXPECT_EQ(lines[0].ink.size(), 20);
     EXPECT_EQ(lines[1].ink.size(), 22);
 }
@@ -502,11 +492,8 @@ TEST(ArabicDots, AreTwoWhereTheyRanTogether)
     for (const auto& [width, expected] : { std::pair(5, u'ب'), std::pair(11, u'ي') }) {
         std::vector<CBlob> ink;
         for (const CRect& box :
-             { CRect(100, 80, 112, 100), CRect(114, 80, 126, 100), CRect(115, 104, 115 + width, 109) }) {
-            const CPix pixels = Own(pixCreate(box.Width(), box.Height(), 1));
-            pixSetAll(pixels.get());
-            ink.push_back(MakeBlob(pixels, { box.left, box.top }));
-        }
+             { CRect(100, 80, 112, 100), CRect(114, 80, 126, 100), CRect(115, 104, 115 + width, 109) })
+            ink.push_back(MakeSolidBlob(box));
         const CBaseCurve base({ &ink[0], &ink[1] }, 0);
         const CStraightBlock straight({ { .base = base, .xHeight = XHeight, .ink = ink } }, 300);
         CPageBlock block = straight.Block();
