@@ -178,19 +178,20 @@ TEST(Typography, ASentenceBeginsWithASpaceEvenUnderTheArmOfItsFirstLetter)
 
 TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
 {
-    CPageBlock block = Block({ u"8.957.26 ריחמ", u"Price: 8.50. Weight: 3 g" });
-    const auto setMark = [&](size_t line, size_t word, size_t index, int bottom) {
+    CPageBlock block = Block({ u"8.957.26 ריחמ", u"Price: 8.50. Weight: 3 g at 10:57" });
+    const auto setMark = [&](size_t line, size_t word, size_t index, int bottom, int top = 7) {
         CRect& mark = CharactersOf(*std::next(block.text.lines[line].words.begin(), word))[index].rect;
-        mark = { mark.right - 3, 7, mark.right, bottom };
+        mark = { mark.right - 3, top, mark.right, bottom };
     };
     setMark(0, 0, 1, 12);
     setMark(0, 0, 5, 10);
     setMark(1, 0, 5, 10);
     setMark(1, 1, 1, 12);
     setMark(1, 1, 4, 10);
-    setMark(1, 2, 6, 12);
+    setMark(1, 2, 6, 12, 0);
+    setMark(1, 6, 2, 12, 2); // a colon that stands low
     RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\nPrice: 8,50. Weight; 3 g\n");
+    EXPECT_EQ(block.text.Text(), u"8,957.26 ריחמ\nPrice: 8,50. Weight; 3 g at 10:57\n");
 }
 
 TEST(Typography, AStopBetweenALabelAndItsAmountIsAColon)
@@ -200,7 +201,8 @@ TEST(Typography, AStopBetweenALabelAndItsAmountIsAColon)
 
 TEST(Typography, TheOneOfAPostcodeMayStandApart)
 {
-    EXPECT_EQ(Refine({ u"Norwich NR I 4QP", u"Platform A I 4th" }), u"Norwich NR1 4QP\nPlatform A I 4th\n");
+    EXPECT_EQ(Refine({ u"Norwich NR I 4QP", u"Platform A I 4th", u"PART A & 5TH" }),
+              u"Norwich NR1 4QP\nPlatform A I 4th\nPART A & 5TH\n");
 }
 
 TEST(Typography, ACommaBetweenTwoNumbersStandsCloseToTheFirst)

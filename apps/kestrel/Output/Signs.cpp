@@ -324,7 +324,8 @@ double MeasureDepth(const CRecognizerTextWord& word, const CTextCharacter& mark,
 }
 
 // Where the print is so small that commas have hardly a tail, the library takes them for full stops, and semicolons for
-// colons. They are still higher than wide, and reach below the line.
+// colons. They are still higher than wide, and reach below the line. A colon that seems to do so may belong to figures
+// or letters that stand low, but a semicolon is higher than a small letter too.
 void TellCommas(CWords& words, int xHeight, double leastDepth)
 {
     constexpr double LeastSlimness = 1.2;
@@ -336,9 +337,9 @@ void TellCommas(CWords& words, int xHeight, double leastDepth)
         for (CTextCharacter& mark : characters) {
             if (!IsAmong(mark.character, u".:") || MeasureDepth(word, mark, xHeight) <= leastDepth)
                 continue;
-            if (mark.character == u':')
+            if (mark.character == u':' && mark.rect.Height() > (1 + leastDepth) * xHeight)
                 mark.character = u';';
-            else if (mark.rect.Height() >= LeastSlimness * mark.rect.Width())
+            else if (mark.character == u'.' && mark.rect.Height() >= LeastSlimness * mark.rect.Width())
                 mark.character = u',';
         }
     }
