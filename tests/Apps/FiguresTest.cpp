@@ -52,7 +52,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "2 May 2021     5 1", "2 May 2021 5 1" },
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
-        { "at 4°4 or 52°30'", "at 404 or 52°30'" },
+        { "at 4°4 or 52°30'N", "at 404 or 52°30'N" },
         { "Hi\" Road", "Hill Road" },
         { "από Ο έως 1Ο", "από 0 έως 10" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },

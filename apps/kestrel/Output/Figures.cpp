@@ -114,9 +114,10 @@ void TellLoneFigures(CWords& words, int xHeight)
 // The nought of old-style figures is as small as a degree sign, but that has minutes behind it, as in 52°30'.
 void TellSmallNoughts(CWords& words)
 {
+    const auto isMinuteMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"'\"′″’”"); };
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        if (IsAmong(characters.back().character, u"'\"′″’”"))
+        if (std::ranges::any_of(characters, isMinuteMark))
             continue;
         for (size_t index = 1; index + 1 < characters.size(); ++index)
             if (characters[index].character == u'°' && IsDigit(characters[index - 1]) && IsDigit(characters[index + 1]))

@@ -47,7 +47,8 @@ bool IsPostalUnit(std::span<const CTextCharacter> characters)
 CWords::iterator JoinLoneFigure(CWords& words, CWords::iterator figure)
 {
     constexpr size_t LongestArea = 2;
-    if (figure == words.begin() || CharactersOf(*figure).size() > 1)
+    if (figure == words.begin() || CharactersOf(*figure).size() > 1
+        || !IsFigure(ToFigure(CharactersOf(*figure).front().character)))
         return figure;
     const auto area = std::prev(figure);
     CCharacters& characters = CharactersOf(*area);
