@@ -1,15 +1,14 @@
 #include "Output/Amounts.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 namespace Kestrel {
 namespace {
 
-bool IsCurrencySign(const CTextCharacter& sign)
+// A 0 of the pattern stands for any figure.
+bool Matches(const CTextCharacter* sign, char16_t part)
 {
-    return u_charType(sign.character) == U_CURRENCY_SYMBOL;
+    return part == u'0' ? IsDigit(*sign) : sign->character == part;
 }
 
 // The mark before two cents, and the character behind them if there is one nearby.
@@ -38,8 +37,8 @@ std::vector<CPrice> FindPrices(CRecognizerTextLine& line)
         size_t first = mark - 1;
         while (first > 0 && (IsDigit(*characters[first - 1]) || IsAmong(characters[first - 1]->character, u".,")))
             --first;
-        const bool hasSign =
-            (next != nullptr && IsCurrencySign(*next)) || (first > 0 && IsCurrencySign(*characters[first - 1]));
+        const bool hasSign = (next != nullptr && IsCurrencySign(next->character))
+                             || (first > 0 && IsCurrencySign(characters[first - 1]->character));
         prices.push_back({ characters[mark], next, hasSign });
     }
     return prices;
@@ -61,13 +60,10 @@ bool MayBeEuroSign(const CRecognizerTextLine& line, const CTextCharacter& sign)
 bool HasAmountWithComma(std::span<CPageBlock> blocks)
 {
     constexpr std::u16string_view Amount = u"0,000.00";
-    const auto matches = [](const CTextCharacter* sign, char16_t part) {
-        return part == u'0' ? IsDigit(*sign) : sign->character == part;
-    };
     return std::ranges::any_of(blocks, [&](CPageBlock& block) {
         return std::ranges::any_of(block.text.lines, [&](CRecognizerTextLine& line) {
             const std::vector<CTextCharacter*> characters = ListCharacters(line);
-            return !std::ranges::search(characters, Amount, matches).empty();
+            return !std::ranges::search(characters, Amount, Matches).empty();
         });
     });
 }
@@ -78,9 +74,6 @@ void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
     constexpr size_t CommaFromEnd = 7;
     const auto isPoint = [](const CTextCharacter* sign) { return sign->character == u'.'; };
     const auto isFigure = [](const CTextCharacter* sign) { return IsDigit(*sign); };
-    const auto matches = [&](const CTextCharacter* sign, char16_t part) {
-        return part == u'0' ? isFigure(sign) : isPoint(sign);
-    };
     const auto endsNumber = [&](const CTextCharacter* left, const CTextCharacter* right) {
         return !(isFigure(left) || isPoint(left)) || !(isFigure(right) || isPoint(right))
                || 2 * GapBetween(*left, *right) > size;
@@ -93,7 +86,7 @@ void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
         std::span<CTextCharacter* const> number(first, next);
         while (!number.empty() && isPoint(number.back()))
             number = number.first(number.size() - 1);
-        if (number.size() >= Amount.size() && std::ranges::equal(number.last(Amount.size()), Amount, matches)
+        if (number.size() >= Amount.size() && std::ranges::equal(number.last(Amount.size()), Amount, Matches)
             && std::ranges::all_of(number.first(number.size() - Amount.size()), isFigure))
             number[number.size() - CommaFromEnd]->character = u',';
     }

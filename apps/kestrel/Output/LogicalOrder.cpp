@@ -395,6 +395,8 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
 {
     const bool isRightToLeft = RunsRightToLeft(text);
     for (CRecognizerTextLine& line : text.lines) {
+        if (line.words.empty())
+            continue;
         const std::u16string printed = line.Text();
         const bool runsRightToLeft = RunsRightToLeft(printed, isRightToLeft, isPageRightToLeft);
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
@@ -405,14 +407,13 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
                     RestoreHighDash(word, *hebrewHeight);
                 RestorePrefix(word, hebrewHeight);
             }
-            if (hebrewHeight)
+            if (hebrewHeight) {
                 PartWords(line.words, *hebrewHeight);
-            else if (!line.words.empty()) {
+            } else {
                 SettleArabicSpaces(line);
                 RestoreArabicLetters(line);
             }
-            if (!line.words.empty())
-                TellCommas(line);
+            TellCommas(line);
             Reorder(line, runsRightToLeft);
             // As typed, where the beginning and the end of a word tell.
             RestoreQuotes(line);

@@ -99,7 +99,7 @@ size_t FindGluedCapital(const CCharacters& characters, int xHeight, double narro
     return 0;
 }
 
-// A 1 has white on either side.
+// Between two figures, or beside a 1, there may be as much white within a word.
 bool MayBePartedFrom(const CTextCharacter& left, const CTextCharacter& right)
 {
     const auto isWide = [](const CTextCharacter& sign) {
@@ -108,7 +108,7 @@ bool MayBePartedFrom(const CTextCharacter& left, const CTextCharacter& right)
     return isWide(left) && isWide(right) && !(IsDigit(left) && IsDigit(right));
 }
 
-// The same for any letter where no dictionary knows the word, as in the Swedish "ettför" or in "420gsugar".
+// The same for any letter or figure where no dictionary knows the word, as in "ettför" and "420gsugar".
 size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
 {
     const CCharacters& characters = word.Best().characters;
@@ -196,12 +196,6 @@ bool IsCommaInMiddle(CWords::const_iterator word)
     return 2 * GapAfter(word) < 3 * GapBetween(*std::prev(characters.end(), 2), characters.back());
 }
 
-bool HasCurrencySign(std::u16string_view text)
-{
-    return std::ranges::any_of(
-        text, [](char16_t c) { return u_charType(c) == U_CURRENCY_SYMBOL; });
-}
-
 // Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
 void CloseUpPoints(CWords& words)
 {
@@ -213,7 +207,8 @@ void CloseUpPoints(CWords& words)
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
         const bool goesOn = (isInAddress && right.front() >= u'a' && right.front() <= u'z') || IsAmount(left, right);
-        const bool areThousands = AreThousands(left, right) && (HasCurrencySign(left) || IsCommaInMiddle(word));
+        const bool areThousands =
+            AreThousands(left, right) && (std::ranges::any_of(left, IsCurrencySign) || IsCommaInMiddle(word));
         if (((left.back() == u'.' && goesOn) || areThousands) && GapAfter(word) < widest)
             SetSpaceAfter(*word, false);
         else
