@@ -74,6 +74,7 @@ struct CPdf {
                        "/Italic<</Subtype/Type1/BaseFont/Times-Italic>>"
                        "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>>"
                        "/Joined<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 5 0 R>>"
+                       "/Symbols<</Subtype/Type1/BaseFont/Symbol>>"
                        "/Signs<</Subtype/Type3/FontBBox[0 -2200 600 0]/FontMatrix[0.001 0 0 0.001 0 0]"
                        "/CharProcs<</integraldisplay 6 0 R>>/Encoding<</Differences[90/integraldisplay]>>"
                        "/FirstChar 90/LastChar 90/Widths[600]>> >> >> >>";
@@ -330,8 +331,9 @@ TEST_F(Pdf, AFractionAndAnIntegralStandInTheLineOfTheirFormula)
                                  + ShowAt(62, 92, "time") + ShowAt(200, 100, "\\(1\\)");
     const std::string integral = ShowAt(40, 66, "Z", "/Signs 12 Tf") + ShowAt(52, 61, "1", "/Plain 8 Tf")
                                  + ShowAt(48, 40, "0", "/Plain 8 Tf") + ShowAt(58, 50, "f\\(x\\) dx");
-    EXPECT_THAT(Read({ { { Show(0, Lesson) + fraction + integral } } }).output,
-                testing::EndsWith("v = path/time (1)\n\n∫01 f(x) dx\n"));
+    const std::string lowerHalf = ShowAt(40, 10, "\\365", "/Symbols 12 Tf");
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + fraction + integral + lowerHalf } } }).output,
+                testing::EndsWith("v = path/time (1)\n\n∫01 f(x) dx\n\n⌡\n"));
 
     const std::string list = ShowAt(20, 100, "Most read") + "0.5 w 20 95 m 72 95 l S\n" + ShowAt(20, 84, "Our town")
                              + ShowAt(85, 86, "Bridges", "/Plain 36 Tf");

@@ -143,8 +143,11 @@ std::map<unsigned, CHangingSign> FindHangingSigns(const GfxFont& font)
         { "text", 1.05 }, { "big", 1.2 }, { "Big", 1.8 }, { "bigg", 2.4 }, { "Bigg", 3 }, { "bt", 1.8 },
     };
     constexpr std::string_view OtherPieces[] = { "tp", "mid", "ex", "vertex" };
+    // The pieces of Symbol have the same names, but stand on their lines.
+    if (font.isCIDFont() || font.getNameWithoutSubsetTag().find("Symbol") != std::string::npos)
+        return {};
     std::map<unsigned, CHangingSign> found;
-    for (unsigned code = 0; code <= UINT8_MAX && !font.isCIDFont(); ++code) {
+    for (unsigned code = 0; code <= UINT8_MAX; ++code) {
         const char* const given = static_cast<const Gfx8BitFont&>(font).getCharName(static_cast<int>(code));
         const std::string_view name = given ? given : "";
         const auto sign = std::ranges::find_if(Signs, [&](const CSign& row) { return name.starts_with(row.name); });
