@@ -338,6 +338,10 @@ TEST_F(Pdf, AFractionAndAnIntegralStandInTheLineOfTheirFormula)
     const std::string list = ShowAt(20, 100, "Most read") + "0.5 w 20 95 m 72 95 l S\n" + ShowAt(20, 84, "Our town")
                              + ShowAt(85, 86, "Bridges", "/Plain 36 Tf");
     EXPECT_EQ(Read({ { { list } } }).output, "Most read\nOur town\n\nBridges\n");
+
+    const std::string overprinted = ShowAt(2, 108, "path") + "0.5 w 0 103 m 24 103 l S\n" + ShowAt(2, 90, "time")
+                                    + ShowAt(250, 98, "HIJKLM", "-20 Tc /Plain 12 Tf");
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + overprinted } } }).output, testing::EndsWith("path\n\ntime\n"));
 }
 
 TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)

@@ -9,14 +9,14 @@ namespace {
 
 using CPartsByBaseLine = std::multimap<int, CLayerLine*>;
 
-// Those with a base line between the two whose place across satisfies the test.
+// Those with a base line between the two whose place across satisfies the test. Glyphs without width have no place.
 template <typename Test>
 std::vector<CLayerLine*> FindParts(const CPartsByBaseLine& parts, double top, double bottom, Test test)
 {
     std::vector<CLayerLine*> found;
     const auto end = parts.upper_bound(static_cast<int>(bottom));
     for (auto part = parts.upper_bound(static_cast<int>(top)); part != end; ++part)
-        if (!part->second->glyphs.empty() && test(*part->second))
+        if (!part->second->glyphs.empty() && !part->second->box.IsEmpty() && test(*part->second))
             found.push_back(part->second);
     return found;
 }
