@@ -65,7 +65,7 @@ bool MayBeUnknown(char16_t code, char16_t read)
 }
 
 // Some programs fold the codes of quotation marks and dashes into those of figures and of < and =.
-bool IsFoldedMark(char16_t read, char16_t code)
+bool IsFoldedMark(char16_t code, char16_t read)
 {
     constexpr std::u16string_view Quotes = u"'\"";
     constexpr std::u16string_view Dashes = u"-–—";
@@ -78,7 +78,7 @@ bool IsFoldedMark(char16_t read, char16_t code)
 bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t code)
 {
     constexpr int MinLength = 4;
-    if (IsFoldedMark(read, code))
+    if (IsFoldedMark(code, read))
         return true;
     if (IsDigit(read))
         return IsDigit(code);

@@ -32,6 +32,7 @@ private:
         // It has a code that any recognizer should be able to read, if it reads Latin letters.
         bool isDigit = false;
         bool isPlainLetter = false;
+        // Its code is one, and so is what it was read as.
         bool isAsianLetter = false;
 
         bool IsRefuted() const { return refutations > agreements; }

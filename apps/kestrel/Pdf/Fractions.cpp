@@ -32,11 +32,9 @@ int WidthOf(std::span<CLayerLine* const> parts)
 void Join(CLayerLine& line, std::span<CLayerLine* const> parts)
 {
     for (CLayerLine* const part : parts) {
-        line.box |= part->box;
         for (CLayerLine::CInkGlyph& glyph : part->glyphs)
             glyph.isRaised = true;
-        line.glyphs.insert(line.glyphs.end(), part->glyphs.begin(), part->glyphs.end());
-        part->glyphs.clear();
+        line.TakeGlyphs(*part);
     }
 }
 
@@ -81,6 +79,7 @@ void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
             FindParts(byBaseLine, bar.bottom, bar.bottom + LowestBaseLine * largest, isBeside);
         if (beside.empty())
             continue;
+        // The one that was painted first.
         CLayerLine& line = **std::ranges::min_element(beside);
         const double em = line.fontSize;
         const auto isWithin = [&](const CLayerLine& part) {

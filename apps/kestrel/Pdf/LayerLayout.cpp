@@ -185,7 +185,6 @@ void CLayerLayout::ProofreadBlocks(CCodeRecord& codes)
     CPageBlock* initial = nullptr;
     for (CPageBlock& block : blocks_) {
         const bool isInitial = place->isInitial;
-        block.text.lines.resize(block.lines.size());
         for (size_t line = 0; line < block.lines.size(); ++line, first = place++->end)
             Proofread(block.text.lines[line], block.lines[line],
                       std::span(Layer().runs).subspan(first, place->end - first), Layer(), codes);

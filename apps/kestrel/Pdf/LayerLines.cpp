@@ -20,7 +20,6 @@ namespace {
 constexpr double MaxShiftOfCell = 0.2;
 constexpr double MaxGapWithinLine = 0.7;
 constexpr double MaxSpace = 0.45;
-constexpr size_t ShortestText = 25;
 
 bool HasSmallerPrint(const CLayerLine& a, const CLayerLine& b)
 {
@@ -74,9 +73,7 @@ void Absorb(CLayerLine& line, CLayerLine& part)
         large.glyphs.size() == 1 && large.fontSize > MinInitialSize * small.fontSize && !EndsInIntegral(large);
     const CLayerLine& guide = isInitial ? small : large;
     std::tie(line.baseLine, line.fontSize) = std::tuple(guide.baseLine, guide.fontSize);
-    line.box |= part.box;
-    line.glyphs.insert(line.glyphs.end(), part.glyphs.begin(), part.glyphs.end());
-    part.glyphs.clear();
+    line.TakeGlyphs(part);
 }
 
 // Whether the last line stands at the lower side of a cell that has more lines, so that what follows is another cell.
@@ -185,8 +182,8 @@ std::vector<CLayerLine> JoinCells(std::span<const CLayerLine> parts, std::span<c
     return lines;
 }
 
-// Whether it has that many letters, and begins right under or over the line that was drawn before or after it.
-bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line, size_t shortest)
+// Whether it begins right under or over the line that was drawn before or after it.
+bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line)
 {
     constexpr double MaxPitch = 1.6;
     constexpr double MaxIndent = 0.1;
@@ -194,8 +191,7 @@ bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line, size_
         return ShiftBetween(line, other) > 0 && ShiftBetween(line, other) <= MaxPitch * line.fontSize
                && std::abs(line.box.left - other.box.left) <= MaxIndent * line.fontSize;
     };
-    return line.glyphs.size() >= shortest
-           && ((&line > &lines.front() && adjoins(*(&line - 1))) || (&line < &lines.back() && adjoins(*(&line + 1))));
+    return (&line > &lines.front() && adjoins(*(&line - 1))) || (&line < &lines.back() && adjoins(*(&line + 1)));
 }
 
 // Whether a side of a cell stands between them.
@@ -215,8 +211,8 @@ bool HaveSideBetween(const CLayerLine& a, const CLayerLine& b, std::span<const C
 void JoinParts(std::vector<CLayerLine>& lines, std::span<const CRect> rulings)
 {
     const auto areApart = [&](const CLayerLine& a, const CLayerLine& b) {
-        const size_t shortest = AreClose(a, b, MaxSpace) ? ShortestText : 1;
-        return (GapBetween(a, b) >= 0 && IsInColumn(lines, a, shortest) && IsInColumn(lines, b, shortest))
+        const bool mayBeColumns = !AreClose(a, b, MaxSpace) || (a.IsRunningText() && b.IsRunningText());
+        return (mayBeColumns && GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b))
                || StandInMargin(lines, a, b) || HaveSideBetween(a, b, rulings);
     };
     std::multimap<int, CLayerLine*> byBaseLine;

@@ -3,6 +3,7 @@
 
 #include <Kestrel/TextLayer.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <span>
 
@@ -37,6 +38,19 @@ struct CLayerLine {
     bool isInitial = false;
     // It stands beside the last of the lines of another cell. The next row is no part of it.
     bool endsRow = false;
+
+    // Rather than a heading, a label or a number.
+    bool IsRunningText() const
+    {
+        constexpr size_t ShortestText = 25;
+        return glyphs.size() >= ShortestText;
+    }
+    void TakeGlyphs(CLayerLine& part)
+    {
+        box |= part.box;
+        glyphs.insert(glyphs.end(), part.glyphs.begin(), part.glyphs.end());
+        part.glyphs.clear();
+    }
 };
 
 // Negative if one stands over or under the other.

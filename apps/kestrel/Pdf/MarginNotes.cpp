@@ -18,7 +18,6 @@ bool Continues(const CLayerLine& above, const CLayerLine& line)
 
 bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text)
 {
-    constexpr size_t ShortestText = 25;
     // Two lines may be as long by chance.
     constexpr std::ptrdiff_t MinNeighbours = 2;
     constexpr double MaxPitch = 1.6;
@@ -31,7 +30,7 @@ bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text)
         return other.box.right < next.box.left && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
     };
     const auto isNeighbour = [&](const CLayerLine& other) {
-        return other.glyphs.size() >= ShortestText && !isRow(other) && ShiftBetween(text, other) > 0
+        return other.IsRunningText() && !isRow(other) && ShiftBetween(text, other) > 0
                && ShiftBetween(text, other) <= MinNeighbours * MaxPitch * text.fontSize
                && std::abs(other.box.left - text.box.left) <= MaxIndent * text.fontSize
                && std::abs(other.box.right - text.box.right) <= MaxOverhang * text.fontSize;
@@ -39,7 +38,7 @@ bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text)
     const std::ptrdiff_t place = &text - lines.data();
     const auto first = lines.begin() + std::max<std::ptrdiff_t>(0, place - MinNeighbours);
     const auto last = lines.begin() + std::min(std::ssize(lines), place + 1 + MostLinesOfNote);
-    return text.glyphs.size() >= ShortestText && std::count_if(first, last, isNeighbour) >= MinNeighbours;
+    return text.IsRunningText() && std::count_if(first, last, isNeighbour) >= MinNeighbours;
 }
 
 void PlaceMarginNotes(std::span<CLayerLine> lines)

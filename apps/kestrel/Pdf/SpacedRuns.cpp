@@ -54,6 +54,11 @@ bool HasUpright(const std::vector<int>& uprights, int left, int right)
     return left < right && upright != uprights.end() && *upright <= right;
 }
 
+bool HasWrittenSpaces(const CLayerLine& line)
+{
+    return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
+}
+
 // Browsers leave white around a bit of code or a key. Where spaces are written, there is none between it and a stop or
 // a bracket. The dots of a leader are no stops.
 bool IsPunctuated(const CLayerLine& line, size_t index)
@@ -63,8 +68,7 @@ bool IsPunctuated(const CLayerLine& line, size_t index)
     const auto code = [&](size_t place) {
         return place < line.glyphs.size() ? line.glyphs[place].character->code : u'\0';
     };
-    const bool areSpacesWritten = std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
-    return index > 0 && areSpacesWritten && !line.glyphs[index].followsSpace
+    return index > 0 && HasWrittenSpaces(line) && !line.glyphs[index].followsSpace
            && (Opening.find(code(index - 1)) != Opening.npos
                || (Closing.find(code(index)) != Closing.npos && code(index - 1) != u'.' && code(index + 1) != u'.'));
 }
@@ -129,9 +133,7 @@ CLayerRun WithoutCharacters(CLayerRun run)
 
 void MeasureLetterSpacing(std::span<CLayerLine> lines)
 {
-    const bool areSpacesWritten = std::ranges::any_of(lines, [](const CLayerLine& line) {
-        return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
-    });
+    const bool areSpacesWritten = std::ranges::any_of(lines, HasWrittenSpaces);
     for (CLayerLine& line : lines)
         line.letterSpacing = FindLetterSpacing(line, areSpacesWritten);
 }

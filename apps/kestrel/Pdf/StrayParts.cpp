@@ -6,8 +6,8 @@
 namespace Kestrel {
 namespace {
 
-// In letters. Longer lines are text.
-constexpr size_t LongestPart = 24;
+// In ems, as all distances here.
+constexpr double MaxPitchOfStack = 2.5;
 
 bool HasLetters(const CLayerLine& line)
 {
@@ -29,15 +29,17 @@ bool IsLabel(const CLayerLine& line)
     return line.glyphs.back().character->code == u':';
 }
 
-// In ems, as all distances here.
-constexpr double MaxPitchOfStack = 2.5;
-constexpr double MaxPitchOfText = 1.6;
-
 bool AreStacked(const CLayerLine& a, const CLayerLine& b, double maxPitch = MaxPitchOfStack)
 {
     const int pitch = std::abs(a.baseLine - b.baseLine);
     return a.box.left < b.box.right && b.box.left < a.box.right && pitch > 0
            && pitch <= maxPitch * std::max(a.fontSize, b.fontSize);
+}
+
+bool AreOfOneParagraph(const CLayerLine& a, const CLayerLine& b)
+{
+    constexpr double MaxPitch = 1.6;
+    return a.IsRunningText() && b.IsRunningText() && AreStacked(a, b, MaxPitch);
 }
 
 // The numbers of steps may stand far apart.
@@ -62,8 +64,7 @@ struct CStack {
     bool IsStray() const
     {
         return (areAmounts || areLabels || lines.size() == 1)
-               && std::ranges::all_of(
-                   lines, [](const CLayerLine& line) { return line.glyphs.size() <= LongestPart; });
+               && std::ranges::none_of(lines, &CLayerLine::IsRunningText);
     }
 };
 
@@ -124,10 +125,7 @@ private:
     {
         return HasNeighbour(
             line,
-            [&](const CLayerLine& other) {
-                return other.baseLine < line.baseLine && AreStacked(other, line, MaxPitchOfText)
-                       && std::min(line.glyphs.size(), other.glyphs.size()) > LongestPart;
-            });
+            [&](const CLayerLine& other) { return other.baseLine < line.baseLine && AreOfOneParagraph(other, line); });
     }
 
     // Whether it begins at the same column as a line that was painted shortly before or after it.
@@ -146,11 +144,8 @@ private:
     {
         const bool runsUnder = HasNeighbour(
             line, [&](const CLayerLine& other) { return AreStacked(line, other) && other.box.right > part.box.left; });
-        const bool isParagraph = HasNeighbour(line, [&](const CLayerLine& other) {
-            return AreStacked(line, other, MaxPitchOfText)
-                   && std::min(line.glyphs.size(), other.glyphs.size()) > LongestPart;
-        });
-        return isParagraph && !runsUnder;
+        return !runsUnder
+               && HasNeighbour(line, [&](const CLayerLine& other) { return AreOfOneParagraph(line, other); });
     }
 
     template <typename Test>
@@ -188,13 +183,9 @@ void JoinStrayParts(std::vector<CLayerLine>& lines)
         if (4 * (joints.size() - known) < 3 * stack.lines.size())
             joints.resize(known);
     }
-    for (const auto& [part, row] : joints) {
-        if (part->glyphs.empty() || row->glyphs.empty())
-            continue;
-        row->box |= part->box;
-        row->glyphs.insert(row->glyphs.end(), part->glyphs.begin(), part->glyphs.end());
-        part->glyphs.clear();
-    }
+    for (const auto& [part, row] : joints)
+        if (!row->glyphs.empty())
+            row->TakeGlyphs(*part);
     std::erase_if(lines, [](const CLayerLine& line) { return line.glyphs.empty(); });
 }
 

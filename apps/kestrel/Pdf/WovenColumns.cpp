@@ -7,7 +7,6 @@ namespace Kestrel {
 
 std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
 {
-    constexpr size_t ShortestText = 25;
     constexpr int MinPairs = 8;
     int gutterLeft = 0;
     int gutterRight = INT_MAX;
@@ -15,8 +14,8 @@ std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
     for (size_t index = 1; index < lines.size(); ++index) {
         const CLayerLine& left = lines[index - 1];
         const CLayerLine& right = lines[index];
-        if (std::min(left.glyphs.size(), right.glyphs.size()) < ShortestText || left.box.right >= right.box.left
-            || std::abs(left.baseLine - right.baseLine) > std::min(left.fontSize, right.fontSize))
+        if (!left.IsRunningText() || !right.IsRunningText() || left.box.right >= right.box.left
+            || ShiftBetween(left, right) > std::min(left.fontSize, right.fontSize))
             continue;
         ++pairCount;
         gutterLeft = std::max(gutterLeft, left.box.right);

@@ -81,11 +81,6 @@ uint32_t JoinGlyphs(uint32_t letter, uint32_t mark)
     return ((letter + 1) << 16 ^ mark) & INT32_MAX;
 }
 
-bool IsOverOrUnder(const CRect& a, const CRect& b)
-{
-    return a.bottom <= b.top || b.bottom <= a.top;
-}
-
 // All codes of the glyph whose first one has that index.
 void SetCodes(std::vector<CLayerCharacter>& characters, size_t first, uint32_t glyph, std::u16string_view codes)
 {
@@ -369,9 +364,12 @@ void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
     if (!IsOpaque(state) || softMasks_.back() || std::min(bounds.Width(), bounds.Height()) < SmallestCover)
         return;
     actualText_.clear();
+    const auto isOverOrUnder = [&](const CLayerCharacter& character) {
+        return character.box.bottom <= bounds.top || bounds.bottom <= character.box.top;
+    };
     for (CLayerRun& run : contents_.layer.runs) {
         // A large sheet may have thousands of labels, each on a white ground of its own.
-        if (run.characters.empty() || IsOverOrUnder(run.characters.front().box | run.characters.back().box, bounds))
+        if (run.characters.empty() || (isOverOrUnder(run.characters.front()) && isOverOrUnder(run.characters.back())))
             continue;
         std::erase_if(run.characters, [&](const CLayerCharacter& character) {
             const bool isHidden = 4 * (character.box & bounds).Area() > 3 * character.box.Area();
