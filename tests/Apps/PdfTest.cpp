@@ -351,6 +351,9 @@ TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)
             + "BT /Plain 12 Tf 20 140 Td (F) Tj /Span<</ActualText(ox)>>BDC /Plain 9 Tf (OX) Tj EMC ET" } }
     };
     EXPECT_THAT(Read(pdf).output, testing::EndsWith("Fox\n"));
+
+    const std::string ideographs = "/Span<</ActualText<FEFF4E005200>>>BDC " + Show(2, "--") + "EMC";
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + ideographs } } }).output, testing::EndsWith("一刀\n"));
 }
 
 TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)

@@ -61,19 +61,6 @@ std::u16string ToUsualCharacters(unsigned code)
     return { usual.getBuffer(), static_cast<size_t>(usual.length()) };
 }
 
-// Some programs swap the two bytes of each code of a ligature, which makes rare ideographs of its letters.
-std::vector<unsigned> RestoreSwappedBytes(std::span<const unsigned> codes)
-{
-    const auto isSwappedLetter = [](unsigned code) {
-        return (code & 0xFF) == 0 && code >> 8 >= 'A' && code >> 8 <= 'z';
-    };
-    std::vector<unsigned> restored(codes.begin(), codes.end());
-    if (codes.size() > 1 && std::ranges::all_of(codes, isSwappedLetter))
-        for (unsigned& code : restored)
-            code >>= 8;
-    return restored;
-}
-
 // Without the control characters that stand where a file knows no better.
 bool IsPrintable(char16_t code)
 {
@@ -165,10 +152,22 @@ std::map<unsigned, CHangingSign> FindHangingSigns(const GfxFont& font)
     return found;
 }
 
+std::vector<unsigned> RestoreSwappedBytes(std::span<const unsigned> codes)
+{
+    const auto isSwappedLetter = [](unsigned code) {
+        return (code & 0xFF) == 0 && code >> 8 >= 'A' && code >> 8 <= 'z';
+    };
+    std::vector<unsigned> restored(codes.begin(), codes.end());
+    if (codes.size() > 1 && std::ranges::all_of(codes, isSwappedLetter))
+        for (unsigned& code : restored)
+            code >>= 8;
+    return restored;
+}
+
 std::u16string ToPlainText(std::span<const unsigned> unicode)
 {
     std::u16string usual;
-    for (const unsigned code : RestoreSwappedBytes(unicode))
+    for (const unsigned code : unicode)
         usual += ToUsualCharacters(code);
     std::u16string text;
     for (const char16_t code : usual) {

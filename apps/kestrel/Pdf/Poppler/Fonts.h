@@ -30,6 +30,10 @@ std::map<unsigned, CHangingSign> FindHangingSigns(const GfxFont& font);
 // Whether it is written over or under a letter.
 bool IsMark(char16_t code);
 
+// Some programs swap the two bytes of each code of a ligature, which makes rare ideographs of its letters. Takes the
+// codes of one glyph.
+std::vector<unsigned> RestoreSwappedBytes(std::span<const unsigned> codes);
+
 // What a glyph stands for, written as the recognizer writes it. Empty when that is unknown.
 std::u16string ToPlainText(std::span<const unsigned> unicode);
 

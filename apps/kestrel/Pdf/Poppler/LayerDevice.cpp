@@ -179,8 +179,9 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
                     ToPixel(origin.y + Descent * run_.fontSize));
     CountIfStacked(origin);
 
-    const std::u16string text = isHanging ? std::u16string(1, hanging->second.code)
-                                          : ToPlainText({ unicode, unicode ? static_cast<size_t>(unicodeCount) : 0 });
+    const std::span<const Unicode> codes(unicode, unicode ? static_cast<size_t>(unicodeCount) : 0);
+    const std::u16string text =
+        isHanging ? std::u16string(1, hanging->second.code) : ToPlainText(RestoreSwappedBytes(codes));
     const CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
     if (!JoinMark(character, text) && !JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
         AddCharacter(character, text.empty() ? std::u16string(1, character.code) : text);
