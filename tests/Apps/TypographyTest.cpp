@@ -131,8 +131,12 @@ TEST(Typography, PricesOfAPageAreWrittenAlike)
 {
     EXPECT_EQ(Refine({ u"", u"Tea 2,50 €  Soup 4.20 C  Pie 3,90 €", u"Vitamin C from 7.30 to 9.45" }),
               u"Tea 2,50 € Soup 4,20 € Pie 3,90 €\nVitamin C from 7.30 to 9.45\n");
-    EXPECT_EQ(Refine({ u"Tea £2.50  Soup £4,20  Pie £3.90  Fish £8.10  Ale £4.40" }),
-              u"Tea £2.50 Soup £4.20 Pie £3.90 Fish £8.10 Ale £4.40\n");
+    CPageBlock block = Block({ u"Tea £2.50  Soup £4,20  Pie £3.90  Fish £8.10  Ale £4.40" });
+    const std::vector<CTextCharacter*> characters = ListCharacters(block.text.lines.front());
+    CRect& speck = (*std::ranges::find(characters, u',', &CTextCharacter::character))->rect;
+    speck = { speck.right - 3, 7, speck.right, 12 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"Tea £2.50 Soup £4.20 Pie £3.90 Fish £8.10 Ale £4.40\n");
 }
 
 TEST(Typography, MarksHaveTheFormOfTheirPlace)

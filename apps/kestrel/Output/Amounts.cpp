@@ -44,10 +44,10 @@ std::vector<CPrice> FindPrices(CRecognizerTextLine& line)
     return prices;
 }
 
-// The letter must stand alone, or else it begins a word.
+// The letter, which may have taken the script of its line, must stand alone, or else it begins a word.
 bool MayBeEuroSign(const CRecognizerTextLine& line, const CTextCharacter& sign)
 {
-    return IsAmong(sign.character, u"CE")
+    return IsAmong(sign.character, u"CEСЕΕ")
            && std::ranges::any_of(
                line.words,
                [&](const CRecognizerTextWord& word) {

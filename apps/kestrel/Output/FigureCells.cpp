@@ -13,6 +13,9 @@
 namespace Kestrel {
 namespace {
 
+// The figures behind the decimal sign of an amount.
+constexpr size_t Cents = 2;
+
 struct CLikeness {
     std::u16string_view signs;
     std::u16string_view figures;
@@ -108,10 +111,9 @@ void WriteFigures(const CCell& cell)
     }
 }
 
-// The sign before the last two figures of an amount such as "12.50"; 0 if the cell holds none.
+// The sign before the cents of an amount such as "12.50"; 0 if the cell holds none.
 char16_t FindDecimalSign(const CCell& cell)
 {
-    constexpr size_t Cents = 2;
     const CCharacters& number = cell.first->Best().characters;
     if (cell.first != cell.last || number.size() <= Cents + 1 || !IsDigit(number.front())
         || !std::all_of(number.end() - Cents, number.end(), IsDigit))
@@ -124,7 +126,6 @@ char16_t FindDecimalSign(const CCell& cell)
 void RestoreDecimalSign(const CCell& cell, std::span<const CCell> numbers)
 {
     constexpr double WidestPoint = 1; // in heights of a figure
-    constexpr size_t Cents = 2;
     if (std::next(cell.first) != cell.last)
         return;
     CCharacters& whole = CharactersOf(*cell.first);

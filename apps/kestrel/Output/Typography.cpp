@@ -90,12 +90,13 @@ void RefineTypography(std::span<CPageBlock> blocks)
             RestoreFigureCells(block);
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
-    SettlePrices(blocks);
     SettleHangulSpaces(blocks);
     const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), MeasureCommas(blocks),
                               HasAmountWithComma(blocks) };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
+    // After the lines, where a mark that reaches low becomes a comma.
+    SettlePrices(blocks);
     CloseLowQuotes(blocks);
 }
 
