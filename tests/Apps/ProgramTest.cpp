@@ -432,8 +432,8 @@ TEST_F(Program, NamesTheCommandThatAddsADictionary)
 {
     Print("page.pbm", U"god aften");
     Shell("mkdir plain; ln -s $(dirname '" KESTREL_PROGRAM "')/../share/kestrel/patterns plain");
-    EXPECT_THAT(Shell("kestrel page.pbm page.pbm -l Danish --set DataFolder=plain").errors,
-                MatchesRegex("kestrel: tip: [^\n]*make dictionary LANGUAGE=Danish\n"));
+    EXPECT_THAT(Shell("kestrel page.pbm page.pbm -l Croatian --set DataFolder=plain").errors,
+                MatchesRegex("kestrel: tip: [^\n]*make dictionary LANGUAGE=Croatian\n"));
 }
 
 TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
