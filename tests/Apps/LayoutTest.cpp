@@ -903,6 +903,16 @@ TEST_F(Layout, GivesTheAccentsOfCapitalsToTheirLine)
     }
 }
 
+TEST_F(Layout, GivesNoAccentToTheColumnBesideIt)
+{
+    constexpr CTypesetting Tight{ .pointSize = 22, .lineSpacing = 1.95F };
+    Print(U"no one saw us\nno one saw us\nno one saw us\nno one saw us", { 20, 90 }, Tight, "Caladea-Regular.ttf");
+    Print(U"no one here was\nÍñigo, Óscar y Álvaro en Ávila\nor so", { 750, 100 }, Tight, "Caladea-Regular.ttf");
+    const std::vector<CScanBlock> blocks = FindBlocks(CScan(page.get(), Lettering::Cased), {});
+    ASSERT_EQ(blocks.size(), 2U);
+    EXPECT_THAT(blocks[0], Each(Field(&CScanLine::ink, SizeIs(10))));
+}
+
 TEST_F(Layout, JoinsALooseSerifToItsLetterButNoHyphen)
 {
     const CRenderedLine line = Print(U"The old well now", { 100, 100 }).front();

@@ -200,7 +200,8 @@ private:
 bool IsAccentOfNextLine(const CBlob& blob, const CScanLine& line, const CScanLine& next, const CNeighbours& neighbours)
 {
     return line.lettering == Lettering::Cased && next.row > line.row && CElevation(blob, line).high < 0
-           && CElevation(blob, next).low > 1 && neighbours.IsAccent(blob, line.xHeight);
+           && CElevation(blob, next).low > 1 && DistanceFromEnds(blob, next) == 0
+           && neighbours.IsAccent(blob, line.xHeight);
 }
 
 // Whether ink of the line lies right above or below the blob.
