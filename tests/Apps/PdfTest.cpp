@@ -237,6 +237,16 @@ TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
                              + ShowAt(258, 152, "dog?") + ShowAt(10, 152, Lesson) + ShowAt(10, 138, "and sleeps.");
     const std::string line = Lesson + std::string("\n");
     EXPECT_EQ(Read({ { { text } } }).output, line + line + line + "and sleeps.\n\nWhy a\ndog?\n");
+
+    // The second of two columns is no note.
+    std::string columns;
+    for (const int y : { 180, 168, 156 })
+        columns += ShowAt(10, y, "The mill stood by the river bank.", "/Plain 9 Tf");
+    for (const int y : { 180, 168, 156 })
+        columns += ShowAt(160, y, "A new one stands on the hill.", "/Plain 9 Tf");
+    columns += ShowAt(10, 144, "Both of them were closed in the year of the great flood.", "/Plain 9 Tf");
+    EXPECT_THAT(Read({ { { columns } } }).output,
+                testing::EndsWith("hill.\nBoth of them were closed in the year of the great flood.\n"));
 }
 
 TEST_F(Pdf, ColumnsThatWerePaintedLineByLineAreReadOneAfterTheOther)

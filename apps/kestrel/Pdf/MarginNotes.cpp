@@ -50,11 +50,11 @@ void PlaceMarginNotes(std::span<CLayerLine> lines)
             continue;
         const auto note = lines.begin() + std::ptrdiff_t(first);
         const auto resumed = std::find_if_not(note, note + std::min(MostLinesOfNote, lines.end() - note), isBeside);
-        if (resumed == lines.end() || !Continues(text, *resumed))
-            continue;
-        auto end = resumed + 1;
-        while (end != lines.end() && Continues(*(end - 1), *end))
-            ++end;
+        // What stands under the note follows it.
+        auto end = resumed;
+        for (const CLayerLine* last = &text;
+             end != lines.end() && Continues(*last, *end) && GapBetween(*note, *end) >= 0; ++end)
+            last = &*end;
         std::rotate(note, resumed, end);
     }
 }
