@@ -55,6 +55,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "at 4°4 or 52°30'N", "at 404 or 52°30'N" },
         { "Hi\" Road", "Hill Road" },
         { "από Ο έως 1Ο", "από 0 έως 10" },
+        { "Ο γιος", "Ο γιος" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
     };
     for (const auto& [read, refined] : cases)

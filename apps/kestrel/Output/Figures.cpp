@@ -125,14 +125,19 @@ void TellSmallNoughts(CWords& words)
     }
 }
 
-// A capital Omicron or Cyrillic O is rounder than a zero, which passes for one where it stands alone or after a figure.
+// A capital Omicron or Cyrillic O is rounder than a zero, which passes for one amid figures or after a small letter.
+// Elsewhere it may be the first word of a sentence, as in "О нём", which is no rounder in a narrow face.
 void TellZeros(CWords& words)
 {
     const auto isLetter = [](const CTextCharacter& sign) { return u_isalpha(sign.character) != 0; };
-    for (CRecognizerTextWord& word : words) {
-        if (std::ranges::count_if(CharactersOf(word), isLetter) != 1)
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        const bool followsSmallLetter =
+            word != words.begin() && u_islower(CharactersOf(*std::prev(word)).back().character);
+        if (std::ranges::count_if(characters, isLetter) != 1
+            || !(followsSmallLetter || std::ranges::any_of(characters, IsDigit)))
             continue;
-        CTextCharacter& letter = *std::ranges::find_if(CharactersOf(word), isLetter);
+        CTextCharacter& letter = *std::ranges::find_if(characters, isLetter);
         if (IsAmong(letter.character, u"\u039F\u041E") && 4 * letter.rect.Width() < 3 * letter.rect.Height())
             letter.character = u'0';
     }
