@@ -113,18 +113,19 @@ TEST(WordSpaces, AreToldByTheSignsBesideThem)
     CPageBlock block =
         MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now", u"No.|12 incl.|tax",
                          u"Mr_T_Ashworth met McRae", u"NT$20,|300.50", u"Paper A4,|500 sheets", u"98,_|251",
-                         u"¥98,_|251", u"+|28", u"32_%", u"420_g_sugar", u"Rui_Jan" });
-    // With a tail under the letter before it.
-    CTextCharacter& capital = block.text.lines.back().words.back().variants.front().characters[3];
-    capital.rect.left -= 2;
-    capital.rect.bottom += 8;
+                         u"¥98,_|251", u"+|28", u"32_%", u"420_g_sugar", u"Rui_Jan in IJmuiden" });
+    for (CTextCharacter* letter : ListCharacters(block.text.lines.back()))
+        if (letter->character == u'J') { // with a tail under the letter before it
+            letter->rect.left -= 2;
+            letter->rect.bottom += 8;
+        }
     for (CRecognizerTextLine& line : block.text.lines) {
         PartGluedWords(line.words, 16);
         SettleWordSpaces(line.words, 16);
     }
     EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
                                  u"Mr T Ashworth met McRae\nNT$20,300.50\nPaper A4, 500 sheets\n98, 251\n¥98,251\n+28\n"
-                                 u"32 %\n420 g sugar\nRui Jan\n");
+                                 u"32 %\n420 g sugar\nRui Jan in IJmuiden\n");
 }
 
 } // namespace

@@ -82,7 +82,8 @@ double FindNarrowestSpace(const std::vector<int>& letterGaps, double leastSpace)
 // In many faces the tail of a J reaches under the letter before it, so its stem tells how far apart the two stand.
 int GapBeforeCapital(const CTextCharacter& left, const CTextCharacter& capital, int xHeight)
 {
-    const bool hasTail = capital.character == u'J' && 5 * (capital.rect.bottom - left.rect.bottom) > xHeight;
+    const bool hasTail = capital.character == u'J' && u_islower(left.character)
+                         && 5 * (capital.rect.bottom - left.rect.bottom) > xHeight;
     return hasTail ? capital.rect.right - xHeight / 5 - left.rect.right : GapBetween(left, capital);
 }
 
