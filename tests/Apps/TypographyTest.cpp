@@ -104,11 +104,11 @@ TEST(Typography, ShortEmDashesAreToldByTheirPlace)
 
 TEST(Typography, SlimLettersBehindAFigureAreNoughts)
 {
-    CPageBlock block = Block({ u"ООО 1 ООО р." });
+    CPageBlock block = Block({ u"ООО 1 ООО р. 5 ООО «Мир»" });
     for (CTextCharacter* sign : ListCharacters(block.text.lines.front()))
         sign->rect.right -= 3;
     RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"ООО 1 000 р.\n");
+    EXPECT_EQ(block.text.Text(), u"ООО 1 000 р. 5 ООО «Мир»\n");
 }
 
 TEST(Typography, EqualStepsMakeAKoreanWord)

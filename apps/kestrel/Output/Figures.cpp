@@ -76,7 +76,8 @@ void TellFiguresByMarks(CWords& words)
     }
 }
 
-// The noughts of "1 000" pass for the Russian ООО. They are slimmer than the letters.
+// The noughts of "1 000" pass for the Russian ООО. They are slimmer than the letters, but for those of narrow faces,
+// which have the name of a company behind them, as in "ООО «Мир»".
 void TellThousands(CWords& words)
 {
     const auto isNought = [](const CTextCharacter& sign) {
@@ -84,8 +85,10 @@ void TellThousands(CWords& words)
     };
     for (auto word = words.begin(); word != words.end(); ++word) {
         CCharacters& characters = CharactersOf(*word);
-        if (word != words.begin() && IsDigit(CharactersOf(*std::prev(word)).back()) && characters.size() >= 3
-            && std::all_of(characters.begin(), characters.begin() + 3, isNought)
+        const auto next = std::next(word);
+        const bool isCompany = next != words.end() && IsAmong(CharactersOf(*next).front().character, u"«„“\"");
+        if (word != words.begin() && IsDigit(CharactersOf(*std::prev(word)).back()) && !isCompany
+            && characters.size() >= 3 && std::all_of(characters.begin(), characters.begin() + 3, isNought)
             && std::none_of(characters.begin() + 3, characters.end(), IsEuropeanLetter))
             for (size_t index = 0; index < 3; ++index)
                 characters[index].character = u'0';
