@@ -229,7 +229,7 @@ TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)
     };
     for (const auto& [read, start, gap, expected] :
          { CCase{ u"ettför", 3, 6, u"ett för" }, CCase{ u"c.,too", 3, 4, u"c., too" },
-           CCase{ u"{a,b,c}", 3, 4, u"{a,b,c}" } }) {
+           CCase{ u"tuli.Yö", 5, 4, u"tuli. Yö" }, CCase{ u"{a,b,c}", 3, 4, u"{a,b,c}" } }) {
         CPageBlock block = Block({ read });
         CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
         for (size_t index = start; index < letters.size(); ++index)

@@ -8,6 +8,9 @@
 namespace Kestrel {
 namespace {
 
+// Before a letter, in heights of the small ones.
+constexpr double NarrowestSpaceAfterMark = 0.33;
+
 bool IsQuote(const CTextCharacter& mark)
 {
     return mark.character == u'"' || mark.character == u'\'';
@@ -58,7 +61,8 @@ void RestoreSpaces(CWords& words, int xHeight)
             continue;
         const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
         const bool isApart = IsAmong(left.back().character, u",;") || right.front().character == u'"';
-        if ((isApart && gap >= NarrowestSpace)
+        const bool isClause = IsAmong(left.back().character, u",;") && IsEuropeanLetter(right.front());
+        if ((isApart && gap >= (isClause ? NarrowestSpaceAfterMark : NarrowestSpace))
             || (left.back().character == u'.' && (right.front().character == u'(' || BeginsSentence(*word))
                 && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
@@ -139,16 +143,24 @@ size_t FindGluedNumber(const CCharacters& characters, int xHeight)
     return 0;
 }
 
-// Behind a comma a narrower space will do, as in "c., too". In code such as "{all,important}" only some commas have it.
-size_t FindGluedComma(const CCharacters& characters, int xHeight)
+bool EndsSentence(const CCharacters& characters, size_t stop)
 {
-    constexpr double NarrowestSpaceAfterComma = 0.33;
+    return characters[stop].character == u'.' && stop >= 2 && stop + 1 < characters.size()
+           && u_islower(characters[stop - 2].character) && u_islower(characters[stop - 1].character)
+           && u_isupper(characters[stop + 1].character);
+}
+
+// Behind a comma or a sentence a narrower space will do, as in "c., too". In code such as "{all,important}" only some
+// commas have it.
+size_t FindGluedClause(const CCharacters& characters, int xHeight)
+{
     size_t start = 0;
     for (size_t index = characters.size(); index-- > 1;) {
         const CTextCharacter& mark = characters[index - 1];
-        if (!IsAmong(mark.character, u",;") || !IsEuropeanLetter(characters[index]))
+        if (!IsEuropeanLetter(characters[index])
+            || !(IsAmong(mark.character, u",;") || EndsSentence(characters, index - 1)))
             continue;
-        if (GapBetween(mark, characters[index]) < NarrowestSpaceAfterComma * xHeight)
+        if (GapBetween(mark, characters[index]) < NarrowestSpaceAfterMark * xHeight)
             return 0;
         start = index;
     }
@@ -252,7 +264,7 @@ void PartGluedWords(CWords& words, int xHeight)
         AddLetterGaps(word, gaps);
     const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
     for (auto word = words.begin(); word != words.end(); ++word) {
-        size_t start = FindGluedComma(CharactersOf(*word), xHeight);
+        size_t start = FindGluedClause(CharactersOf(*word), xHeight);
         start = start > 0 ? start : FindGluedNumber(CharactersOf(*word), xHeight);
         start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), xHeight, narrowestSpace);
         start = start > 0 ? start : FindGluedLetter(*word, xHeight);
