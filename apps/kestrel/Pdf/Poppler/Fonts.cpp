@@ -154,13 +154,15 @@ std::map<unsigned, CHangingSign> FindHangingSigns(const GfxFont& font)
 
 std::vector<unsigned> RestoreSwappedBytes(std::span<const unsigned> codes)
 {
+    constexpr unsigned ByteValues = UINT8_MAX + 1;
     const auto isSwappedLetter = [](unsigned code) {
-        return (code & 0xFF) == 0 && code >> 8 >= 'A' && code >> 8 <= 'z';
+        const unsigned letter = code / ByteValues;
+        return code % ByteValues == 0 && letter <= 'z' && u_isalpha(static_cast<UChar32>(letter));
     };
     std::vector<unsigned> restored(codes.begin(), codes.end());
     if (codes.size() > 1 && std::ranges::all_of(codes, isSwappedLetter))
         for (unsigned& code : restored)
-            code >>= 8;
+            code /= ByteValues;
     return restored;
 }
 
