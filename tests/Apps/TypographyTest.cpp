@@ -131,6 +131,8 @@ TEST(Typography, PricesOfAPageAreWrittenAlike)
 {
     EXPECT_EQ(Refine({ u"", u"Tea 2,50 €  Soup 4.20 C  Pie 3,90 €", u"Vitamin C from 7.30 to 9.45" }),
               u"Tea 2,50 € Soup 4,20 € Pie 3,90 €\nVitamin C from 7.30 to 9.45\n");
+    // Unless the currency is another, or a separator of thousands vouches for another way.
+    EXPECT_EQ(Refine({ u"2,50 €  4,20 €  3,90 €  £4.99  1,234.56 €" }), u"2,50 € 4,20 € 3,90 € £4.99 1,234.56 €\n");
     CPageBlock block = Block({ u"Tea £2.50  Soup £4,20  Pie £3.90  Fish £8.10  Ale £4.40" });
     const std::vector<CTextCharacter*> characters = ListCharacters(block.text.lines.front());
     CRect& speck = (*std::ranges::find(characters, u',', &CTextCharacter::character))->rect;

@@ -1,6 +1,7 @@
 #include "Output/Amounts.h"
 
 #include <algorithm>
+#include <map>
 
 namespace Kestrel {
 namespace {
@@ -15,7 +16,8 @@ bool Matches(const CTextCharacter* sign, char16_t part)
 struct CPrice {
     CTextCharacter* mark = nullptr;
     CTextCharacter* next = nullptr;
-    bool hasSign = false;
+    char16_t currency = 0;
+    bool isSure = false;
 };
 
 std::vector<CPrice> FindPrices(CRecognizerTextLine& line)
@@ -34,12 +36,19 @@ std::vector<CPrice> FindPrices(CRecognizerTextLine& line)
         CTextCharacter* const next = isAtEnd ? nullptr : characters[last + 1];
         if (next != nullptr && (IsDigit(*next) || IsAmong(next->character, u".,")))
             continue;
+        // In "1,234.56" the comma vouches for the point.
+        bool isSure = false;
         size_t first = mark - 1;
-        while (first > 0 && (IsDigit(*characters[first - 1]) || IsAmong(characters[first - 1]->character, u".,")))
+        while (first > 0 && (IsDigit(*characters[first - 1]) || IsAmong(characters[first - 1]->character, u".,"))) {
             --first;
-        const bool hasSign = (next != nullptr && IsCurrencySign(next->character))
-                             || (first > 0 && IsCurrencySign(characters[first - 1]->character));
-        prices.push_back({ characters[mark], next, hasSign });
+            isSure |= !IsDigit(*characters[first]) && characters[first]->character != characters[mark]->character;
+        }
+        char16_t currency = 0;
+        if (next != nullptr && IsCurrencySign(next->character))
+            currency = next->character;
+        else if (first > 0 && IsCurrencySign(characters[first - 1]->character))
+            currency = characters[first - 1]->character;
+        prices.push_back({ characters[mark], next, currency, isSure });
     }
     return prices;
 }
@@ -97,7 +106,7 @@ void SettlePrices(std::span<CPageBlock> blocks)
     constexpr int EnoughPrices = 3;
     // Commas lose their tails, but points hardly grow any.
     constexpr int MostPointsForComma = 3;
-    std::vector<CTextCharacter*> marks;
+    std::map<char16_t, std::vector<CTextCharacter*>> marksByCurrency;
     std::vector<CTextCharacter*> letters;
     bool hasEuroSign = false;
     for (CPageBlock& block : blocks) {
@@ -108,8 +117,8 @@ void SettlePrices(std::span<CPageBlock> blocks)
                 const bool isLetter = price.next != nullptr && MayBeEuroSign(line, *price.next);
                 if (isLetter)
                     letters.push_back(price.next);
-                if (isLetter || price.hasSign)
-                    marks.push_back(price.mark);
+                if ((isLetter || price.currency != 0) && !price.isSure)
+                    marksByCurrency[isLetter ? u'€' : price.currency].push_back(price.mark);
                 hasEuroSign |= price.next != nullptr && price.next->character == u'€';
             }
         }
@@ -118,11 +127,13 @@ void SettlePrices(std::span<CPageBlock> blocks)
         letters.clear();
     for (CTextCharacter* letter : letters)
         letter->character = u'€';
-    const auto commas = std::ranges::count(marks, u',', &CTextCharacter::character);
-    const bool hasCommas = std::ssize(marks) - commas <= MostPointsForComma * commas;
-    if (std::ssize(marks) >= EnoughPrices)
-        for (CTextCharacter* mark : marks)
-            mark->character = hasCommas ? u',' : u'.';
+    for (const auto& [currency, marks] : marksByCurrency) {
+        const auto commas = std::ranges::count(marks, u',', &CTextCharacter::character);
+        const bool hasCommas = std::ssize(marks) - commas <= MostPointsForComma * commas;
+        if (std::ssize(marks) >= EnoughPrices)
+            for (CTextCharacter* mark : marks)
+                mark->character = hasCommas ? u',' : u'.';
+    }
 }
 
 } // namespace Kestrel

@@ -16,7 +16,8 @@ bool HasAmountWithComma(std::span<CPageBlock> blocks);
 // addresses such as 192.168.10.1 keep theirs. The size is that of the figures.
 void RestoreCommas(std::span<CTextCharacter* const> characters, int size);
 
-// Of the prices on a page, all have a comma before the cents or all have a point. A small € passes for a C or an E.
+// Of the prices of a page in one currency, all have a comma before the cents or all have a point. A small € passes for
+// a C or an E.
 void SettlePrices(std::span<CPageBlock> blocks);
 
 } // namespace Kestrel
