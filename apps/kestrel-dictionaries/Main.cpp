@@ -12,10 +12,13 @@ int main(int argc, char** argv)
             const std::string_view list(reinterpret_cast<const char*>(file.Bytes().data()), file.Bytes().size());
             Vsk::SaveFile(arguments[3],
                           Morphology::CompileDictionary(list, Kestrel::GetLanguageByName(arguments[1]), file.Path()));
+        } else if (arguments.size() == 3 && arguments[0] == "turn") {
+            Vsk::SaveFile(arguments[2], Morphology::TurnRound(Morphology::CDictionary(arguments[1])));
         } else if (arguments.size() == 3 && arguments[0] == "trigrams") {
             Vsk::SaveFile(arguments[2], Kestrel::CompileTrigramms(Morphology::CDictionary(arguments[1])));
         } else {
             std::fputs("usage: kestrel-dictionaries words LANGUAGE LIST OUTPUT\n"
+                       "       kestrel-dictionaries turn DICTIONARY OUTPUT\n"
                        "       kestrel-dictionaries trigrams DICTIONARY OUTPUT\n",
                        stderr);
             return 2;

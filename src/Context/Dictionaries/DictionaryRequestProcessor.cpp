@@ -143,8 +143,12 @@ Machines::MachinePtr CDictionaryRequestProcessor::CreateMachine() const
         return nullptr;
     std::vector<Machines::MachinePtr> machines;
     for (const CRun& run : runs_) {
-        const auto& dictionary = run.dictionaries.front().dictionary;
-        machines.push_back(Morphology::CreateMachine(isRightToLeft_ ? Morphology::TurnRound(*dictionary) : dictionary));
+        std::shared_ptr<const Morphology::CDictionary> dictionary = run.dictionaries.front().dictionary;
+        if (isRightToLeft_)
+            dictionary = Morphology::OpenInPrintOrder(*dictionary);
+        if (!dictionary)
+            return nullptr;
+        machines.push_back(Morphology::CreateMachine(std::move(dictionary)));
     }
     for (const CExternalRun& run : externalRuns_) {
         if (isRightToLeft_ || !run.dictionary->KnowsPrefixes())

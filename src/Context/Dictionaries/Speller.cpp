@@ -174,6 +174,8 @@ void LearnRecognizedWord(const CContextVariant& variant)
     }
     if (word.empty())
         return;
+    if (model.IsRightToLeft())
+        std::ranges::reverse(word);
     // The capital may be only that of a sentence; the word in small letters stands for both.
     if (LetterCaseSet(CaseMask::LowerOrCaseless).HasAllOf(std::u16string_view(word).substr(1)))
         word.front() = Unicode::ConvertToLowerCase(word.front(), model.GetLanguageId(), Unicode::SymbolPosition::First);

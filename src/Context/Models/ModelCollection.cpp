@@ -128,13 +128,14 @@ void CModel::CheckPunctuation(CContextVariant& variant) const
     if (!form_.punctuation)
         return;
     const auto& [leading, trailing] = *form_.punctuation;
-    variant.flags.Set(ReadingFlag::BadLeadingPunctuation,
-                      !IsKnownPunctuation(variant, 0, variant.wordStart, leading, MinLeadingLeaderLength));
     const bool ownsFullStop = variant.IsDictionaryWord() && variant.Has(ReadingFlag::Abbreviation);
-    const int from = variant.wordEnd + ownsFullStop;
-    const int to = variant.LetterCount() - variant.letters.back().Offers(Unicode::NewLineSymbol);
+    const int start = variant.wordStart - (ownsFullStop && isRightToLeft_);
+    const int end = variant.wordEnd + (ownsFullStop && !isRightToLeft_);
+    const int lineEnd = variant.LetterCount() - variant.letters.back().Offers(Unicode::NewLineSymbol);
+    variant.flags.Set(ReadingFlag::BadLeadingPunctuation,
+                      !IsKnownPunctuation(variant, 0, start, leading, MinLeadingLeaderLength));
     variant.flags.Set(ReadingFlag::BadTrailingPunctuation,
-                      !IsKnownPunctuation(variant, from, to, trailing, MinTrailingLeaderLength));
+                      !IsKnownPunctuation(variant, end, lineEnd, trailing, MinTrailingLeaderLength));
 }
 
 void CModel::AddOldStyleDigitReadings()

@@ -200,10 +200,14 @@ std::vector<uint8_t> CompileTrigramms(const Morphology::CDictionary& dictionary)
     const Vsk::CUnicodeSet alphabet = Languages::GetAlphabet(language) | "' -"_symbols;
     CTrigrammCompiler compiler(language);
     const bool isRightToLeft = Languages::IsRightToLeft(language);
+    // Some dictionaries trust none of their words fully.
+    int highest = 0;
+    dictionary.ForEachWord([&](std::u16string_view, int weight) { highest = std::max(highest, weight); });
+    const int minWeight = MinWeight * highest / Morphology::FullWeight;
     dictionary.ForEachWord([&](std::u16string_view listed, int weight) {
         const std::u16string turned = Languages::ToPrintOrder(listed, isRightToLeft);
         const std::u16string_view word = turned;
-        if (word.size() < 3 || weight < MinWeight || !alphabet.HasAllOf(word)
+        if (word.size() < 3 || weight < minWeight || !alphabet.HasAllOf(word)
             || LettersSets::UppercaseLetters().HasOneOf(word.substr(1)))
             return;
         compiler.OnTrigram(word.substr(0, 3), First);

@@ -158,7 +158,14 @@ bool IsRightToLeft(LanguageId language)
 
 std::u16string ToPrintOrder(std::u16string_view word, bool isRightToLeft)
 {
-    return isRightToLeft ? std::u16string(word.rbegin(), word.rend()) : std::u16string(word);
+    if (!isRightToLeft)
+        return std::u16string(word);
+    std::u16string turned(word.rbegin(), word.rend());
+    // The two halves of a character beyond the first plane keep their order.
+    for (size_t i = 1; i < turned.size(); ++i)
+        if (U16_IS_TRAIL(turned[i - 1]) && U16_IS_LEAD(turned[i]))
+            std::swap(turned[i - 1], turned[i]);
+    return turned;
 }
 
 const Vsk::CUnicodeSet& GetAlphabet(LanguageId id)

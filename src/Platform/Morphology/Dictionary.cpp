@@ -79,11 +79,11 @@ public:
             if (!Vsk::Trim(line).empty())
                 Add(Vsk::Trim(line), name);
         }
-        std::ranges::sort(entries_, [](const CEntry& x, const CEntry& y) {
-            return std::tie(x.word, y.weight) < std::tie(y.word, x.weight);
-        });
-        const auto repeated = std::ranges::unique(entries_, {}, &CEntry::word);
-        entries_.erase(repeated.begin(), repeated.end());
+        std::ranges::sort(
+            entries_,
+            [](const CEntry& x, const CEntry& y) { return std::tie(x.word, y.weight) < std::tie(y.word, x.weight); });
+        const auto haveOneWord = [](const CEntry& x, const CEntry& y) { return x.word == y.word; };
+        entries_.erase(std::unique(entries_.begin(), entries_.end(), haveOneWord), entries_.end());
     }
 
     const std::vector<CEntry>& Entries() const { return entries_; }
@@ -200,6 +200,15 @@ std::vector<uint8_t> CompileDictionary(std::string_view list, Languages::Languag
     file.Write<uint64_t>(Checksum(body.Bytes()));
     file.WriteBytes(body.Bytes());
     return { file.Bytes().begin(), file.Bytes().end() };
+}
+
+std::vector<uint8_t> TurnRound(const CDictionary& dictionary)
+{
+    std::string list;
+    dictionary.ForEachWord([&](std::u16string_view word, int weight) {
+        list += Vsk::ToUtf8(Languages::ToPrintOrder(word, true)) + '\t' + std::to_string(weight) + '\n';
+    });
+    return CompileDictionary(list, dictionary.GetLanguage(), dictionary.Path());
 }
 
 } // namespace Morphology

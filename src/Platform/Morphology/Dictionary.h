@@ -49,5 +49,7 @@ private:
 // The bytes of a dictionary file. The list is UTF-8 text: a word on each line, and after a tab its weight if that is
 // not the full one. The name is for errors.
 std::vector<uint8_t> CompileDictionary(std::string_view list, Languages::LanguageId language, const std::string& name);
+// The same for the words of a dictionary as they are printed from right to left.
+std::vector<uint8_t> TurnRound(const CDictionary& dictionary);
 
 } // namespace Morphology

@@ -2,8 +2,6 @@
 
 #include "Platform/Morphology/WordCursor.h"
 
-#include <Kestrel/Utf8.h>
-
 #include <algorithm>
 
 namespace Morphology {
@@ -156,16 +154,6 @@ private:
 };
 
 } // namespace
-
-std::shared_ptr<const CDictionary> TurnRound(const CDictionary& dictionary)
-{
-    std::string list;
-    dictionary.ForEachWord([&](std::u16string_view word, int weight) {
-        list += Vsk::ToUtf8(Languages::ToPrintOrder(word, true)) + '\t' + std::to_string(weight) + '\n';
-    });
-    return std::make_shared<CDictionary>(CompileDictionary(list, dictionary.GetLanguage(), dictionary.Path()),
-                                         dictionary.Path());
-}
 
 MachinePtr CreateMachine(std::shared_ptr<const CDictionary> dictionary)
 {

@@ -9,7 +9,4 @@ namespace Morphology {
 // It reads words in all their case forms, words joined by hyphens, and words carried over to the next line.
 Machines::MachinePtr CreateMachine(std::shared_ptr<const CDictionary> dictionary);
 
-// The same words in the order of print. It compiles them anew, so make one only to use it.
-std::shared_ptr<const CDictionary> TurnRound(const CDictionary& dictionary);
-
 } // namespace Morphology

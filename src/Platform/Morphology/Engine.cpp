@@ -94,6 +94,17 @@ std::shared_ptr<const CDictionary> OpenUserDictionary(const std::string& path)
         });
 }
 
+std::shared_ptr<const CDictionary> OpenInPrintOrder(const CDictionary& dictionary)
+{
+    if (dictionary.GetLanguage() == 0)
+        return std::make_shared<const CDictionary>(TurnRound(dictionary), dictionary.Path());
+    const std::string path = std::filesystem::path(dictionary.Path()).replace_extension("printed.dic").string();
+    std::error_code ignored;
+    if (!std::filesystem::exists(path, ignored))
+        return nullptr;
+    return Share(path, [&] { return std::make_shared<const CDictionary>(path); });
+}
+
 std::unique_ptr<CCacheDictionary> CreateCacheDictionary()
 {
     const std::string& engine = MorphologyEngine.Get();

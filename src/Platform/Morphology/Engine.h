@@ -30,6 +30,9 @@ std::vector<Languages::LanguageId> GetMorphologyLanguages(SupportLevel level = S
 std::shared_ptr<const CDictionary> OpenStandardDictionary(Languages::LanguageId language);
 // A list of words as CompileDictionary takes it.
 std::shared_ptr<const CDictionary> OpenUserDictionary(const std::string& path);
+// The same words as they are printed from right to left. Those of a language are too many to turn round here: the build
+// has done it. Null where it has not.
+std::shared_ptr<const CDictionary> OpenInPrintOrder(const CDictionary& dictionary);
 
 // Fails when the setting "MorphologyEngine" names no engine.
 std::unique_ptr<CCacheDictionary> CreateCacheDictionary();

@@ -102,11 +102,34 @@ private:
     }
 };
 
+bool ReadsOnly(const CNode& node, const Vsk::CUnicodeSet& characters)
+{
+    if (node.kind == CNode::Kind::Characters)
+        return characters.Contains(node.characters);
+    return std::ranges::all_of(node.children, [&](const CNode& child) { return ReadsOnly(child, characters); });
+}
+
+// Numbers run from left to right in every language, so they stay as they are.
 void TurnRound(CNode& node)
 {
-    if (node.kind == CNode::Kind::Sequence)
-        std::ranges::reverse(node.children);
+    static const Vsk::CUnicodeSet signs(u".,:/+-");
+    static const Vsk::CUnicodeSet numbers = signs | Vsk::CUnicodeSet(u"0123456789٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹");
+    if (ReadsOnly(node, numbers))
+        return;
     std::ranges::for_each(node.children, TurnRound);
+    if (node.kind != CNode::Kind::Sequence)
+        return;
+    std::ranges::reverse(node.children);
+    const auto isDigits = [](const CNode& part) { return ReadsOnly(part, numbers) && !ReadsOnly(part, signs); };
+    for (auto start = node.children.begin(); start != node.children.end();) {
+        start = std::find_if(start, node.children.end(), isDigits);
+        auto end =
+            std::find_if_not(start, node.children.end(), [](const CNode& part) { return ReadsOnly(part, numbers); });
+        while (end != start && !isDigits(*std::prev(end)))
+            --end;
+        std::reverse(start, end);
+        start = end;
+    }
 }
 
 // Characters that no part of the pattern tells apart.

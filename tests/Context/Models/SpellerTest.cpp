@@ -98,16 +98,32 @@ TEST(Speller, CompoundCountsAsItsShortestPart)
     EXPECT_EQ(word.builtLetterCount, 3);
 }
 
+// Hebrew with a dictionary of these words only.
+CTextLanguage ListedHebrew(const CTemporaryFolder& folder, std::string_view words)
+{
+    std::ofstream(folder / "words.txt") << words;
+    CTextLanguage language = CTextLanguage::FromNames("Hebrew");
+    language.languages[0].dictionaries = { CDictionaryDescription::User(folder / "words.txt") };
+    return language;
+}
+
 TEST(Speller, TheJointOfAHebrewCompoundIsWhereItIsPrinted)
 {
     const CTemporaryFolder folder;
-    std::ofstream(folder / "words.txt") << "שלום\nילד\n";
-    CTextLanguage language = CTextLanguage::FromNames("Hebrew");
-    language.languages[0].dictionaries = { CDictionaryDescription::User(folder / "words.txt") };
-    CContextStage stage(language);
+    CContextStage stage(ListedHebrew(folder, "שלום\nילד\n"));
     const CWrittenLine line(stage, "דלי-םולש");
     line.Graph().Cuts()[3]->space.isPossible = true;
     EXPECT_TRUE(CollectReadings(line, ModelClass::Word).front().Has(ReadingFlag::SplitAtSpace));
+}
+
+TEST(Speller, AHebrewAbbreviationOwnsTheFullStopOnItsLeft)
+{
+    const CTemporaryFolder folder;
+    CContextStage stage(ListedHebrew(folder, "פרופ.\n"));
+    const CWrittenLine line(stage, "!.פורפ");
+    const CContextVariant word = CollectReadings(line, ModelClass::Word).front();
+    EXPECT_TRUE(word.Has(ReadingFlag::Abbreviation));
+    EXPECT_FALSE(word.Has(ReadingFlag::BadLeadingPunctuation));
 }
 
 TEST(DictionaryRequestProcessor, FindsTheWordsThatATextStartsWith)
@@ -123,6 +139,22 @@ TEST(DictionaryRequestProcessor, FindsTheWordsThatATextStartsWith)
     const auto pair = CDictionaryRequestProcessor::ForLanguagePair(english, german, cache, false);
     EXPECT_THAT(pair->FindPrefixLengths(text), testing::IsEmpty());
     EXPECT_EQ(pair->CreateMachine(), nullptr);
+}
+
+TEST(DictionaryRequestProcessor, HebrewWordsAreWalkedAsTheyArePrinted)
+{
+    const Morphology::CCacheDictionary cache;
+    const CBaseLanguage hebrew(CRecognitionLanguage::FromName("Hebrew"));
+    const Machines::MachinePtr words = CDictionaryRequestProcessor::ForLanguage(hebrew, cache, false)->CreateMachine();
+    ASSERT_NE(words, nullptr);
+    const auto accepts = [&](std::u16string_view text) {
+        Machines::CStateSet states(words->CreateInitialState({}));
+        for (const char16_t letter : text)
+            states = states.Advance({ &letter, 1 }, Machines::Position::Normal);
+        return states.IsFinal();
+    };
+    EXPECT_TRUE(accepts(u"םולש"));
+    EXPECT_FALSE(accepts(u"שלום"));
 }
 
 TEST(Speller, LearntWordWinsLater)
