@@ -92,13 +92,15 @@ TEST(CutPenalty, AddsThePairRuleToTheRulesOfEachSide)
 TEST(LetterWidths, AreThoseOfCyrillicOnlyWithoutLettersLikeI)
 {
     CDefaultParams params;
-    const auto widthAmong = [&](const CLanguageIdSet& languages) {
-        params.languageIds = languages;
+    const auto widthWith = [&](std::u16string_view letters) {
+        CRecognitionLanguage russian;
+        russian.letters = letters;
+        params.params.textLanguage.languages = { russian };
         return GetLanguageWidthNorm("Russian"_language);
     };
-    EXPECT_EQ(widthAmong({ "Russian"_language }), Vsk::rational(4, 5));
-    EXPECT_EQ(widthAmong({ "Russian"_language, "Ukrainian"_language }), Vsk::rational(3, 4));
-    EXPECT_EQ(widthAmong({ "Russian"_language, "English"_language }), Vsk::rational(3, 4));
+    EXPECT_EQ(widthWith(u"абв"), Vsk::rational(4, 5));
+    EXPECT_EQ(widthWith(u"абві"), Vsk::rational(3, 4)) << "as in Ukrainian";
+    EXPECT_EQ(widthWith(u"абвi"), Vsk::rational(3, 4)) << "of another language, or added by the host";
 }
 
 TEST(CharacterGrid, FindsThePitchAndFollowsWordsTypedOutOfStep)

@@ -233,7 +233,7 @@ bool CImageRecognizer::AddScaledVariant(GridId grapheme, int quality, const CIma
     // What the whole was read as beats a reading that was put together, unless white parts the pieces.
     const GridId top = TopGrapheme();
     const bool yields = best >= CellQuality::Fair && quality > best && grapheme != top && grapheme != GetBarReading(top)
-                        && (junction.GetCutKind() == CutKind::ThroughInk || SideBySideGrids().Has(top));
+                        && (junction.GetCutKind() == CutKind::ThroughInk || "% TM \" \"1"_grids.Has(top));
     const int raise = yields ? std::max(0, std::min(CellQuality::Good, quality) - best) : 0;
     result.AddToQuality(raise);
     result.AddVariant(CRecVariant(grapheme, yields ? TopQuality() - 1 : quality, VariantFlag::Merged));

@@ -24,11 +24,11 @@ constexpr int CellRunCharge = 4;
 // line, but not the graphemes: a Russian figure, too, may be read as "I".
 bool HasOnlyWideLetters(LanguageId language)
 {
-    const auto hasNarrowLetters = [](LanguageId other) {
-        return Languages::GetAlphabet(other).HasOneOf(u"IJijltІЈЇіјїΙι");
+    const auto hasNarrowLetters = [](const CRecognitionLanguage& other) {
+        return other.letters.find_first_of(u"IJijltІЈЇіјїΙι") != std::u16string::npos;
     };
     return language != 0 && GetLanguageWritingSystem(language) == WritingSystem::Cyrillic
-           && std::ranges::none_of(CurrentParams().languageIds, hasNarrowLetters);
+           && std::ranges::none_of(CurrentParams().params.textLanguage.languages, hasNarrowLetters);
 }
 
 bool IsAtLineEnd(const CImageSplitter& cut)
