@@ -84,11 +84,12 @@ private:
 
     void WarnOfReplacing()
     {
-        std::vector<COutputFile> files = output_.files;
-        std::erase_if(files, std::not_fn(WouldBeLost));
-        if (!files.empty())
-            progress_.Say("warning: " + files.front().path
-                          + (files.size() > 1 ? " and " + std::to_string(files.size() - 1) + " more" : "")
+        for (COutputFile& file : output_.files)
+            file.replacesOther = WouldBeLost(file);
+        const auto count = std::ranges::count(output_.files, true, &COutputFile::replacesOther);
+        if (count > 0)
+            progress_.Say("warning: " + std::ranges::find(output_.files, true, &COutputFile::replacesOther)->path
+                          + (count > 1 ? " and " + std::to_string(count - 1) + " more" : "")
                           + " will be replaced, though it came from elsewhere or was changed since");
     }
 
@@ -153,8 +154,11 @@ private:
             const CImageFile file(image);
             if (HasPdfSignature(file.Bytes()))
                 return ReadPdf(image, *OpenPdf(image, file.Bytes()), document);
-            ReadEachPage(image, file.PageCount(),
-                         [&](int number) { ReadPage(image, file.DecodePage(number), document); });
+            ReadEachPage(image, file.PageCount(), [&](int number) {
+                const CScannedPage page = file.DecodePage(number);
+                ReadPage(image, page, document);
+                CheckCompleteness(page.isIncomplete);
+            });
         });
     }
 
@@ -169,6 +173,13 @@ private:
                 read(number);
             });
         }
+    }
+
+    // What could be read of a damaged page is written, but the page has failed.
+    static void CheckCompleteness(bool isIncomplete)
+    {
+        if (isIncomplete)
+            throw std::runtime_error("the page is damaged, and some of its text may be missing");
     }
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
@@ -190,7 +201,11 @@ private:
         layout.CheckBarredSigns();
         if (script_.lettering == Lettering::Joined)
             layout.CheckArabicDots();
-        CheckTrust(page, layout);
+        CheckPosture(page, layout);
+        // What is taught is read well only from the next page on.
+        const bool isHopeless = options_.trainingHost == nullptr && IsHopeless(CountCharacters(layout.Blocks()));
+        if (isHopeless && !KeepTrustedLines(layout.Blocks()))
+            throw std::runtime_error("nothing on the page could be read; is it in the language that -l names?");
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());
@@ -198,6 +213,9 @@ private:
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
+        if (isHopeless)
+            throw std::runtime_error(
+                "most of the page could not be read; only the lines that are certain were written");
     }
 
     // False when it was stopped.
@@ -210,16 +228,13 @@ private:
         return true;
     }
 
-    // Throws when what was read is rubbish.
-    void CheckTrust(const CScannedPage& page, const CPageLayout& layout)
+    // Throws when the page lies wrongly.
+    void CheckPosture(const CScannedPage& page, const CPageLayout& layout)
     {
         const Posture posture = FindPosture(page.pix.get(), layout, script_, *session_, options_.params, progress_);
         if (posture != Posture::Upright)
             throw std::runtime_error(posture == Posture::OnItsSide ? "the page lies on its side"
                                                                    : "the page is upside down");
-        // What is taught is read well only from the next page on.
-        if (options_.trainingHost == nullptr && IsHopeless(CountCharacters(layout.Blocks())))
-            throw std::runtime_error("nothing on the page could be read; is it in the language that -l names?");
     }
 
     void ReadPdf(const std::string& name, IPdfDocument& pdf, CDocument& document)
@@ -231,8 +246,7 @@ private:
             if (number % PagesBetweenTrims == 0)
                 TrimHeap();
             ReadPdfPage(name, { pdf.RenderPage(number), key, script_.lettering }, codes, document);
-            if (pdf.IsPageIncomplete())
-                throw std::runtime_error("the page is damaged, and some of its text may be missing");
+            CheckCompleteness(pdf.IsPageIncomplete());
         });
     }
 

@@ -114,6 +114,7 @@ COptions Complete(Arguments arguments)
     }
     SetPrintKind(params, TextStyles.at(arguments.type));
     params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
+    params.flags.Set(ParamsFlag::CharacterVariants);
     params.flags.Set({ ParamsFlag::WordVariants, ParamsFlag::ExactConfidence }, options.format == OutputFormat::Hocr);
     params.flags.Set(ParamsFlag::TrainUserPatterns, !params.userPatternsFile.empty());
     return std::move(options);

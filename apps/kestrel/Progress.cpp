@@ -31,6 +31,8 @@ CProgress::CProgress(size_t imageCount) : imageCount_(imageCount), isTerminal_(i
     action.sa_flags = SA_RESETHAND;
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGTERM, &action, nullptr);
+    // A file that grows beyond the limit is an error like a full disk.
+    std::signal(SIGXFSZ, SIG_IGN);
 }
 
 void CProgress::StartImage(const std::string& name)

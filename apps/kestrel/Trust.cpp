@@ -23,23 +23,26 @@ bool IsTrustworthy(const CRecognizerTextWordVariant& word)
            && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
 }
 
+void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
+{
+    for (const CRecognizerTextWord& word : line.words) {
+        // The dots of a price list outnumber its letters, and tell nothing.
+        if (word.Best().flags.Has(TextWordFlag::Leader))
+            continue;
+        const int length = int(word.Best().characters.size());
+        counts.read += length;
+        counts.trusted += IsTrustworthy(word.Best()) ? length : 0;
+    }
+}
+
 } // namespace
 
 CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
 {
     CCharacterCounts counts;
-    for (const CPageBlock& block : blocks) {
-        for (const CRecognizerTextLine& line : block.text.lines) {
-            for (const CRecognizerTextWord& word : line.words) {
-                // The dots of a price list outnumber its letters, and tell nothing.
-                if (word.Best().flags.Has(TextWordFlag::Leader))
-                    continue;
-                const int length = int(word.Best().characters.size());
-                counts.read += length;
-                counts.trusted += IsTrustworthy(word.Best()) ? length : 0;
-            }
-        }
-    }
+    for (const CPageBlock& block : blocks)
+        for (const CRecognizerTextLine& line : block.text.lines)
+            AddCharacters(line, counts);
     return counts;
 }
 
@@ -59,6 +62,23 @@ bool IsHopeless(CCharacterCounts counts)
     constexpr int MinCharacters = 100;
     constexpr double MinTrustedShare = 0.15;
     return counts.read >= MinCharacters && counts.trusted < MinTrustedShare * counts.read;
+}
+
+bool KeepTrustedLines(std::span<CPageBlock> blocks)
+{
+    constexpr int MinTrusted = 10; // a word or two may look right by chance
+    bool hasKept = false;
+    for (CPageBlock& block : blocks) {
+        for (CRecognizerTextLine& line : block.text.lines) {
+            CCharacterCounts counts;
+            AddCharacters(line, counts);
+            if (counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read)
+                hasKept = true;
+            else
+                line.words.clear();
+        }
+    }
+    return hasKept;
 }
 
 } // namespace Kestrel

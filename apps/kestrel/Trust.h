@@ -21,4 +21,8 @@ inline constexpr double GoodTrustedShare = 0.7;
 // Whether all but some chance words is rubbish. Only a longer text can be judged.
 bool IsHopeless(CCharacterCounts counts);
 
+// Clears all lines but those of a hopeless page that can be believed, such as the headlines over print that is too
+// small. False when there are none.
+bool KeepTrustedLines(std::span<CPageBlock> blocks);
+
 } // namespace Kestrel

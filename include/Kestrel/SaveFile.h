@@ -11,4 +11,7 @@ namespace Vsk {
 // A failure is ERR_FILE, with the path and the system's reason.
 void SaveFile(const std::string& path, std::span<const uint8_t> bytes);
 
+// Fails as SaveFile would, but writes nothing: for work that would be lost if that came out at its end.
+void CheckCanSaveFile(const std::string& path);
+
 } // namespace Vsk

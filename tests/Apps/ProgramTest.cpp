@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <jpeglib.h>
+#include <tiffio.h>
 
 namespace Kestrel {
 namespace {
@@ -62,6 +63,17 @@ TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)
     }
     Print("page.pbm", U"Договор № 117/23 от 1 апреля");
     EXPECT_EQ(Shell("kestrel page.pbm -l Russian").output, "Договор № 117/23 от 1 апреля\n");
+}
+
+TEST_F(Program, TellsLettersFromFiguresInCodesAndAmounts)
+{
+    constexpr std::string_view Text = "Less CO2 and NO2 in York YO31 8SW for £1.2m or €1.4m\n";
+    for (const char* face : { "LiberationSans-Regular.ttf", "Lato-Regular.ttf" }) {
+        const std::u16string text = Vsk::FromUtf8(Text);
+        DumpImage(RenderText(CTypeface(face), std::u32string(text.begin(), text.end()), { .margin = 60 }).image,
+                  folder / "page.pbm");
+        EXPECT_EQ(Shell("kestrel page.pbm").output, Text) << face;
+    }
 }
 
 TEST_F(Program, ReadsPostcodesInATable)
@@ -274,6 +286,38 @@ TEST_F(Program, ReadsEveryFormatAndEveryPageOfATiff)
                 FieldsAre(0, "a-2.txt\na.txt\nb.txt\nand then the second page\n", ""));
 }
 
+TEST_F(Program, ReadsTheTilesOfAnArchive)
+{
+    Print("page.pbm", U"kept in small squares for a quick look at any part of the page");
+    const CPix page = Load("page.pbm");
+    constexpr int Side = 256;
+    TIFF* const tiff = TIFFOpen((folder / "tiles.tif").c_str(), "w");
+    for (const int kind : { 0, FILETYPE_REDUCEDIMAGE }) {
+        TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, kind);
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, WidthOf(page));
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, HeightOf(page));
+        TIFFSetField(tiff, TIFFTAG_TILEWIDTH, Side);
+        TIFFSetField(tiff, TIFFTAG_TILELENGTH, Side);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+        for (int top = 0; top < HeightOf(page); top += Side) {
+            for (int left = 0; left < WidthOf(page); left += Side) {
+                std::vector<uint8_t> tile;
+                for (int place = 0; place < Side * Side; ++place) {
+                    l_uint32 isBlack = 0;
+                    pixGetPixel(page.get(), left + place % Side, top + place / Side, &isBlack);
+                    tile.push_back(isBlack ? 0 : 255);
+                }
+                TIFFWriteTile(tiff, tile.data(), left, top, 0, 0);
+            }
+        }
+        TIFFWriteDirectory(tiff);
+    }
+    TIFFClose(tiff);
+    EXPECT_THAT(Shell("kestrel tiles.tif"),
+                FieldsAre(0, "kept in small squares for a quick look at any part of the page\n", ""));
+}
+
 TEST_F(Program, TurnsAPhotographAsTheCameraWasHeld)
 {
     Print("page.pbm", U"a page from the camera");
@@ -366,6 +410,8 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
         { "page.pbm --set DisableRecognizerTips=maybe", 2 },
         { "page.pbm --type cursive", 2 },
         { "page.pbm -o missing/page.txt", 2 },
+        { "page.pbm -o /proc/page.txt", 2 },
+        { "page.pbm page.pbm -o /proc", 2 },
         { "page.pbm --words missing", 1 },
         { "page.pbm --set DataFolder=missing", 1 },
         { "page.pbm -o /dev/full", 1 },
@@ -404,6 +450,23 @@ TEST_F(Program, AnOutputWithoutExtensionIsAFolderHoweverManyTheInputs)
                 MatchesRegex("(kestrel: warning: texts/a.txt [^\n]+\n){2}"));
     EXPECT_THAT(Shell("echo corrected >>texts/a.txt; kestrel a.pbm b.pbm -o texts; cat texts/a.txt"),
                 FieldsAre(0, "the first text\n", MatchesRegex("kestrel: warning: texts/a.txt [^\n]+\n")));
+}
+
+TEST_F(Program, ATextThatAnotherRunHasWrittenMeanwhileIsNotLost)
+{
+    Print("page.pbm", U"the first text");
+    Print("late.pbm", U"the second text");
+    // The slow run has begun when its input is opened.
+    EXPECT_THAT(Shell("mkdir slow; mkfifo slow/page.pbm; kestrel slow/page.pbm -o texts & exec 3>slow/page.pbm;"
+                      "kestrel page.pbm -o texts; cat late.pbm >&3; exec 3>&-; wait $!; echo $?; cat texts/*"),
+                FieldsAre(0, "1\nthe first text\n", MatchesRegex("kestrel: texts/page.txt: another [^\n]+\n")));
+}
+
+TEST_F(Program, ATextBeyondTheLimitForFilesFailsLikeOneForAFullDisk)
+{
+    Print("page.pbm", U"a text");
+    EXPECT_THAT(Shell("(ulimit -f 0; kestrel page.pbm -o text.txt 2>&1; echo $?) | cat; ls text*"),
+                FieldsAre(testing::Ne(0), "kestrel: text.txt: File too large\n1\n", testing::_));
 }
 
 TEST_F(Program, APageThatDoesNotLieUprightHasFailed)
@@ -453,6 +516,22 @@ TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
         Print("short.pbm", std::u32string(text, text + std::strlen(text)));
         EXPECT_THAT(Shell("kestrel short.pbm"), FieldsAre(0, testing::Not(""), "")) << text;
     }
+}
+
+TEST_F(Program, WritesTheLegibleLinesOfAPageThatFails)
+{
+    constexpr int HeadlineHeight = 120;
+    std::u32string text = U"the sisters sat on the bank\n";
+    for (int paragraph = 0; paragraph < 4; ++paragraph)
+        text += U"Пожилая женщина медленно шла вдоль берега\nи долго смотрела на воду, которая уже замерзала\n"
+                U"у самых камней, и думала о том, что скоро зима\n";
+    Print("page.pbm", text);
+    const CPix page = Load("page.pbm");
+    for (int stripe = 0; stripe < WidthOf(page); stripe += 8)
+        pixRasterop(page.get(), stripe, HeadlineHeight, 3, HeightOf(page), PIX_CLR, nullptr, 0, 0);
+    pixWrite((folder / "striped.png").c_str(), page.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel striped.png"),
+                FieldsAre(1, "the sisters sat on the bank\n", HasSubstr("most of the page could not be read")));
 }
 
 TEST_F(Program, WhatFollowsAPassageInAnotherScriptIsStillRead)

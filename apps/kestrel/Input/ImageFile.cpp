@@ -2,17 +2,18 @@
 
 #include "Input/Jpeg.h"
 #include "Input/PlainPng.h"
+#include "Input/PrintedComplaints.h"
 #include "Input/TiffDirectories.h"
+#include "Input/TiledTiff.h"
 #include "Pdf/PdfDocument.h"
 
 #include <Kestrel/PageImage.h>
 
 #include <cerrno>
 #include <cstdio>
-#include <fcntl.h>
 #include <filesystem>
 #include <system_error>
-#include <unistd.h>
+#include <tiffio.h>
 
 namespace Kestrel {
 namespace {
@@ -23,25 +24,15 @@ constexpr int MaxResolution = 2400;
 constexpr int MaxPixelAspect = 4;
 constexpr const char* DamagedImage = "the image is damaged or cut short";
 
-// The decoders print their complaints, but an error must be one line of ours.
-class CMutedErrors {
-public:
-    CMutedErrors() : saved_(dup(STDERR_FILENO))
-    {
-        const int sink = open("/dev/null", O_WRONLY);
-        dup2(sink, STDERR_FILENO);
-        close(sink);
-    }
-    CMutedErrors(const CMutedErrors&) = delete;
-    ~CMutedErrors()
-    {
-        dup2(saved_, STDERR_FILENO);
-        close(saved_);
-    }
-
-private:
-    int saved_;
-};
+// Leptonica silences the library that reads TIFF files, but not these.
+void ReportTiffDamage()
+{
+    const auto print = [](thandle_t, const char*, const char* format, va_list values) {
+        std::vfprintf(stderr, format, values);
+    };
+    TIFFSetErrorHandlerExt(print);
+    TIFFSetWarningHandlerExt(print);
+}
 
 const l_uint8* DataOf(const std::string& bytes)
 {
@@ -122,15 +113,21 @@ CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
     if (HasPdfSignature(bytes_))
         return;
 
-    const CMutedErrors muted;
+    const CPrintedComplaints muted;
     if (bytes_.size() >= SignatureSize)
         findFileFormatBuffer(DataOf(bytes_), &format_);
     if (format_ == IFF_UNKNOWN)
-        throw std::runtime_error("not a TIFF, PNG, JPEG or PNM image");
+        throw std::runtime_error("not a TIFF, PNG, JPEG, PNM or PDF file");
 
     places_ = L_FORMAT_IS_TIFF(format_) ? CTiffDirectories(bytes_).FindAll() : std::vector<uint64_t>(1);
     if (places_.empty())
         throw std::runtime_error(DamagedImage);
+    // Archives keep smaller copies of a page behind it.
+    std::erase_if(places_, [&](uint64_t place) {
+        constexpr int SubfileTag = 254;
+        return place != places_.front()
+               && (CTiffDirectories(bytes_).GetNumber(place, SubfileTag) & FILETYPE_REDUCEDIMAGE) != 0;
+    });
 }
 
 CScannedPage CImageFile::DecodePage(int number) const
@@ -139,10 +136,14 @@ CScannedPage CImageFile::DecodePage(int number) const
     // Decoding would first allocate all the pixels.
     if (const std::optional<CPoint> size = ReadPageSize(place))
         CheckPageGeometry(size->x, size->y, MinResolution);
+    const CPrintedComplaints complaints;
+    ReportTiffDamage();
     const CPix pix = DecodeAt(place);
     if (!pix)
         throw std::runtime_error(DamagedImage);
-    return ToScannedPage(pix);
+    CScannedPage page = ToScannedPage(pix);
+    page.isIncomplete = complaints.TellOfLoss();
+    return page;
 }
 
 std::optional<CPoint> CImageFile::ReadPageSize(uint64_t place) const
@@ -155,7 +156,7 @@ std::optional<CPoint> CImageFile::ReadPageSize(uint64_t place) const
         const uint64_t height = directories.GetNumber(place, HeightTag);
         return width && height ? std::optional(CPoint{ int(width), int(height) }) : std::nullopt;
     }
-    const CMutedErrors muted;
+    const CPrintedComplaints muted;
     CPoint size;
     if (pixReadHeaderMem(DataOf(bytes_), bytes_.size(), nullptr, &size.x, &size.y, nullptr, nullptr, nullptr) != 0)
         return std::nullopt;
@@ -164,11 +165,13 @@ std::optional<CPoint> CImageFile::ReadPageSize(uint64_t place) const
 
 CPix CImageFile::DecodeAt(size_t place) const
 {
-    const CMutedErrors muted;
     if (format_ == IFF_JFIF_JPEG)
         return DecodeJpeg(bytes_);
     if (CPix gray = format_ == IFF_PNG ? DecodePlainPngAsGray(bytes_) : nullptr)
         return gray;
+    constexpr int TileWidthTag = 322;
+    if (L_FORMAT_IS_TIFF(format_) && CTiffDirectories(bytes_).GetNumber(place, TileWidthTag) != 0)
+        return DecodeTiledTiff(bytes_, place);
     PIX* const pix = L_FORMAT_IS_TIFF(format_) ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &place)
                                                : pixReadMem(DataOf(bytes_), bytes_.size());
     return pix ? Own(pix) : nullptr;

@@ -18,6 +18,8 @@ struct CScannedPage {
     std::optional<int> resolution;
     // In the file, where the pixels may not be square.
     CPoint fileSize;
+    // Some of its data could not be decoded.
+    bool isIncomplete = false;
 
     CRect ToFile(const CRect& rect) const;
 };

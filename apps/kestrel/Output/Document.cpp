@@ -23,6 +23,8 @@ void CDocument::Finish()
     Append(writer_.Closing());
     if (file_.path.empty())
         return;
+    if (!file_.replacesOther && WouldBeLost(file_))
+        throw std::runtime_error(file_.path + ": another program wrote this file meanwhile, so it was left alone");
     Vsk::SaveFile(file_.path, { reinterpret_cast<const uint8_t*>(text_.data()), text_.size() });
     MarkAsOwn(file_);
 }

@@ -2,6 +2,8 @@
 
 #include "Input/ImageFile.h"
 
+#include <Kestrel/SaveFile.h>
+
 #include <filesystem>
 #include <set>
 
@@ -42,12 +44,21 @@ void ProtectInputs(const COptions& options, const std::vector<COutputFile>& file
     for (const std::string& image : options.images)
         inputs.insert(Resolve(image));
     inputs.erase(fs::path());
-    for (const auto& [file, _] : files) {
-        if (inputs.contains(Resolve(file)))
-            throw std::invalid_argument(file + ": the output would replace an input");
-        if (IsImageOrPdf(file))
-            throw std::invalid_argument(file + ": the output would replace an image or a PDF");
+    for (const COutputFile& file : files) {
+        if (inputs.contains(Resolve(file.path)))
+            throw std::invalid_argument(file.path + ": the output would replace an input");
+        if (IsImageOrPdf(file.path))
+            throw std::invalid_argument(file.path + ": the output would replace an image or a PDF");
     }
+}
+
+void CheckCanWrite(const COutputFiles& output)
+{
+    const fs::path file =
+        output.folder.empty() ? fs::path(output.files.front().path) : output.folder / fs::path("text");
+    const bool isDevice = fs::exists(file) && !fs::is_regular_file(file);
+    if (!isDevice && (output.folder.empty() || fs::exists(output.folder)))
+        Vsk::CheckCanSaveFile(file);
 }
 
 } // namespace
@@ -59,11 +70,12 @@ COutputFiles PlanOutputFiles(const COptions& options, const std::string& extensi
     COutputFiles output = IsFolder(options.output)
                               ? COutputFiles{ options.output, NameFilesInFolder(options, extension) }
                               : COutputFiles{ .files = { { options.output, options.images } } };
-    // Else this would show only when all has been read.
+    // Else this and what follows would show only when all has been read.
     if (const fs::path parent = fs::path(options.output).parent_path();
         output.folder.empty() && !parent.empty() && !fs::is_directory(parent))
         throw std::invalid_argument(options.output + ": there is no folder " + parent.string());
     ProtectInputs(options, output.files);
+    CheckCanWrite(output);
     return output;
 }
 

@@ -9,6 +9,8 @@ struct COutputFile {
     std::string path;
     // What is read for it.
     std::vector<std::string> inputs;
+    // Something stood there before the run that would not come again, and the user has been told.
+    bool replacesOther = false;
 };
 
 struct COutputFiles {

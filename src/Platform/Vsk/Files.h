@@ -31,7 +31,4 @@ private:
     std::unique_ptr<const uint8_t, Releaser> data_{ nullptr, Releaser{ 0, false } };
 };
 
-// Fails as SaveFile would, but writes nothing: for work that would be lost if that came out at its end.
-void CheckCanSaveFile(const std::string& path);
-
 } // namespace Vsk

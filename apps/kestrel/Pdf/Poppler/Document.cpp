@@ -1,4 +1,5 @@
 // Opens a PDF file with Poppler, and renders its pages.
+#include "Input/PrintedComplaints.h"
 #include "Pdf/PdfDocument.h"
 #include "Pdf/Poppler/LayerDevice.h"
 #include "Pdf/Poppler/TextPainter.h"
@@ -159,9 +160,16 @@ private:
                 layer.BeginField();
             return true;
         };
+        Display(device, number, view, noteAnnotation);
+        return device.TakeContents();
+    }
+
+    void Display(OutputDev& device, int number, const CView& view, bool (*noteAnnotation)(Annot*, void*) = nullptr)
+    {
+        const CPrintedComplaints printed;
         file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false, nullptr, nullptr,
                           noteAnnotation, &device);
-        return device.TakeContents();
+        complaints.hasBrokenData |= printed.TellOfLoss();
     }
 
     CPdfPage RenderTurnedText(int number, int rotationOfPage, int rotation)
@@ -192,7 +200,7 @@ private:
         device->setFontAntialias(!hasText);
         device->setVectorAntialias(!hasText);
         device->startDoc(&file_);
-        file_.displayPage(device.get(), number, view.across, view.down, view.rotation, false, true, false);
+        Display(*device, number, view);
 
         const SplashBitmap& bitmap = *device->getBitmap();
         const CPoint size{ bitmap.getWidth(), bitmap.getHeight() };
