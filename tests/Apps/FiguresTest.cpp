@@ -39,23 +39,16 @@ std::string Refine(std::string_view text)
 TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
 {
     const std::pair<const char*, const char*> cases[] = {
-        { "on 27/iO at 734-8o", "on 27/10 at 734-80" },
-        { "see II/3 or I-95", "see II/3 or I-95" },
-        { "see [I, 2] or [I] say", "see [1, 2] or [I] say" },
-        { "call pipeQ. See the FAQ", "call pipe(). See the FAQ" },
-        { "return O; or n = O, but O, no", "return 0; or n = 0, but O, no" },
+        { "call pipeQ. See the FAQ on the iQ", "call pipe(). See the FAQ on the iQ" },
         { "paint 2.5 I     3", "paint 2.5 l 3" },
         { "box 32 1     1", "box 32 l 1" },
-        { "32 1", "32 l" },
+        { "32 I", "32 l" },
+        { "32 1", "32 1" },
         { "32 1   םולש", "32 1 םולש" },
         { "26/11     11", "26/11 11" },
         { "2 May 2021     5 1", "2 May 2021 5 1" },
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
-        { "at 4°4 or 52°30'N", "at 404 or 52°30'N" },
-        { "Hi\" Road", "Hill Road" },
-        { "από Ο έως 1Ο", "από 0 έως 10" },
-        { "Ο γιος", "Ο γιος" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
     };
     for (const auto& [read, refined] : cases)
@@ -113,7 +106,7 @@ TEST(WordSpaces, AreToldByTheSignsBesideThem)
     CPageBlock block =
         MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now", u"No.|12 incl.|tax",
                          u"Mr_T_Ashworth met McRae", u"NT$20,|300.50", u"Paper A4,|500 sheets", u"98,_|251",
-                         u"¥98,_|251", u"+|28", u"32_%", u"420_g_sugar", u"Rui_Jan in IJmuiden" });
+                         u"¥98,_|251", u"420_g_sugar", u"Rui_Jan in IJmuiden" });
     for (CTextCharacter* letter : ListCharacters(block.text.lines.back()))
         if (letter->character == u'J') { // with a tail under the letter before it
             letter->rect.left -= 2;
@@ -124,8 +117,8 @@ TEST(WordSpaces, AreToldByTheSignsBesideThem)
         SettleWordSpaces(line.words, 16);
     }
     EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
-                                 u"Mr T Ashworth met McRae\nNT$20,300.50\nPaper A4, 500 sheets\n98, 251\n¥98,251\n+28\n"
-                                 u"32 %\n420 g sugar\nRui Jan in IJmuiden\n");
+                                 u"Mr T Ashworth met McRae\nNT$20,300.50\nPaper A4, 500 sheets\n98, 251\n¥98,251\n"
+                                 u"420 g sugar\nRui Jan in IJmuiden\n");
 }
 
 } // namespace

@@ -98,6 +98,16 @@ TEST(LogicalOrder, ALongFullStopAfterAHebrewOrArabicWordIsAComma)
     }
 }
 
+TEST(LogicalOrder, AnArabicWordEndsInAHyphenOnlyIfThatIsFlat)
+{
+    for (const auto& [width, expected] : { std::pair(4, u"نعم.\n"), std::pair(8, u"نعم-\n") }) {
+        CPageBlock block = Block({ u"-معن" });
+        CharactersOf(block.text.lines.front().words.front()).front().rect = { 0, 6, width, 10 };
+        PutInLogicalOrder({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), expected);
+    }
+}
+
 TEST(LogicalOrder, AHighCommaAfterAHebrewLetterIsAnAbbreviationMark)
 {
     CPageBlock block = Block({ u",סמ" });

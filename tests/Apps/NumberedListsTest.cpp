@@ -30,7 +30,9 @@ TEST(NumberedLists, ANumberReadAsLettersFollowsItsNeighbours)
     EXPECT_EQ(Restore({ u"I. Sarah,", u"born 1808.", u"2. Rachel." }), u"1. Sarah,\nborn 1808.\n2. Rachel.\n");
     EXPECT_EQ(Restore({ u"9. Sarah.", u"to. Rachel.", u"II. Mary." }), u"9. Sarah.\n10. Rachel.\n11. Mary.\n");
     for (const auto& lines : { std::vector<std::u16string>{ u"I. Sarah.", u"II. Rachel." },
-                               { u"1. Brown, A. and", u"T. White", u"2. Green" } })
+                               { u"1. Brown, A. and", u"T. White", u"2. Green" },
+                               { u"10. Names", u"II. Results", u"1. Tables" },
+                               { u"S. Jones", u"6. Press", u"7. Wait" } })
         EXPECT_EQ(Restore(lines), Block(lines).text.Text());
 }
 

@@ -22,6 +22,8 @@ TEST(Typography, WhatLooksLikeAFigureIsOneInAColumnOfNumbers)
     EXPECT_EQ(Refine({ u"Anna    ±0.4", u"Jura       –", u"Olga       O", u"Ivan      12" }),
               u"Anna ±0.4\nJura –\nOlga 0\nIvan 12\n");
     EXPECT_EQ(Refine({ u"Клас     Група", u"12       З", u"11       П" }), u"Клас Група\n12 З\n11 П\n");
+    EXPECT_EQ(Refine({ u"t     U     I", u"0     2     11", u"5     4     I2", u"9     7     13" }),
+              u"t U I\n0 2 11\n5 4 12\n9 7 13\n");
 }
 
 TEST(Typography, AnAmountGetsThePointThatItHasLostFromThoseItIsFlushWith)
@@ -117,28 +119,36 @@ TEST(Typography, EqualStepsMakeAKoreanWord)
               u"박물관은 월요일에 쉽니다. 문 의\n정원 호스\n");
 }
 
-TEST(Typography, NoAmountHasTwoPoints)
+TEST(Typography, OfTwoPointsInANumberTheLowerOneIsAComma)
 {
-    EXPECT_EQ(Refine({ u"合計2.869.24元，共1.5公里，第10.11.12章" }), u"合計2,869.24元，共1.5公里，第10.11.12章\n");
-    EXPECT_EQ(Refine({ u"Paid 1,120.50", u"Total 3.480.02 on 04.08.2026" }),
-              u"Paid 1,120.50\nTotal 3,480.02 on 04.08.2026\n");
-    EXPECT_EQ(Refine({ u"No. 922.644.76, 55.98" }), u"No. 922.644.76, 55.98\n");
-    for (const std::u16string number : { u"212.555.0123", u"192.168.10.1", u"10.192.168.10" })
-        EXPECT_EQ(Refine({ u"Write to " + number + u"." }), u"Write to " + number + u".\n");
+    for (const auto& [read, expected] :
+         { std::pair{ u"合計2.869.24元，共1.5公里，第10.11.12章", u"合計2,869.24元，共1.5公里，第10.11.12章\n" },
+           std::pair{ u"Total 3.480.02 on 04.08.2026.", u"Total 3,480.02 on 04.08.2026.\n" },
+           std::pair{ u"No. 922.644.76 at 212.555.0123", u"No. 922,644.76 at 212.555.0123\n" },
+           std::pair{ u"192.168.10.1 or 10.192.168.10", u"192.168.10.1 or 10.192.168.10\n" } }) {
+        CPageBlock block = Block({ read });
+        EXPECT_EQ(Refine({ read }), read + std::u16string(u"\n"));
+        const std::vector<CTextCharacter*> characters = ListCharacters(block.text.lines.front());
+        for (size_t index = 0; index + 4 < characters.size(); ++index)
+            if (characters[index]->character == u'.' && characters[index + 4]->character == u'.')
+                characters[index]->rect = characters[index]->rect.Shifted(0, 2);
+        RefineTypography({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), expected);
+    }
 }
 
-TEST(Typography, PricesOfAPageAreWrittenAlike)
+TEST(Typography, WhatIsRightStaysAsItIs)
 {
-    EXPECT_EQ(Refine({ u"", u"Tea 2,50 €  Soup 4.20 C  Pie 3,90 €", u"Vitamin C from 7.30 to 9.45" }),
-              u"Tea 2,50 € Soup 4,20 € Pie 3,90 €\nVitamin C from 7.30 to 9.45\n");
-    // Unless the currency is another, or a separator of thousands vouches for another way.
-    EXPECT_EQ(Refine({ u"2,50 €  4,20 €  3,90 €  £4.99  1,234.56 €" }), u"2,50 € 4,20 € 3,90 € £4.99 1,234.56 €\n");
-    CPageBlock block = Block({ u"Tea £2.50  Soup £4,20  Pie £3.90  Fish £8.10  Ale £4.40" });
-    const std::vector<CTextCharacter*> characters = ListCharacters(block.text.lines.front());
-    CRect& speck = (*std::ranges::find(characters, u',', &CTextCharacter::character))->rect;
-    speck = { speck.right - 3, 7, speck.right, 12 };
-    RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"Tea £2.50 Soup £4.20 Pie £3.90 Fish £8.10 Ale £4.40\n");
+    for (const std::u16string printed :
+         { u"Version 1.234.56 costs $1,234.56", u"€1.50 or 1,50 € or €2.20 or €4.90", u"In 1969 I", u"Act 2 I",
+           u"1. 25", u"DIE A7 IST GESPERRT", u"EXIT M25 OUT OF ORDER", u"VOL. II 2ND EDITION", u"[Jan Smith]",
+           u"C, H und O; sonst", u"bei 12°34 Ost", u"Serie 10-OO-17" }) {
+        CPageBlock block = Block({ printed });
+        for (CRecognizerTextWord& word : block.text.lines.front().words)
+            word.variants.front().flags.Set(TextWordFlag::InDictionary);
+        RefineTypography({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), printed + u"\n");
+    }
 }
 
 TEST(Typography, MarksHaveTheFormOfTheirPlace)
@@ -203,6 +213,12 @@ TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
 TEST(Typography, AStopBetweenALabelAndItsAmountIsAColon)
 {
     EXPECT_EQ(Refine({ u"Rounding   .   0.00", u"chmod . now", u"5 . 3" }), u"Rounding : 0.00\nchmod . now\n5 . 3\n");
+}
+
+TEST(Typography, AnOInANumberIsAZero)
+{
+    EXPECT_EQ(Refine({ u"paid 7.4O back O.OO", u"No. CS0O15", u"by O. Henry" }),
+              u"paid 7.40 back 0.00\nNo. CS0015\nby O. Henry\n");
 }
 
 TEST(Typography, TheOneOfAPostcodeMayStandApart)

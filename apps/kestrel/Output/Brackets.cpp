@@ -8,7 +8,8 @@
 namespace Kestrel {
 namespace {
 
-// The bracket of "[1]" passes for a letter or a figure, but none of these reaches as far up and down as the other one.
+// The bracket of "[1]" passes for a letter or a figure, but few of these reach as far up and down as the other one. The
+// J of "[Jan" does, and does not end the word.
 void CloseBrackets(CWords& words)
 {
     constexpr std::u16string_view LookAlikes = u"1[jJlI|";
@@ -21,16 +22,19 @@ void CloseBrackets(CWords& words)
             return IsAmong(character.character, LookAlikes) && std::abs(character.rect.top - opening->rect.top) <= 2
                    && std::abs(character.rect.bottom - opening->rect.bottom) <= 2;
         };
-        const auto closing = std::find_if(characters.rbegin(), std::make_reverse_iterator(opening + 1), matches);
-        if (closing != std::make_reverse_iterator(opening + 1))
+        const auto closing =
+            std::find_if_not(characters.rbegin(), std::make_reverse_iterator(opening + 1),
+                             [](const CTextCharacter& character) { return IsAmong(character.character, u".,;:)"); });
+        if (closing != std::make_reverse_iterator(opening + 1) && matches(*closing))
             closing->character = u']';
     }
 }
 
 // The two brackets of "pipe()" pass for one round letter. They reach below the line, which no O does, and no word ends
-// in a small letter and a Q.
+// in small letters and a Q, but for names such as iQ.
 void TellEmptyBrackets(CWords& words, int xHeight)
 {
+    constexpr std::ptrdiff_t ShortestName = 2;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         const auto sign = std::ranges::find_if(characters, [](const CTextCharacter& character) {
@@ -38,7 +42,7 @@ void TellEmptyBrackets(CWords& words, int xHeight)
         });
         const bool endsWord =
             sign != characters.end() && std::none_of(std::next(sign), characters.end(), IsAlphanumeric);
-        if (!endsWord || sign == characters.begin() || !IsSmallLetter(*std::prev(sign))
+        if (!endsWord || sign - characters.begin() < ShortestName || !IsSmallLetter(*std::prev(sign))
             || 2 * sign->rect.Height() < 3 * xHeight)
             continue;
         if (sign->character == u'O' && 8 * (sign->rect.bottom - std::prev(sign)->rect.bottom) < xHeight)

@@ -27,6 +27,7 @@ constexpr CLikeness Likenesses[] = {
 
 // The words between two wide gaps of a line.
 struct CCell {
+    const CRecognizerTextLine* line;
     CWords::iterator first;
     CWords::iterator last;
 
@@ -62,6 +63,17 @@ CellKind GetKind(const CCell& cell)
     return hasLikeness ? CellKind::LooksLikeNumber : hasFigure ? CellKind::Number : CellKind::Marks;
 }
 
+// Not counting those of words such as "4th".
+bool HasFigure(const CRecognizerTextLine& line)
+{
+    return std::ranges::any_of(
+        line.words,
+        [](const CRecognizerTextWord& word) {
+            const CCharacters& characters = word.Best().characters;
+            return std::ranges::any_of(characters, IsDigit) && std::ranges::none_of(characters, IsSmallLetter);
+        });
+}
+
 std::vector<CCell> FindCells(CRecognizerTextLine& line)
 {
     constexpr double FarApart = 2; // in heights of the small letters
@@ -73,7 +85,7 @@ std::vector<CCell> FindCells(CRecognizerTextLine& line)
         if (!cells.empty() && word->Best().Rect().left - cells.back().Right() < widestGap)
             cells.back().last = word;
         else
-            cells.push_back({ word, word });
+            cells.push_back({ &line, word, word });
     return cells;
 }
 
@@ -168,7 +180,10 @@ void RestoreFigureCells(CPageBlock& block)
     for (const CCell& cell : doubtful) {
         const auto isInColumn = [&](const CCell& other) { return ShareColumn(cell, other); };
         const auto numberCount = std::ranges::count_if(numbers, isInColumn);
-        if (numberCount >= EnoughNumbers && numberCount > std::ranges::count_if(others, isInColumn))
+        const auto followsNumber = [&](const CCell& other) { return other.line < cell.line && isInColumn(other); };
+        // The heads of columns, as in "U  I", have no figures beside or above them.
+        if ((HasFigure(*cell.line) || std::ranges::any_of(numbers, followsNumber)) && numberCount >= EnoughNumbers
+            && numberCount > std::ranges::count_if(others, isInColumn))
             WriteFigures(cell);
     }
     for (const CCell& cell : numbers)

@@ -169,7 +169,7 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
             || !IsAlphanumericOr(right, u"-–/%)]"))
             continue;
         const double gap = MeasureSpace(left, right, margins);
-        if (gap < WidestJoint && !IsKnownWord(*word) && !IsKnownWord(*std::next(word)))
+        if (gap < WidestJoint && !IsSmallLetter(left) && !IsLetter(right) && !IsKnownWord(*word))
             SetSpaceAfter(*word, false);
         else if (gap > narrowestSpace)
             SetSpaceAfter(*word, true);

@@ -28,51 +28,29 @@ void TellIndexedLetters(CWords& words)
     }
 }
 
-// In a date or a number of several parts, as in "27/10" and "734-80", small round letters are noughts. A part without
-// them may be a Roman numeral.
-void TellFiguresOfParts(CWords& words)
+// An O in a number is a zero, as in "7.4O" or "O.OO". In a code with letters it is one only if it is no broader than
+// the figures beside it, as that of "H2O" is.
+void TellZeros(CWords& words)
 {
-    const auto isSeparator = [](const CTextCharacter& sign) {
-        return sign.character == u'/' || sign.character == u'-';
-    };
-    const auto isFigureLike = [](const CTextCharacter& sign) { return IsFigure(ToFigure(sign.character)); };
-    const auto isNoughtOrDigit = [](const CTextCharacter& sign) {
-        return IsDigit(sign) || ToFigure(sign.character) == u'0';
-    };
+    const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
+    const auto isRound = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"OО"); };
+    const auto isOfNumber = [&](const CTextCharacter& sign) { return IsDigit(sign) || isMark(sign) || isRound(sign); };
+    const auto isOtherLetter = [&](const CTextCharacter& sign) { return IsEuropeanLetter(sign) && !isRound(sign); };
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        const auto end = std::find_if_not(
-                             characters.rbegin(), characters.rend(),
-                             [&](const CTextCharacter& sign) { return !IsAlphanumeric(sign); })
-                             .base();
-        if (std::ranges::none_of(characters, IsDigit) || std::ranges::none_of(characters, isSeparator)
-            || !std::all_of(characters.begin(), end,
-                            [&](const CTextCharacter& sign) { return isSeparator(sign) || isFigureLike(sign); }))
-            continue;
-        for (auto part = characters.begin(); part != end;) {
-            const auto partEnd = std::find_if(part, end, isSeparator);
-            if (std::any_of(part, partEnd, isNoughtOrDigit))
-                for (auto sign = part; sign != partEnd; ++sign)
-                    sign->character = ToFigure(sign->character);
-            part = partEnd == end ? end : std::next(partEnd);
+        const bool hasLetters = std::ranges::any_of(characters, isOtherLetter);
+        for (auto first = std::ranges::find_if(characters, isOfNumber); first != characters.end();) {
+            const auto last = std::find_if_not(first, characters.end(), isOfNumber);
+            const bool isAmount = std::any_of(first, last, isMark) && std::count_if(first, last, isRound) > 1;
+            int figureWidth = 0;
+            for (auto sign = first; sign != last; ++sign)
+                figureWidth = std::max(figureWidth, IsDigit(*sign) ? sign->rect.Width() : 0);
+            for (auto sign = first; sign != last; ++sign)
+                if (isRound(*sign)
+                    && (hasLetters ? 5 * sign->rect.Width() < 6 * figureWidth : figureWidth > 0 || isAmount))
+                    sign->character = u'0';
+            first = std::find_if(last, characters.end(), isOfNumber);
         }
-    }
-}
-
-// "[1, 2]" refers to two sources, and "return 0;" has no letter.
-void TellFiguresByMarks(CWords& words)
-{
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        CCharacters& characters = CharactersOf(*word);
-        const bool isAssigned = word != words.begin() && CharactersOf(*std::prev(word)).back().character == u'=';
-        if (characters.size() == 2 && characters[0].character == u'O'
-            && (characters[1].character == u';' || isAssigned))
-            characters[0].character = u'0';
-        const auto next = std::next(word);
-        const bool isList =
-            characters.size() == 3 && characters[0].character == u'[' && characters[2].character == u',';
-        if (isList && next != words.end() && IsDigit(CharactersOf(*next).front()))
-            characters[1].character = ToFigure(characters[1].character);
     }
 }
 
@@ -111,38 +89,6 @@ void TellLoneFigures(CWords& words, int xHeight)
             sign.character = u'1';
         else if (sign.character == u'0' && isTall && 5 * sign.rect.Width() >= 4 * sign.rect.Height())
             sign.character = u'O';
-    }
-}
-
-// The nought of old-style figures is as small as a degree sign, but that has minutes behind it, as in 52°30'.
-void TellSmallNoughts(CWords& words)
-{
-    const auto isMinuteMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"'\"′″’”"); };
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        if (std::ranges::any_of(characters, isMinuteMark))
-            continue;
-        for (size_t index = 1; index + 1 < characters.size(); ++index)
-            if (characters[index].character == u'°' && IsDigit(characters[index - 1]) && IsDigit(characters[index + 1]))
-                characters[index].character = u'0';
-    }
-}
-
-// A capital Omicron or Cyrillic O is rounder than a zero, which passes for one amid figures or after a small letter.
-// Elsewhere it may be the first word of a sentence, as in "О нём", which is no rounder in a narrow face.
-void TellZeros(CWords& words)
-{
-    const auto isLetter = [](const CTextCharacter& sign) { return u_isalpha(sign.character) != 0; };
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        CCharacters& characters = CharactersOf(*word);
-        const bool followsSmallLetter =
-            word != words.begin() && u_islower(CharactersOf(*std::prev(word)).back().character);
-        if (std::ranges::count_if(characters, isLetter) != 1
-            || !(followsSmallLetter || std::ranges::any_of(characters, IsDigit)))
-            continue;
-        CTextCharacter& letter = *std::ranges::find_if(characters, isLetter);
-        if (IsAmong(letter.character, u"\u039F\u041E") && 4 * letter.rect.Width() < 3 * letter.rect.Height())
-            letter.character = u'0';
     }
 }
 
@@ -205,12 +151,9 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
 void TellFigures(CWords& words, int xHeight)
 {
     TellIndexedLetters(words);
-    TellFiguresOfParts(words);
-    TellFiguresByMarks(words);
+    TellZeros(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);
-    TellSmallNoughts(words);
-    TellZeros(words);
     TellThaiZeros(words);
 }
 

@@ -122,11 +122,12 @@ void PartWords(CWords& words, int hebrewHeight)
     }
 }
 
-// Tells commas from full stops where the ink of the mark is plainly one of them.
+// Tells commas and full stops apart where the ink of the mark is plainly one of them. That of a hyphen is flat.
 void TellCommas(CRecognizerTextLine& line)
 {
     constexpr double LowestComma = 0.3; // in heights of the letters
-    constexpr double LeastSlimness = 1.35;
+    constexpr double LeastSlimness = 1.45;
+    constexpr double FlattestStop = 0.7;
     std::vector<int> heights;
     for (const CTextCharacter* character : ListCharacters(line))
         if (IsRightToLeft(character->character))
@@ -140,6 +141,8 @@ void TellCommas(CRecognizerTextLine& line)
         const double slimness = height / std::max(1, characters[0].rect.Width());
         const bool isLow = height < LowestComma * Median(heights);
         char16_t& mark = characters[0].character;
+        if (mark == u'-' && slimness >= FlattestStop)
+            mark = u'.';
         if (mark == u'.' && !isLow && slimness >= LeastSlimness)
             mark = IsHebrewLetter(characters[1].character) ? u',' : u'،';
         else if (mark == u'،' && isLow && slimness < LeastSlimness && 1 / slimness < LeastSlimness)

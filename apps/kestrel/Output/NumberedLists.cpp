@@ -18,7 +18,8 @@ struct LookAlike {
     std::u16string_view letters;
 };
 
-constexpr LookAlike LookAlikes[] = { { u'0', u"Oo" }, { u'1', u"IilLtTfrj!|" }, { u'2', u"Zz" }, { u'5', u"Ss" } };
+// Capitals such as L and S are initials.
+constexpr LookAlike LookAlikes[] = { { u'0', u"Oo" }, { u'1', u"Iiltfrj!|" }, { u'2', u"z" }, { u'5', u"s" } };
 
 char16_t GetDigit(char16_t character)
 {
@@ -75,7 +76,9 @@ bool Fits(int number, std::span<const int> before, std::span<const int> after)
     // Between "1." and "2.", a "T." is an initial.
     if ((!before.empty() && before.front() == number) || (!after.empty() && after.front() == number))
         return false;
-    return std::ranges::count(before, number - 1) > 0 || std::ranges::count(after, number + 1) > 0;
+    // Behind "10.", a "II." with a new list under it is a heading.
+    const bool isHeading = !after.empty() && after.front() < number;
+    return (!isHeading && std::ranges::count(before, number - 1) > 0) || std::ranges::count(after, number + 1) > 0;
 }
 
 void RestoreNumbers(std::vector<CItem>& items)

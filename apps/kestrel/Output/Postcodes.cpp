@@ -33,6 +33,21 @@ std::optional<std::u16string> ReadPostalDistrict(std::span<const CTextCharacter>
                                                                                             : std::nullopt;
 }
 
+// The figure that the shape alone was taken for, as in "YO31 8SW", where the dictionary knows SSW. A plain stick says
+// nothing, and an O is rounder than a zero.
+std::optional<char16_t> FigureByShape(const CTextCharacter& sign)
+{
+    // What a text layer tells has no other readings.
+    const char16_t likeliest = sign.variants.empty() ? sign.character : sign.variants.front().text.front();
+    const bool isSlim = 5 * sign.rect.Width() < 4 * sign.rect.Height();
+    return IsFigure(likeliest) && likeliest != u'1' && isSlim ? std::optional(likeliest) : std::nullopt;
+}
+
+char16_t ToSector(const CTextCharacter& sign)
+{
+    return FigureByShape(sign).value_or(ToFigure(sign.character));
+}
+
 // The second half, such as 5TH, perhaps with a mark behind it.
 bool IsPostalUnit(std::span<const CTextCharacter> characters)
 {
@@ -40,7 +55,16 @@ bool IsPostalUnit(std::span<const CTextCharacter> characters)
     const auto isUnitLetter = [](const CTextCharacter& letter) { return IsAmong(letter.character, UnitLetters); };
     if (characters.size() < 3 || !isUnitLetter(characters[1]) || !isUnitLetter(characters[2]))
         return false;
-    return IsFigure(ToFigure(characters[0].character)) && std::ranges::none_of(characters.subspan(3), IsAlphanumeric);
+    return IsFigure(ToSector(characters[0])) && std::ranges::none_of(characters.subspan(3), IsAlphanumeric);
+}
+
+// As in "VOL. II 2ND EDITION".
+bool IsOrdinal(std::span<const CTextCharacter> unit)
+{
+    constexpr std::u16string_view Endings[] = { u"ST", u"ND", u"RD", u"TH" };
+    return std::ranges::any_of(Endings, [&](std::u16string_view ending) {
+        return unit[1].character == ending[0] && unit[2].character == ending[1];
+    });
 }
 
 // The 1 of "NR1 4QP" has much white before it. Returns the district that it was joined to.
@@ -70,20 +94,25 @@ void TellPostcodes(CWords& words, int xHeight)
         if (const std::span<const CTextCharacter> whole = CharactersOf(*word); whole.size() > UnitLength) {
             const size_t length = whole.size() - UnitLength;
             if (GapBetween(whole[length - 1], whole[length]) > WidestJoint * xHeight
-                && IsPostalUnit(whole.subspan(length)) && ReadPostalDistrict(whole.first(length)))
+                && IsFigure(ToFigure(whole[length].character)) && IsPostalUnit(whole.subspan(length))
+                && ReadPostalDistrict(whole.first(length)))
                 word = PartWord(words, word, length);
         }
         const auto next = std::next(word);
         if (next == words.end() || !IsPostalUnit(CharactersOf(*next)))
             continue;
+        CTextCharacter& sector = CharactersOf(*next).front();
+        // As in "THE A1 OLD ROAD".
+        if (!IsDigit(sector) && !FigureByShape(sector) && next->Best().flags.Has(TextWordFlag::InDictionary))
+            continue;
         word = JoinLoneFigure(words, word);
         CCharacters& characters = CharactersOf(*word);
-        CTextCharacter& sector = CharactersOf(*next).front();
         const std::optional<std::u16string> district = ReadPostalDistrict(characters);
-        if (!district || (!IsDigit(sector) && std::ranges::none_of(characters, IsDigit)))
+        const bool isDoubtful = !IsDigit(sector) || IsOrdinal(CharactersOf(*next));
+        if (!district || (isDoubtful && std::ranges::none_of(characters, IsDigit)))
             continue;
         SetSpaceAfter(*word, true);
-        sector.character = ToFigure(sector.character);
+        sector.character = ToSector(sector);
         for (size_t index = 0; index < characters.size(); ++index)
             characters[index].character = (*district)[index];
     }

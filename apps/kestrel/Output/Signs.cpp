@@ -153,7 +153,12 @@ void TellLitre(CWords& words, CWords::iterator word, int xHeight)
         return;
     const bool isInNumber = CharactersOf(*word).size() > 1;
     auto number = isInNumber || word == words.begin() ? word : std::prev(word);
-    if (number != words.begin() && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
+    const bool beginsLine = number == words.begin();
+    if (!beginsLine && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
+        return;
+    // Without a word before them, "5 1" are two figures.
+    const bool isApart = !isInNumber && !number->Best().flags.Has(TextWordFlag::Continued);
+    if (beginsLine && isApart && sign.character == u'1')
         return;
     const size_t length = CharactersOf(*number).size() - (isInNumber ? 1 : 0);
     const CTextCharacter& digit = CharactersOf(*number)[length - 1];
@@ -165,7 +170,10 @@ void TellLitre(CWords& words, CWords::iterator word, int xHeight)
     if (isInNumber)
         number = PartWord(words, word, length);
     SetSpaceAfter(*number, true);
-    CharactersOf(*word).back().character = u'l';
+    // "In 1969 I" and "Act 2 I" end a line, but hardly a cell with others behind it.
+    const bool isCell = beginsLine || std::next(word) != words.end();
+    if (isCell || !std::ranges::all_of(CharactersOf(*number), IsDigit))
+        CharactersOf(*word).back().character = u'l';
 }
 
 // As in "½ l milk" and "1,5 l water". The pronoun I may follow a whole number, and "I" an Italian clause "2.1".
@@ -200,22 +208,6 @@ void TellLitres(CWords& words, int xHeight)
     }
 }
 
-// "NT$510" and "US$5" are single words.
-void JoinDollarSigns(CWords& words, int xHeight)
-{
-    constexpr size_t LongestCountry = 2;
-    for (auto word = words.begin(), next = word; word != words.end(); word = next) {
-        next = std::next(word);
-        const CCharacters& country = CharactersOf(*word);
-        if (next != words.end() && country.size() <= LongestCountry && CharactersOf(*next).front().character == u'$'
-            && std::ranges::all_of(
-                country,
-                [](const CTextCharacter& letter) { return letter.character >= u'A' && letter.character <= u'Z'; })
-            && GapBetween(country.back(), CharactersOf(*next).front()) < NarrowestSpace * xHeight)
-            SetSpaceAfter(*word, false);
-    }
-}
-
 // A dash before a number is a minus sign. Where it was typed as a hyphen it stays one.
 void TellMinusSigns(CWords& words)
 {
@@ -229,7 +221,7 @@ void TellMinusSigns(CWords& words)
 // The library takes the letters of "2.º" and "D.ª" for a degree sign and a raised a, and may leave the point out.
 void TellOrdinals(CWords& words, int xHeight)
 {
-    constexpr double GapWithPoint = 0.35; // in heights of the small letters
+    constexpr double GapWithPoint = 0.45; // in heights of the small letters
     const auto isIberian = [](const CRecognizerTextWord& word) {
         return word.Best().languageName == u"Spanish" || word.Best().languageName == u"Portuguese";
     };
@@ -258,24 +250,6 @@ void TellOrdinals(CWords& words, int xHeight)
     }
 }
 
-// Two strokes as high as a letter are no quotation mark, but the end of "Hill".
-void TellDoubleL(CWords& words, int xHeight)
-{
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        for (size_t index = 1; index < characters.size(); ++index) {
-            CTextCharacter& first = characters[index];
-            if (first.character != u'"' || first.rect.Height() < LowestCapital * xHeight
-                || !IsEuropeanLetter(characters[index - 1]))
-                continue;
-            first.character = u'l';
-            CTextCharacter second = first;
-            first.rect.right = second.rect.left = (first.rect.left + first.rect.right) / 2;
-            characters.insert(characters.begin() + index + 1, std::move(second));
-        }
-    }
-}
-
 // Signs that the library knows only as a likeness of others.
 void TellRaisedSigns(CWords& words)
 {
@@ -285,8 +259,6 @@ void TellRaisedSigns(CWords& words)
         for (size_t index = 1; index < characters.size(); ++index) {
             CTextCharacter& left = characters[index - 1];
             CTextCharacter& sign = characters[index];
-            if (left.character == u'°' && sign.character == u'С')
-                sign.character = u'C'; // of Celsius, and no Cyrillic letter
             if (sign.character != u'°')
                 continue;
             if (left.character == u'.') { // the Spanish "n.º"
@@ -427,10 +399,8 @@ void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, doubl
     TellLoneColons(words, xHeight);
     TellTimesSigns(words, xHeight);
     JoinPercentSigns(words);
-    JoinDollarSigns(words, xHeight);
     TellMinusSigns(words);
     TellOrdinals(words, xHeight);
-    TellDoubleL(words, xHeight);
     TellRaisedSigns(words);
     TellPowers(words);
     TellLitres(words, xHeight);

@@ -16,33 +16,16 @@
 #include "Output/TextParts.h"
 #include "Output/WordSpaces.h"
 
-#include <algorithm>
 #include <optional>
 
 namespace Kestrel {
 namespace {
-
-// The rule under a heading goes on as a row of underscores.
-void DropUnderline(CWords& words)
-{
-    const auto isRule = [](CRecognizerTextWord& word) {
-        return std::ranges::all_of(CharactersOf(word), [](const CTextCharacter& character) {
-            return character.character == u'_' || character.character == u'\uFFFD';
-        });
-    };
-    const auto end = std::find_if_not(words.rbegin(), words.rend(), isRule);
-    if (end == words.rbegin() || end == words.rend() || !CharactersOf(*end).back().flags.Has(CharacterFlag::Underlined))
-        return;
-    SetSpaceAfter(*end, true);
-    words.erase(end.base(), words.end());
-}
 
 // What a page tells about its marks, in heights of the small letters.
 struct CPageMeasures {
     CHyphens hyphens;
     std::optional<double> fullStop;
     double leastCommaDepth;
-    bool hasAmountWithComma; // or else two points are those of an article number
 };
 
 // The order matters: a minus sign is told from the dashes, and a space by the signs and letters beside it.
@@ -52,13 +35,11 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphens);
     TellSigns(words, xHeight, page.fullStop, page.leastCommaDepth);
-    if (page.hasAmountWithComma)
-        RestoreCommas(ListCharacters(line), xHeight);
+    RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);
     TellFigures(words, xHeight);
     RestoreBrackets(words, xHeight);
-    DropUnderline(words);
     SettleSharedLetters(line);
     SettleLetterCases(words, xHeight);
     SettleWordSpaces(words, xHeight);
@@ -91,12 +72,9 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), MeasureCommas(blocks),
-                              HasAmountWithComma(blocks) };
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), MeasureCommas(blocks) };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
-    // After the lines, where a mark that reaches low becomes a comma.
-    SettlePrices(blocks);
     CloseLowQuotes(blocks);
 }
 

@@ -184,10 +184,14 @@ double FindWidestGap(const CWords& words)
     return spaces.empty() ? std::numeric_limits<double>::max() : 0.7 * Median(spaces);
 }
 
+bool IsNumberWithPoint(std::u16string_view text)
+{
+    return text.size() > 1 && text.back() == u'.' && std::ranges::all_of(text.substr(0, text.size() - 1), IsFigure);
+}
+
 bool IsAmount(std::u16string_view whole, std::u16string_view cents)
 {
-    return whole.size() > 1 && std::ranges::all_of(whole.substr(0, whole.size() - 1), IsFigure) && cents.size() == 2
-           && std::ranges::all_of(cents, IsFigure);
+    return IsNumberWithPoint(whole) && cents.size() == 2 && std::ranges::all_of(cents, IsFigure);
 }
 
 // As in "NT$20, 300", but not in "Paper A4, 300 sheets".
@@ -213,45 +217,22 @@ bool IsCommaInMiddle(CWords::const_iterator word)
 void CloseUpPoints(CWords& words)
 {
     const double widest = FindWidestGap(words);
+    // Those of a list, as in "1. 25   2. 40".
+    const bool hasItems = IsNumberWithPoint(words.front().Best().Text());
     bool isInAddress = false; // of the web or of mail
     for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
         const std::u16string left = word->Best().Text(), right = std::next(word)->Best().Text();
         isInAddress |= left.starts_with(u"www") || left.find(u'@') != left.npos;
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
-        const bool goesOn = (isInAddress && right.front() >= u'a' && right.front() <= u'z') || IsAmount(left, right);
+        const bool goesOn =
+            (isInAddress && right.front() >= u'a' && right.front() <= u'z') || (!hasItems && IsAmount(left, right));
         const bool areThousands =
             AreThousands(left, right) && (std::ranges::any_of(left, IsCurrencySign) || IsCommaInMiddle(word));
         if (((left.back() == u'.' && goesOn) || areThousands) && GapAfter(word) < widest)
             SetSpaceAfter(*word, false);
         else
             isInAddress = false;
-    }
-}
-
-// A number has no space behind its plus sign.
-void AttachPlusSigns(CWords& words, int xHeight)
-{
-    for (auto word = words.begin(); std::next(word) != words.end(); ++word)
-        if (CharactersOf(*word).back().character == u'+' && IsDigit(CharactersOf(*std::next(word)).front())
-            && GapAfter(word) < NarrowestSpace * xHeight)
-            SetSpaceAfter(*word, false);
-}
-
-// Many languages set a space before the percent sign.
-void RestoreSpacesBeforePercentSigns(CWords& words, int xHeight)
-{
-    const auto isApart = [&](const CTextCharacter& figure, const CTextCharacter& sign) {
-        return IsDigit(figure) && sign.character == u'%' && GapBetween(figure, sign) >= NarrowestSpace * xHeight;
-    };
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        const CCharacters& characters = CharactersOf(*word);
-        const auto next = std::next(word);
-        const auto figure = std::ranges::adjacent_find(characters, isApart);
-        if (figure != characters.end())
-            word = PartWord(words, word, figure + 1 - characters.begin());
-        else if (next != words.end() && isApart(characters.back(), CharactersOf(*next).front()))
-            SetSpaceAfter(*word, true);
     }
 }
 
@@ -279,8 +260,6 @@ void SettleWordSpaces(CWords& words, int xHeight)
     RestoreSpaces(words, xHeight);
     // Takes back the spaces behind the commas and points of a number.
     CloseUpPoints(words);
-    AttachPlusSigns(words, xHeight);
-    RestoreSpacesBeforePercentSigns(words, xHeight);
 }
 
 } // namespace Kestrel

@@ -67,6 +67,7 @@ struct Rank {
 
 constexpr Rank Ranks[] = {
     { "proper", {} },
+    { "main", Common },
     { "common", { Weak, Common } },
     { "cursive", { Weak, Usable, Common } },
     { "likely", { Weak, Likely } },
