@@ -229,6 +229,11 @@ TEST_F(Pdf, PartsOfALineThatWerePaintedApartFromItAreJoinedToIt)
                           "Soup of the day 7.50\nBread and cheese 12.00\n\nName: Ines Duarte\nTelephone: 555 019\n\n"
                           "1 Boil the water\n2 Pour it into the pot\n",
                           ""));
+
+    const std::string clauses = ShowAt(50, 180, "Changes are valid only in writing.") + ShowAt(20, 180, "1.1")
+                                + ShowAt(50, 166, "Samples are free and sent at once.") + ShowAt(20, 166, "1.2");
+    EXPECT_EQ(Read({ { { clauses } } }).output,
+              "1.1 Changes are valid only in writing.\n1.2 Samples are free and sent at once.\n");
 }
 
 TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
@@ -548,6 +553,32 @@ TEST(PdfLayout, ARootThatHangsFromItsOriginStandsBeforeItsNumber)
     ASSERT_EQ(layout.Blocks().size(), 1);
     EXPECT_EQ(layout.Blocks().front().lines.size(), 1);
     EXPECT_EQ(layout.Layer().runs.front().characters.front().code, u'√');
+}
+
+TEST_F(Pdf, ADamagedPictureIsReadAsFarAsItGoesButItsPageHasFailed)
+{
+    Print("page.pbm", U"This line is whole.\nThis one is spoilt.\nSo is this one.");
+    const CPix page = Load("page.pbm");
+    pixWriteTiff((folder / "fax.tif").c_str(), page.get(), IFF_TIFF_G4, "w");
+    pixWrite((folder / "photo.jpg").c_str(), Own(pixConvertTo8(page.get(), false)).get(), IFF_JFIF_JPEG);
+    std::string fax = ReadFile(folder / "fax.tif");
+    std::fill_n(fax.begin() + std::ssize(fax) / 2, 60, '\0');
+    std::ofstream(folder / "fax.tif") << fax;
+    // Without the second half, but with the mark at the end.
+    std::string photo = ReadFile(folder / "photo.jpg");
+    photo.erase(photo.size() / 2, photo.size() / 2 - 2);
+    std::ofstream(folder / "photo.jpg") << photo;
+
+    const std::string width = std::to_string(WidthOf(page));
+    const std::string height = std::to_string(HeightOf(page));
+    CPdf pdf{ { { "q 300 0 0 200 0 0 cm /Picture Do Q", "/MediaBox[0 0 300 200]" } } };
+    pdf.picture = Stream(photo, "/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8/Filter/DCTDecode/Width "
+                                    + width + "/Height " + height);
+    Save("a.pdf", pdf);
+    for (const std::string name : { "fax.tif", "a.pdf" })
+        EXPECT_THAT(Shell("kestrel " + name),
+                    FieldsAre(1, testing::StartsWith("This line is whole.\n"),
+                              "kestrel: " + name + ": the page is damaged, and some of its text may be missing\n"));
 }
 
 TEST_F(Pdf, WhatCannotBeReadGivesOneLineAndTheRestIsRead)

@@ -1,19 +1,23 @@
 #include "Pdf/Initials.h"
 
+#include <limits>
 #include <unicode/uchar.h>
 
 namespace Kestrel {
 namespace {
 
-bool MayBeInitial(const CLayerLine& line)
+// Against the text beside it.
+constexpr double MinSize = 1.5;
+
+bool MayBeInitial(const CLayerLine& line, double smallestPrint)
 {
     constexpr size_t MaxSigns = 2;
-    return line.glyphs.size() <= MaxSigns && u_isupper(line.glyphs.back().character->code);
+    return line.fontSize > MinSize * smallestPrint && line.glyphs.size() <= MaxSigns
+           && u_isupper(line.glyphs.back().character->code);
 }
 
 bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
 {
-    constexpr double MinSize = 1.5;
     constexpr double MaxGap = 0.7;
     const bool isBeside = line.box.left > (initial.box.left + initial.box.right) / 2
                           && GapBetween(initial, line) < MaxGap * line.fontSize;
@@ -25,9 +29,13 @@ bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
 
 void PlaceInitials(std::vector<CLayerLine>& lines)
 {
+    // A map may have tens of thousands of lone capitals, all of one size.
+    double smallestPrint = std::numeric_limits<double>::infinity();
+    for (const CLayerLine& line : lines)
+        smallestPrint = std::min(smallestPrint, line.fontSize);
     for (size_t index = lines.size(); index-- > 0;) {
         const auto initial = lines.begin() + index;
-        if (!MayBeInitial(*initial))
+        if (!MayBeInitial(*initial, smallestPrint))
             continue;
         const auto first =
             std::find_if(initial + 1, lines.end(), [&](const CLayerLine& line) { return IsInitialOf(*initial, line); });

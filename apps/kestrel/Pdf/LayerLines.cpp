@@ -213,7 +213,7 @@ void JoinParts(std::vector<CLayerLine>& lines, std::span<const CRect> rulings)
     const auto areApart = [&](const CLayerLine& a, const CLayerLine& b) {
         const bool mayBeColumns = !AreClose(a, b, MaxSpace) || (a.IsRunningText() && b.IsRunningText());
         return (mayBeColumns && GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b))
-               || StandInMargin(lines, a, b) || HaveSideBetween(a, b, rulings);
+               || HaveSideBetween(a, b, rulings);
     };
     std::multimap<int, CLayerLine*> byBaseLine;
     for (CLayerLine& part : lines) {

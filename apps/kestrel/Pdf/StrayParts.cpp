@@ -60,11 +60,10 @@ struct CStack {
           areLabels(std::ranges::all_of(lines, IsLabel))
     {
     }
-    // Prices, dates, the numbers of steps, or a single remark mean nothing without the text that they stand beside.
+    // Prices, dates and the numbers of steps mean nothing without the text that they stand beside.
     bool IsStray() const
     {
-        return (areAmounts || areLabels || lines.size() == 1)
-               && std::ranges::none_of(lines, &CLayerLine::IsRunningText);
+        return (areAmounts || areLabels) && std::ranges::none_of(lines, &CLayerLine::IsRunningText);
     }
 };
 
@@ -114,18 +113,18 @@ private:
         return (isNumber || stack.areLabels) && IsInText(line);
     }
 
-    // Whether the part is an amount or a remark after the line.
+    // Whether the part is an amount after the line.
     bool MayEnd(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
         return &part < &line && IsInText(line)
                && (!IsInMargin(part, line) || (stack.areAmounts && stack.lines.size() > 1));
     }
 
+    // What is painted between two lines parts them, such as the number of a clause.
     bool IsWithinParagraph(const CLayerLine& line) const
     {
-        return HasNeighbour(
-            line,
-            [&](const CLayerLine& other) { return other.baseLine < line.baseLine && AreOfOneParagraph(other, line); });
+        const CLayerLine* const before = &line == lines_.data() ? nullptr : &line - 1;
+        return before && before->baseLine < line.baseLine && AreOfOneParagraph(*before, line);
     }
 
     // Whether it begins at the same column as a line that was painted shortly before or after it.
