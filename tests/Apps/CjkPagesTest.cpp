@@ -11,6 +11,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 namespace Kestrel {
 namespace {
 
@@ -31,6 +33,11 @@ protected:
                             0, 0);
         }
         return rendered.lines[0].box.Shifted(shift.x, shift.y);
+    }
+
+    void Fill(const CRect& rect)
+    {
+        pixRasterop(page.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
     }
 
     // Returns the box of each character.
@@ -227,6 +234,17 @@ TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
     }
 }
 
+TEST_F(CjkPages, TheWhiteBehindFullStopsIsNoGutterHoweverTheyStackUp)
+{
+    page = Own(pixCreate(1300, 1450, 1));
+    std::string text;
+    for (int column = 0; column < 9; ++column) {
+        PrintColumn(U"三人の子供は家で本を読んだ。今日は朝から雨が降っていた。", 1100 - 80 * column);
+        text += "三人の子供は家で本を読んだ。今日は朝から雨が降っていた。\n";
+    }
+    EXPECT_EQ(Read("ja"), text);
+}
+
 TEST_F(CjkPages, LinesAreNoColumnsHoweverFarTheyStandApart)
 {
     for (const int pitch : { 5 * Em / 4, 14 * Em / 5 }) {
@@ -239,14 +257,11 @@ TEST_F(CjkPages, LinesAreNoColumnsHoweverFarTheyStandApart)
 
 TEST_F(CjkPages, EachCellOfARuledTableIsReadWhole)
 {
-    const auto fill = [&](int left, int top, int width, int height) {
-        pixRasterop(page.get(), left, top, width, height, PIX_SET, nullptr, 0, 0);
-    };
-    for (const int row : { 40, 200, 360 })
-        fill(40, row, 980, 3);
+    for (const int row : { 40, 200, 360, 590 })
+        Fill({ 40, row, 1020, row + 3 });
     for (const int column : { 40, 520, 1017 })
-        fill(column, 40, 3, 320);
-    // Running text in both cells, and a single line that stands in the middle of its cell.
+        Fill({ column, 40, column + 3, 590 });
+    // Running text in both cells, and single lines that stand in the middle of their cells.
     Print(U"他们在北京的小学里", { 60, 100 });
     Print(U"读书。", { 60, 170 });
     Print(U"现代的程序都很容易", { 560, 100 });
@@ -254,7 +269,53 @@ TEST_F(CjkPages, EachCellOfARuledTableIsReadWhole)
     Print(U"小学里的", { 60, 260 });
     Print(U"孩子", { 60, 330 });
     Print(U"我们去公园", { 560, 295 });
-    EXPECT_EQ(Read("zh"), "他们在北京的小学里\n读书。\n现代的程序都很容易\n使用。\n小学里的\n孩子\n我们去公园\n");
+    Print(U"现代的程序都很容易", { 60, 420 });
+    Print(U"使用，他们在小学里", { 60, 490 });
+    Print(U"读书。", { 60, 560 });
+    Print(U"我们去公园", { 560, 490 });
+    EXPECT_EQ(Read("zh"), "他们在北京的小学里\n读书。\n现代的程序都很容易\n使用。\n小学里的\n孩子\n我们去公园\n"
+                          "现代的程序都很容易\n使用，他们在小学里\n读书。\n我们去公园\n");
+}
+
+TEST_F(CjkPages, ColumnsWithANarrowGutterAreReadOneByOneBesideAPicture)
+{
+    constexpr int Pitch = 70;
+    constexpr int Width = 12 * Em;
+    page = Own(pixCreate(1300, 1100, 1));
+    std::string left;
+    std::string right;
+    for (int row = 0; row < 13; ++row) {
+        // A little out of step.
+        Print(U"我们在学校里学习中文读书", { 60 + Width + 4 * Em / 5, 116 + row * Pitch });
+        right += "我们在学校里学习中文读书\n";
+        if (row > 3 && row < 8)
+            continue;
+        Print(U"他们在北京的小学里读书学", { 60, 100 + row * Pitch });
+        left += "他们在北京的小学里读书学\n";
+    }
+    // Rings.
+    for (int y = 100 + 3 * Pitch + 30; y < 100 + 7 * Pitch; ++y)
+        for (int x = 60; x < 60 + Width; ++x)
+            if (int(std::hypot(x - 250, y - 450)) % 30 < 16)
+                pixSetPixel(page.get(), x, y, 1);
+    EXPECT_EQ(Read("zh"), left + right);
+}
+
+TEST_F(CjkPages, TheCaptionAtTheFootOfAColumnStaysInIt)
+{
+    page = Own(pixCreate(1300, 1100, 1));
+    std::string left;
+    std::string right;
+    for (int row = 0; row < 13; ++row) {
+        Print(U"我们在学校里学习中文读书", { 680, 100 + row * 70 });
+        right += "我们在学校里学习中文读书\n";
+        if (row < 9) {
+            Print(U"他们在北京的小学里读书学", { 60, 100 + row * 70 });
+            left += "他们在北京的小学里读书学\n";
+        }
+    }
+    Print(U"他们在北京的小学里读书", { 60, 100 + 12 * 70 }, 8);
+    EXPECT_EQ(Read("zh"), left + "他们在北京的小学里读书\n" + right);
 }
 
 TEST_F(CjkPages, SmallFiguresAreNoIdeographs)

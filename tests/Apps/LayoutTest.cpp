@@ -1,5 +1,6 @@
 #include "Layout/ArabicDots.h"
 #include "Layout/InkSharing.h"
+#include "Layout/LineNoise.h"
 #include "Layout/PageLayout.h"
 #include "Layout/Panels.h"
 #include "Layout/Pictures.h"
@@ -62,6 +63,35 @@ protected:
     void Fill(const CRect& rect)
     {
         pixRasterop(page.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
+    }
+
+    std::vector<CRenderedLine> PrintArabic(std::u32string_view text, CPoint corner)
+    {
+        return Print(text, corner, { .pointSize = 14 }, "FreeSerif.otf:arabic");
+    }
+
+    std::vector<CRect> FindArabicLines() const
+    {
+        const CPageLayout layout(page.get(), 300, { .lettering = Lettering::Joined, .isRightToLeft = true });
+        std::vector<CRect> found;
+        for (size_t block = 0; block < layout.Blocks().size(); ++block)
+            for (const CBlockLine& line : layout.Blocks()[block].lines)
+                found.push_back(layout.ToInput(block, line.Rect()));
+        return found;
+    }
+
+    // It is narrow beside the picture, from its tenth line to its last but nine.
+    std::vector<CRenderedLine> PrintColumnAroundPicture(int left, int leftBesidePicture)
+    {
+        constexpr std::u32string_view Narrow =
+            U"and so we came at last\nto the door of the inn,\nwhere an old man sat\n"
+            "mending a net. He told\nus that all the rooms\nwere taken, but that his\n"
+            "sister had a loft above\nthe stable which would\ndo for a night or two,\n"
+            "and called a boy to go\nwith us and show us\nthe way through the yard";
+        const auto above = Print(Paragraph, { left, 100 });
+        const int pitch = above[1].box.top - above[0].box.top;
+        return Join({ above, Print(Narrow, { leftBesidePicture, 100 + 9 * pitch }),
+                      Print(Paragraph, { left, 100 + 21 * pitch }) });
     }
 
     // The picture may be a scaled copy of the page.
@@ -128,6 +158,26 @@ TEST_F(Layout, ReadsTheNarrowColumnsOfAnIndexWhoseLinesAreOutOfStep)
     ExpectLines(page, Join({ printGroups({ 100, 410, 690 }, 100), printGroups({ 100, 390, 700 }, 480) }));
 }
 
+TEST_F(Layout, KeepsTheNumbersBesideParagraphsInTheirColumn)
+{
+    const auto printColumn = [&](int left, std::u32string_view number, int shift) {
+        auto text = Print(Paragraph, { left, 100 }, { .pointSize = 9 });
+        const int pitch = text[1].box.top - text[0].box.top;
+        text = Join({ text, Print(Paragraph, { left, 100 + 9 * pitch }, { .pointSize = 9 }) });
+        for (const int row : { 0, 4, 9, 15 })
+            text[row].box |= Print(number, { left + shift, 100 + row * pitch }, { .pointSize = 9 }).front().box;
+        return text;
+    };
+    const auto expectColumns = [&](std::u32string_view number, int shift, int distance) {
+        SCOPED_TRACE(shift);
+        pixClearAll(page.get());
+        ExpectLines(page, Join({ printColumn(150, number, shift), printColumn(150 + distance, number, shift) }));
+    };
+    expectColumns(U"7.", -50, 900);
+    expectColumns(U"7.", -120, 900);
+    expectColumns(U"4.95", 640, 770);
+}
+
 TEST_F(Layout, ReadsALineAboveTheColumnsWholeEvenIfASpaceLiesOverTheGutter)
 {
     constexpr std::u32string_view Start = U"Serves six people, and keeps";
@@ -164,20 +214,39 @@ TEST_F(Layout, ReadsTheNotesAtTheFootOfThePageAfterBothColumns)
 
 TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
 {
-    constexpr std::u32string_view Narrow = U"and so we came at last\nto the door of the inn,\nwhere an old man sat\n"
-                                           "mending a net. He told\nus that all the rooms\nwere taken, but that his\n"
-                                           "sister had a loft above\nthe stable which would\ndo for a night or two,\n"
-                                           "and called a boy to go\nwith us and show us\nthe way through the yard";
     page = Own(pixCreate(1700, 2000, 1));
-    const auto printColumn = [&](int left, int leftBesidePicture) {
-        const auto above = Print(Paragraph, { left, 100 });
-        const int pitch = above[1].box.top - above[0].box.top;
-        return Join({ above, Print(Narrow, { leftBesidePicture, 100 + 9 * pitch }),
-                      Print(Paragraph, { left, 100 + 21 * pitch }) });
-    };
-    const auto lines = Join({ printColumn(100, 100), printColumn(900, 1150) });
+    const auto lines = Join({ PrintColumnAroundPicture(100, 100), PrintColumnAroundPicture(900, 1150) });
     Fill({ 650, lines[9].box.top + 20, 1100, lines[20].box.top });
     ExpectLines(page, lines);
+}
+
+TEST_F(Layout, ReadsACaptionBetweenTwoColumnsAfterThem)
+{
+    page = Own(pixCreate(1700, 2000, 1));
+    const auto columns = Join({ PrintColumnAroundPicture(100, 100), PrintColumnAroundPicture(900, 1150) });
+    Fill({ 650, columns[9].box.top + 20, 1100, columns[17].box.top });
+    const auto caption =
+        Print(U"The old light and the\nharbour after the storm", { 700, columns[18].box.top }, { .pointSize = 8 });
+    ExpectLines(page, Join({ columns, caption }));
+}
+
+TEST_F(Layout, ReadsNoRowAcrossAPhotoBetweenTwoColumns)
+{
+    page = Own(pixCreate(2700, 1400, 1));
+    const auto left = Print(Paragraph, { 100, 100 });
+    const auto right = Print(Paragraph, { 1800, 100 });
+    const CRect photo(900, 90, 1780, left.back().box.top);
+    Fill({ photo.left, photo.top, photo.right, photo.top + 200 });
+    Fill({ photo.left, photo.bottom - 100, photo.right, photo.bottom });
+    Fill({ photo.left, photo.top, photo.left + 100, photo.bottom });
+    // The grain of its light parts is as large as letters.
+    std::mt19937 random(1);
+    for (int grain = 0; grain < 150; ++grain) {
+        const CPoint place(photo.left + 120 + int(random() % 740), photo.top + 210 + int(random() % 180));
+        Fill({ place.x, place.y, place.x + 8 + int(random() % 14), place.y + 8 + int(random() % 14) });
+    }
+    const auto caption = Print(U"The old light and the harbour after the storm", { 910, photo.bottom + 15 });
+    ExpectLines(page, Join({ left, caption, right }));
 }
 
 TEST_F(Layout, ReadsACaptionAfterTheTextThatMakesWayForIt)
@@ -309,6 +378,23 @@ TEST_F(Layout, ReadsTwoAddressesOneAfterTheOtherWhenTheirLinesAreOutOfStep)
     ExpectLines(page, Join({ address, account, Print(Paragraph, { 100, 500 }) }));
 }
 
+TEST_F(Layout, ReadsTheBlocksOfALetterheadOneAfterTheOtherWhenTheirPrintHasTwoSizes)
+{
+    for (const int top : { 64, 84, 104, 124 }) {
+        SCOPED_TRACE(top);
+        pixClearAll(page.get());
+        const auto address = Print(U"Mrs\nInes Duarte\n14 Mill Brow\nLeeds LS2 9JT", { 100, 100 });
+        const auto account = Print(U"Bill no. 7731\nAccount 40318\nMeter 09155\nTel. 0155 214\n31 August",
+                                   { 1200, top }, { .pointSize = 9 });
+        const auto text = Print(U"The harbour lay quiet when the boats came round the point, and nobody on the quay\n"
+                                "looked up. A gull stood upon every post; the nets hung out to dry. We tied up below\n"
+                                "the old light, took our baskets ashore and went slowly up the hill to find the inn,\n"
+                                "talking of the weather and of the price of fish as ever.",
+                                { 100, 600 });
+        ExpectLines(page, Join({ address, account, text }));
+    }
+}
+
 TEST_F(Layout, ReadsTheBlocksOfALetterheadOneAfterTheOtherWhenOneBeginsALineHigher)
 {
     const int pitch = Print(U"a\na", { 100, 100 })[1].box.top - Print(U"a", { 100, 100 })[0].box.top;
@@ -343,6 +429,34 @@ TEST_F(Layout, ReadsEachCellOfARuledTableWhole)
     for (const int x : { 80, 280, 780, 1200 })
         Fill({ x, 100, x + 3, top + 3 });
     ExpectLines(page, cells);
+}
+
+TEST_F(Layout, ReadsEachCellOfAnArabicTableWholeAndTheRightOneFirst)
+{
+    for (const int y : { 100, 400, 600 })
+        Fill({ 80, y, 1000, y + 3 });
+    for (const int x : { 80, 500, 1000 })
+        Fill({ x, 100, x + 3, 603 });
+    const auto cells = Join(
+        { PrintArabic(U"عاد الأولاد إلى\nالمدرسة في\nالصباح", { 600, 120 }), PrintArabic(U"لكل شخص الحق", { 120, 190 }),
+          PrintArabic(U"حرية التعبير\nوالرأي", { 600, 440 }), PrintArabic(U"المدرسة", { 120, 440 }) });
+    const std::vector<CRect> found = FindArabicLines();
+    ASSERT_THAT(found, SizeIs(cells.size()));
+    for (size_t cell = 0; cell < cells.size(); ++cell)
+        EXPECT_GT(4 * (found[cell] & cells[cell].box).Area(), 3 * found[cell].Area()) << cell;
+}
+
+TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
+{
+    constexpr std::u32string_view Text = U"عاد الأولاد إلى المدرسة\nفي الصباح مع المعلم\nلكل شخص الحق في حرية";
+    const auto lines = Join({ PrintArabic(Text, { 200, 100 }), PrintArabic(Text, { 200, 860 }) });
+    for (int x = 200; x < 700; x += 80)
+        Fill({ x, 400, x + 60, 800 });
+    const std::vector<CRect> found = FindArabicLines();
+    for (const CRenderedLine& line : lines)
+        EXPECT_TRUE(std::ranges::any_of(found, [&](const CRect& box) {
+            return 4 * (box & line.box).Area() > 3 * std::max(box.Area(), line.box.Area());
+        })) << line.box.top;
 }
 
 TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
@@ -556,14 +670,6 @@ TEST_F(Layout, FindsAPictureWithTheLoosePartsBetweenItsPieces)
     EXPECT_THAT(FindPictures(scan.blobs, scan.rect, *scan.letterSize), ElementsAre(CRect(1000, 100, 1500, 700)));
 }
 
-TEST_F(Layout, FreesAHeadingFromThePictureAboveIt)
-{
-    const CRenderedLine heading = Print(U"The road to the chapel", { 300, 500 }, { .pointSize = 16 }).front();
-    const auto text = Print(Paragraph, { 300, 600 });
-    Fill({ 300, 100, 1500, heading.box.top + 1 });
-    ExpectLines(page, Join({ { heading }, text }));
-}
-
 TEST_F(Layout, FreesLettersFromTheGridOfATable)
 {
     const std::vector<CRenderedLine> rows = Print(U"gypsy camp\nplay group", { 200, 200 });
@@ -732,6 +838,48 @@ TEST_F(Layout, FindsNoTextInAGrating)
         }
     }
     ExpectLines(page, lines);
+}
+
+TEST_F(Layout, FindsAShortWordBeforeTheDotsOfARating)
+{
+    std::vector<CRenderedLine> lines = Print(Paragraph, { 100, 200 });
+    for (const auto& [word, top] : { std::pair(U"Tax", 1000), std::pair(U"Go", 1060) }) {
+        lines.push_back(Print(word, { 100, top }).front());
+        CRect& row = lines.back().box;
+        for (int dot = 0; dot < 5; ++dot, row.right += 26) {
+            Fill({ row.right + 10, row.bottom - 20, row.right + 26, row.bottom - 2 });
+            Fill({ row.right + 8, row.bottom - 18, row.right + 28, row.bottom - 4 });
+        }
+        row.right += 2;
+    }
+    ExpectLines(page, lines);
+}
+
+TEST(LineNoise, IsWhatADrawingLeavesBesideTheText)
+{
+    struct CReading {
+        std::u16string_view text;
+        std::vector<int> qualities;
+    };
+    const auto withoutNoise = [](std::vector<CReading> words, bool looksLikeText) {
+        CRecognizerTextLine line;
+        for (const auto& [text, qualities] : words) {
+            CRecognizerTextWordVariant& word = line.words.emplace_back().variants.emplace_back();
+            for (size_t index = 0; index < text.size(); ++index)
+                word.characters.push_back({ .character = text[index], .quality = qualities[index] });
+        }
+        DropNoise(line, looksLikeText);
+        return line.Text();
+    };
+    const CReading stroke{ u"/", { 54 } };
+    const CReading scrawl{ u"\uFFFD'\uFFFD", { 10, 53, 10 } };
+    const CReading says{ u"says,", { 50, 53, 47, 52, 54 } };
+    for (const bool looksLikeText : { true, false }) {
+        EXPECT_EQ(withoutNoise({ stroke, scrawl, stroke, scrawl, says }, looksLikeText), u"says,");
+        EXPECT_EQ(withoutNoise({ says, stroke, scrawl, scrawl, scrawl, scrawl }, looksLikeText), u"says,");
+        EXPECT_EQ(withoutNoise({ scrawl, stroke }, looksLikeText), u"");
+        EXPECT_EQ(withoutNoise({ { u"4", { 47 } }, { u"eggs", { 41, 38, 40, 44 } } }, looksLikeText), u"4 eggs");
+    }
 }
 
 TEST_F(Layout, TakesNoLargeHeadingForTheGrainOfTheLeadersBelowIt)

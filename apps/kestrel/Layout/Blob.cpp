@@ -144,14 +144,17 @@ double MeasureSlope(std::span<const CBlob> blobs)
     return search.Search(rough, 12, coarseBin / 8);
 }
 
+CRect Level(const CRect& scanBox, double slope)
+{
+    const int right = int(std::lround(slope * std::midpoint(scanBox.top, scanBox.bottom)));
+    const int down = int(std::lround(-slope * (scanBox.left + scanBox.right) / 2.0));
+    return scanBox.Shifted(right, down);
+}
+
 void LevelBlobs(std::span<CBlob> blobs, double slope)
 {
-    for (CBlob& blob : blobs) {
-        const CRect& box = blob.scanBox;
-        const int right = int(std::lround(slope * std::midpoint(box.top, box.bottom)));
-        const int down = int(std::lround(-slope * blob.ScanMiddle()));
-        blob.box = CRect(box.left + right, box.top + down, box.right + right, box.bottom + down);
-    }
+    for (CBlob& blob : blobs)
+        blob.box = Level(blob.scanBox, slope);
 }
 
 } // namespace Kestrel

@@ -44,7 +44,8 @@ CBlob CutBlob(const CBlob& blob, int top, int bottom);
 
 // By how many rows the text lines descend per column.
 double MeasureSlope(std::span<const CBlob> blobs);
-// Moves the boxes so that lines of that slope become level.
+// Where a box would lie if lines of that slope were level.
+CRect Level(const CRect& scanBox, double slope);
 void LevelBlobs(std::span<CBlob> blobs, double slope);
 
 } // namespace Kestrel

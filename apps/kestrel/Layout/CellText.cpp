@@ -1,5 +1,6 @@
 #include "Layout/CellText.h"
 
+#include <array>
 #include <utility>
 
 namespace Kestrel {
@@ -110,8 +111,6 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize
             indented += !beginsSmall && 2 * next.indent > letterSize;
         }
     }
-    if (4 * flow.sentences < std::ssize(lines) - 1)
-        flow.sentences = 0;
     return flow;
 }
 
@@ -126,6 +125,27 @@ bool AreStaggered(std::span<const CCell> cells, int letterSize)
     return cells.size() == 2 && !cells[0].IsOneRow(letterSize) && !cells[1].IsOneRow(letterSize)
            && cells[1].left - cells[0].right > LeastBlockGap * letterSize
            && (isHigher(cells[0], cells[1]) || isHigher(cells[1], cells[0]));
+}
+
+// Two blocks in print of different sizes, so that their lines fall out of step. The rows of a table are as far apart in
+// each of its columns.
+bool AreSpacedDifferently(std::span<const CCell> cells, int letterSize, bool isRightToLeft)
+{
+    constexpr int MinLines = 4;
+    if (cells.size() != 2 || cells[1].left - cells[0].right <= LeastBlockGap * letterSize)
+        return false;
+    std::array<int, 2> pitches{};
+    for (size_t cell = 0; cell < cells.size(); ++cell) {
+        const std::vector<CCellLine> lines = FindLines(cells[cell], letterSize, isRightToLeft);
+        if (std::ssize(lines) < MinLines)
+            return false;
+        pitches[cell] = (lines.back().Base() - lines.front().Base()) / int(lines.size() - 1);
+        for (size_t line = 1; line < lines.size(); ++line)
+            if (10 * std::abs(lines[line].Base() - lines[line - 1].Base() - pitches[cell]) > pitches[cell])
+                return false;
+    }
+    const auto [closer, wider] = std::ranges::minmax(pitches);
+    return 10 * wider > 11 * closer;
 }
 
 } // namespace
@@ -155,7 +175,8 @@ bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int lett
         all.sentences += flow.sentences;
         all.entries += flow.entries;
     }
-    return all.sentences >= 2 || (isRowOfGrid && all.wraps > 0 && all.entries == 0) || AreStaggered(cells, letterSize);
+    return all.sentences >= 2 || (isRowOfGrid && all.wraps > 0 && all.entries == 0) || AreStaggered(cells, letterSize)
+           || AreSpacedDifferently(cells, letterSize, isRightToLeft);
 }
 
 } // namespace Kestrel

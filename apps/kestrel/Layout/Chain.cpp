@@ -51,8 +51,10 @@ double CChain::Alignment() const
 
 bool CChain::IsRowOfLumps() const
 {
-    const auto isLump = [](const CBlob* letter) { return IsLump(*letter); };
-    return 2 * std::ranges::count_if(letters, isLump) > Count();
+    // A rating of five dots may follow a word of two letters.
+    constexpr double MaxLumpsPerLetter = 2.5;
+    const auto lumps = std::ranges::count_if(letters, [](const CBlob* letter) { return IsLump(*letter); });
+    return double(lumps) > MaxLumpsPerLetter * double(Count() - lumps);
 }
 
 CChain Mirrored(CChain chain)

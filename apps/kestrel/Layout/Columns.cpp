@@ -1,6 +1,7 @@
 #include "Layout/Columns.h"
 
 #include "Layout/Gutters.h"
+#include "Layout/Insets.h"
 #include "Layout/Median.h"
 
 #include <array>
@@ -91,9 +92,9 @@ std::deque<CGutter> FollowLongestGutter(std::span<const CGutter> gutters, const 
         length = course.size();
         for (const CGutter& gutter : gutters) {
             if (gutter.top < course.front().top && AreOneChannel(gutter, course.front(), chains))
-                course.push_front({ gutter.x, gutter.top, course.front().top });
+                course.push_front({ gutter.x, gutter.top, course.front().top, 0, gutter.width });
             if (gutter.bottom > course.back().bottom && AreOneChannel(gutter, course.back(), chains))
-                course.push_back({ gutter.x, course.back().bottom, gutter.bottom });
+                course.push_back({ gutter.x, course.back().bottom, gutter.bottom, 0, gutter.width });
         }
     }
     return course;
@@ -127,49 +128,66 @@ void ExcludeNotes(CGutter& last, const CChainList& chains, int letterSize)
     const int end = MiddleRow(*shorter.back());
     for (auto notes = longer.begin() + 1; notes != longer.end(); ++notes) {
         const int row = MiddleRow(**notes);
-        if (row > end && row - MiddleRow(**std::prev(notes)) > 3 * letterSize
-            && 10 * Median(std::span(notes, longer.end()), &CChain::BodyHeight)
-                   < 9 * Median(std::span(longer.begin(), notes), &CChain::BodyHeight)) {
+        // The caption at the foot of one column is small and set off too, but the other column goes on beside it.
+        if (row <= end + letterSize || row - MiddleRow(**std::prev(notes)) <= 3 * letterSize)
+            continue;
+        const int bodyHeight = Median(std::span(longer.begin(), notes), &CChain::BodyHeight);
+        const auto isSmall = [&](const CChain* chain) { return 10 * chain->BodyHeight() < 9 * bodyHeight; };
+        if (4 * std::count_if(notes, longer.end(), isSmall) > 3 * (longer.end() - notes)) {
             last.bottom = row - letterSize;
             return;
         }
     }
 }
 
-void Divide(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
+enum Part { Above, Left, Within, Right, Below };
+
+// The caption of a picture may begin or end a little beside it.
+Part FindPartBeside(const CChain& chain, const CGutter& gutter)
+{
+    const int middle = (chain.box.left + chain.box.right) / 2;
+    return middle >= gutter.x ? Right : middle >= gutter.x - gutter.width ? Within : Left;
+}
+
+void Divide(const CChainList& chains, std::span<const CRect> pictures, int letterSize, std::vector<CBlobList>& columns)
 {
     if (chains.empty())
         return;
-    const std::vector<CGutter> gutters = FindGutters(chains, letterSize);
+    const std::vector<CGutter> gutters = FindGutters(chains, pictures, letterSize);
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
     ExcludeRunningHeadAndFoot(course.front(), course.back(), chains, letterSize);
     ExcludeNotes(course.back(), chains, letterSize);
-    enum Part { Above, Left, Right, Below };
-    std::array<CChainList, 4> parts;
+    std::array<CChainList, 5> parts;
     for (const CChain* chain : chains) {
         const int row = MiddleRow(*chain);
         const auto gutter = std::ranges::upper_bound(course, row, {}, &CGutter::bottom);
         if (row < course.front().top || gutter == course.end())
             parts[row < course.front().top ? Above : Below].push_back(chain);
         else
-            parts[chain->box.left < gutter->x ? Left : Right].push_back(chain);
+            parts[FindPartBeside(*chain, *gutter)].push_back(chain);
     }
+    // Beside a picture, a gutter may be so short that nothing is left of it.
+    if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
+        return AddColumn(chains, letterSize, columns);
     for (const CChainList& part : parts)
-        Divide(part, letterSize, columns);
+        Divide(part, pictures, letterSize, columns);
 }
 
 } // namespace
 
-std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize)
+std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize,
+                                         std::span<const CRect> pictures)
 {
     CChainList byRow;
     for (const CChain& chain : chains)
         byRow.push_back(&chain);
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
+    std::vector<CBlobList> insets = TakeOutInsets(byRow, FindGutters(byRow, pictures, letterSize), letterSize);
     std::vector<CBlobList> columns;
-    Divide(byRow, letterSize, columns);
+    Divide(byRow, pictures, letterSize, columns);
+    std::ranges::move(insets, std::back_inserter(columns));
     return columns;
 }
 

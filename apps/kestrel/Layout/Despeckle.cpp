@@ -1,7 +1,6 @@
 #include "Layout/Despeckle.h"
 
 #include "Layout/Hairlines.h"
-#include "Layout/Median.h"
 
 #include <cmath>
 
@@ -21,6 +20,13 @@ constexpr double BaseLineReach = 0.15; // what ends no farther from the base lin
 // A gray page was binarized at a shade that favours its faint strokes, so they need less help.
 constexpr double SlightThickening = 0.05;
 constexpr double UsualThickening = 0.11;
+
+// The ink of a small dot of an i.
+double GetDotInk(const CScanLine& line)
+{
+    constexpr double ShareOfXHeightSquare = 0.03;
+    return ShareOfXHeightSquare * line.xHeight * line.xHeight;
+}
 
 bool IsSmall(const CBlob& blob, const CScanLine& line)
 {
@@ -56,23 +62,6 @@ CBlobList SelectMarks(const CScanLine& line, double minInk)
     return marks;
 }
 
-// The ink of the dot of an i, as a share of the square of the x-height.
-double MeasureDot(std::span<const CScanLine> lines)
-{
-    constexpr double SmallDot = 0.03;
-    constexpr double LargeDot = 0.08;
-    std::vector<double> dots;
-    for (const CScanLine& line : lines) {
-        const CBlobList letters = SelectMarks(line, line.xHeight * line.xHeight);
-        for (const CBlob& blob : line.ink) {
-            const CBlob* letter = IsSmall(blob, line) ? FindLetterBelow(blob, line, letters) : nullptr;
-            if (letter && letter->Width() < 0.7 * line.xHeight && letter->Height() < 1.15 * line.xHeight)
-                dots.push_back(blob.ink / (line.xHeight * line.xHeight));
-        }
-    }
-    return dots.size() >= 5 ? std::min(Median(dots), LargeDot) : SmallDot;
-}
-
 // Whether a dot of the same size lies below it on the base line, as in a colon.
 bool IsUpperDot(const CBlob& blob, const CScanLine& line, const CBlobList& marks)
 {
@@ -86,7 +75,7 @@ bool IsUpperDot(const CBlob& blob, const CScanLine& line, const CBlobList& marks
 
 // From 0 for whole letters to 1 for print that has lost its hairlines. That leaves many crumbs in the body of the line,
 // whereas dirt is as common below it. A timetable is full of colons, which are no crumbs.
-double MeasureFaintness(std::span<const CScanLine> lines, double dot)
+double MeasureFaintness(std::span<const CScanLine> lines)
 {
     constexpr double CrumbShareOfFaintPrint = 0.08;
     constexpr double BandRatio = 1.25; // the band below the line is that much narrower
@@ -94,7 +83,7 @@ double MeasureFaintness(std::span<const CScanLine> lines, double dot)
     int blobs = 0;
     double crumbs = 0;
     for (const CScanLine& line : lines) {
-        const CBlobList marks = SelectMarks(line, MinFreeMark * dot * line.xHeight * line.xHeight);
+        const CBlobList marks = SelectMarks(line, MinFreeMark * GetDotInk(line));
         for (const CBlob& blob : line.ink) {
             const double elevation = ElevationOf(blob, line);
             ++blobs;
@@ -150,13 +139,11 @@ void Thicken(CScanLine& line, bool wasGray)
 void Despeckle(std::span<CScanLine> lines, bool wasGray)
 {
     constexpr double MinFaintnessToThicken = 0.75;
-    const double dot = MeasureDot(lines);
     // The dots of Arabic would pass for crumbs, and thickening would join Thai marks to their letters.
-    const double faintness =
-        lines.empty() || HasStackedMarks(lines.front().lettering) ? 0 : MeasureFaintness(lines, dot);
+    const double faintness = lines.empty() || HasStackedMarks(lines.front().lettering) ? 0 : MeasureFaintness(lines);
     const double crackWidth = std::lerp(NarrowCrack, WideCrack, faintness);
     for (CScanLine& line : lines) {
-        const double dotInk = dot * line.xHeight * line.xHeight;
+        const double dotInk = GetDotInk(line);
         const CBlobList marks = SelectMarks(line, MinAccent * dotInk);
         std::vector<CBlob> kept;
         std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),

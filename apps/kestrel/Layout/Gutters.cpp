@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 namespace Kestrel {
@@ -16,10 +17,11 @@ constexpr int MinLongColumnWidth = 9;
 constexpr int MinSidebarWidth = 7;
 constexpr int MinCellWidth = 5;
 
+constexpr int MaxHangingIndent = 8;
+
 constexpr int MinFlushRows = 3;
 // So many flush rows are no chance, however many others make way for a picture.
 constexpr int PlainFlushRows = 8;
-constexpr int MinSidebarRows = 4;
 constexpr int LongColumnRows = 14;
 
 // The figures of a timetable stand close enough together to look like running text. The words of a justified line may
@@ -60,20 +62,38 @@ bool AreColumns(std::span<const CRowSide> left, std::span<const CRowSide> right,
     // A sidebar, or the entries of an index, which are as narrow as the cells of a table.
     const bool mayBeNarrow =
         HasRunningText(left, letterSize) || HasRunningText(right, letterSize) || rows >= LongColumnRows;
-    return mayBeNarrow && rows >= (isPlain ? MinSidebarRows : minRows) && !AreInStep(left, right, letterSize);
+    return mayBeNarrow && rows >= minRows && !AreInStep(left, right, letterSize);
+}
+
+// The numbers of paragraphs may hang in the margin of their column, so that its other lines begin at an indent. Numbers
+// that stand nearer to the text before them, `white` away, belong to that: they are prices or pages.
+int CountFlushRows(std::span<const CRowSide> rows, int white, int letterSize)
+{
+    const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
+    std::vector<CRowSide> flush;
+    std::vector<CRowSide> indented;
+    for (const CRowSide& row : rows)
+        (isFlush(row) ? flush : indented).push_back(row);
+    if (flush.size() < MinFlushRows || indented.empty())
+        return int(flush.size());
+    const int indent = Median(indented, &CRowSide::distance);
+    if (indent > MaxHangingIndent * letterSize || indent - Median(flush, &CRowSide::cellWidth) >= white)
+        return int(flush.size());
+    const auto hangs = [&](const CRowSide& row) { return std::abs(row.distance - indent) < letterSize / 2; };
+    return int(flush.size() + std::ranges::count_if(indented, hangs));
 }
 
 // The number of flush rows right of the channel when it parts two columns, else 0.
 int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterSize)
 {
     const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
-    const int flush = int(std::ranges::count_if(right, [&](CRowSide row) { return row.distance < letterSize; }));
-    if (flush < MinFlushRows || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
-        return 0;
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
     if (left.size() < MinFlushRows)
         return 0;
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
+    const int flush = CountFlushRows(right, white, letterSize);
+    if (flush < MinFlushRows || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
+        return 0;
     return !IsBesideCells(chains, gutter, white, letterSize) && AreColumns(left, right, flush, white, letterSize)
                ? flush
                : 0;
@@ -126,6 +146,31 @@ void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSi
         channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
 }
 
+// Nothing is read on across a picture, so the texts on its two sides are columns, as far as the white beside it
+// reaches.
+CGutter MeasureGutterAtPicture(const CChainList& chains, const CRect& picture, int letterSize)
+{
+    CGutter gutter{ picture.right, std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), 0,
+                    picture.Width() };
+    for (const CChain* chain : chains) {
+        const CRect core = chain->box.Inflated(-2 * letterSize, 0);
+        const auto isAcross = [&](int side) { return core.left < side && core.right > side; };
+        if (!isAcross(picture.left) && !isAcross(picture.right))
+            continue;
+        if (MiddleRow(*chain) < std::midpoint(picture.top, picture.bottom))
+            gutter.top = std::max(gutter.top, chain->box.bottom);
+        else
+            gutter.bottom = std::min(gutter.bottom, chain->box.top);
+    }
+    const auto hasTextBeside = [&](int side, bool isRight) {
+        const CGutter beside{ side, picture.top, picture.bottom };
+        return HasRunningText(MeasureSide(chains, beside, isRight, letterSize), letterSize);
+    };
+    if (hasTextBeside(picture.left, false) && hasTextBeside(picture.right, true))
+        gutter.rows = int(MeasureSide(chains, gutter, true, letterSize).size());
+    return gutter;
+}
+
 } // namespace
 
 std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
@@ -160,11 +205,13 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
     return channels;
 }
 
-std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
+std::vector<CGutter> FindGutters(const CChainList& chains, std::span<const CRect> pictures, int letterSize)
 {
     std::vector<CGutter> gutters = FindChannels(chains, letterSize);
     for (CGutter& gutter : gutters)
         gutter.rows = CountColumnRows(chains, gutter, letterSize);
+    for (const CRect& picture : pictures)
+        gutters.push_back(MeasureGutterAtPicture(chains, picture, letterSize));
     std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
     return gutters;
 }

@@ -13,7 +13,7 @@ constexpr int MinRowsBesideInset = 4;
 // Every white channel that has at least three chains flush with its right side.
 std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize);
 
-// Those with a column on both sides.
-std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize);
+// Those with a column on both sides, and the sides of the pictures that stand between columns.
+std::vector<CGutter> FindGutters(const CChainList& chains, std::span<const CRect> pictures, int letterSize);
 
 } // namespace Kestrel

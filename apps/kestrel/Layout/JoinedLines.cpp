@@ -18,6 +18,8 @@ constexpr double AlefRank = 0.8;
 constexpr double StrokeWidth = 0.12;
 constexpr double MaxBend = 0.3;
 constexpr double MinJoinedWidth = 1.3;
+// What is taller is a piece of a picture. No text beside it holds its marks.
+constexpr double MaxAlef = 6;
 // In alef heights: how far from the base line the dots and the hamza of its letters lie.
 constexpr double MarksAbove = 1.45;
 constexpr double MarksBelow = 0.75;
@@ -90,10 +92,11 @@ std::vector<CJoinedRow> FindRows(CBlobList blobs, int letterSize)
         if (row.blobs.empty())
             break;
         row.alefHeight = MeasureAlef(row);
+        const bool hasMarks = row.alefHeight < MaxAlef * letterSize;
         std::erase_if(blobs, [&](const CBlob* blob) {
             const double elevation =
                 (row.foot - std::midpoint(blob->box.top, blob->box.bottom)) / double(row.alefHeight);
-            const bool isTaken = isOnRow(blob) || (elevation < MarksAbove && elevation > -MarksBelow);
+            const bool isTaken = isOnRow(blob) || (hasMarks && elevation < MarksAbove && elevation > -MarksBelow);
             if (isTaken)
                 profile.Add(*blob, -1);
             return isTaken;
@@ -137,15 +140,22 @@ CScanLine MeasureRow(const CJoinedRow& row, double pageSlope, int letterSize)
 
 } // namespace
 
-std::vector<CScanLine> FindJoinedLines(const CBlobList& letters, double pageSlope, int letterSize)
+std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize)
 {
-    std::vector<CJoinedRow> rows = FindRows(letters, letterSize);
+    std::vector<CJoinedRow> rows;
+    std::vector<int> alefHeights;
+    for (const CBlobList& letters : parts) {
+        std::vector<CJoinedRow> own = FindRows(letters, letterSize);
+        // The first rows are the longest.
+        for (const CJoinedRow& row : std::span(own).first((own.size() + 1) / 2))
+            alefHeights.push_back(row.alefHeight);
+        std::ranges::sort(own, {}, &CJoinedRow::foot);
+        std::ranges::move(own, std::back_inserter(rows));
+    }
     if (rows.empty())
         return {};
-    // The first rows are the longest.
-    const int usual = Median(std::span(rows).first((rows.size() + 1) / 2), &CJoinedRow::alefHeight);
+    const int usual = Median(alefHeights);
     std::erase_if(rows, [&](const CJoinedRow& row) { return 5 * row.alefHeight < 2 * usual; });
-    std::ranges::sort(rows, {}, &CJoinedRow::foot);
 
     std::vector<CScanLine> lines;
     for (CJoinedRow& row : rows) {

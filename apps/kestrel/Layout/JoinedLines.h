@@ -6,7 +6,8 @@
 
 namespace Kestrel {
 
-// The lines of one column from top to bottom, still without their ink. Their x-height is two thirds of an alef.
-std::vector<CScanLine> FindJoinedLines(const CBlobList& letters, double pageSlope, int letterSize);
+// The lines of one column, still without their ink. Each of its parts reads from top to bottom. Their x-height is two
+// thirds of an alef.
+std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize);
 
 } // namespace Kestrel

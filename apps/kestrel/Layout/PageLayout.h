@@ -25,7 +25,7 @@ public:
 
     // After recognition, before all else.
     void JoinCells();
-    // After recognition: empties the lines that neither look nor read like text, and drops the grain of pictures.
+    // After recognition: drops what was read in drawings, stamps and dirt.
     void DropNoise();
     // After recognition, on a Chinese, Japanese or Korean page: the ink tells the characters that hardly differ.
     void CheckIdeographs();
@@ -43,12 +43,10 @@ private:
 
     void AddBlocks(const CScan& scan, CPageScript script);
     void AddMarginLine(PIX* picture, const CRect& box, CPageScript script);
-    void DropGrain(size_t block, CRecognizerTextLine& line) const;
 
     // For each block.
     std::vector<CSource> sources_;
     std::vector<CPageBlock> blocks_;
-    std::vector<CRect> pictures_; // on the scan
     CPrintedLetters printedLetters_;
     int resolution_ = 0;
     int blockResolution_ = 0;

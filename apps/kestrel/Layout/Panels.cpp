@@ -110,16 +110,12 @@ CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
     return Own(pixVarThresholdToBinary(gray.get(), fine.get()));
 }
 
-// The panel with its print. There is none if the piece is a letter, a frame, or a desk with a sheet of paper on it.
+// The panel with its print. There is none if the piece is a letter or a frame.
 CPix FindPanelArea(const CBlob& piece)
 {
-    constexpr double MaxLetterShare = 0.2;
-    const double area = double(piece.Width()) * MeasureLevelHeight(piece);
     const CPix panel = Own(pixHolesByFilling(piece.pixels.get(), 4));
-    const bool hasLargeHole =
-        std::ranges::any_of(FindBlobs(panel), [&](const CBlob& hole) { return hole.ink > MaxLetterShare * area; });
     Paint(panel, piece.pixels, 0, 0);
-    return !hasLargeHole && CountInk(panel) > MinPanelFill * area ? panel : nullptr;
+    return CountInk(panel) > MinPanelFill * piece.Width() * MeasureLevelHeight(piece) ? panel : nullptr;
 }
 
 // The print of a panel in black on the page's paper, or nothing if it has no text.
@@ -135,10 +131,7 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int 
     const CPix outside = Own(pixInvert(nullptr, area.get()));
     pixSetMasked(print.get(), outside.get(), paper);
     const CPix bilevel = Binarize(print, paper / 2);
-    const std::vector<CBlob> letters = FindBlobs(bilevel);
-    const bool isText =
-        2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, CRect(0, 0, WidthOf(panel), HeightOf(panel)));
-    return isText ? print : nullptr;
+    return 2 * CountTextInk(FindBlobs(bilevel)) > CountInk(bilevel) ? print : nullptr;
 }
 
 void Flatten(const CPix& gray, const CBlob& piece, int paper)

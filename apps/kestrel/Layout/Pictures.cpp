@@ -1,8 +1,6 @@
 #include "Layout/Pictures.h"
-#include "Layout/Opening.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace Kestrel {
 
@@ -17,14 +15,20 @@ std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page,
     // The border of a page and the frame around a text are thin, or leave room for the text.
     constexpr double MinFill = 0.2;
     constexpr double MaxShareOfPage = 0.25;
-    std::vector<CRect> pictures;
+    struct CPicture {
+        CRect box;
+        double ink = 0;
+    };
+    const auto isTooLarge = [&](const CRect& box) { return double(box.Area()) > MaxShareOfPage * double(page.Area()); };
+    std::vector<CPicture> pictures;
     for (const CBlob& blob : blobs) {
-        if (!IsPictureSized(blob, letterSize) || blob.Fill() < MinFill)
+        if (!IsPictureSized(blob, letterSize) || isTooLarge(blob.scanBox))
             continue;
-        CRect picture = blob.scanBox;
+        CPicture picture{ blob.scanBox, double(blob.ink) };
         for (auto other = pictures.begin(); other != pictures.end();) {
-            if (other->Inflated(letterSize, letterSize).Intersects(picture)) {
-                picture |= *other;
+            if (other->box.Inflated(letterSize, letterSize).Intersects(picture.box)) {
+                picture.box |= other->box;
+                picture.ink += other->ink;
                 pictures.erase(other);
                 other = pictures.begin();
             } else {
@@ -33,38 +37,30 @@ std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page,
         }
         pictures.push_back(picture);
     }
-    std::erase_if(pictures,
-                  [&](const CRect& picture) { return double(picture.Area()) > MaxShareOfPage * double(page.Area()); });
-    return pictures;
+    std::vector<CRect> boxes;
+    for (const CPicture& picture : pictures)
+        // The rings of a pattern are thin, but fill their picture together.
+        if (!isTooLarge(picture.box) && picture.ink >= MinFill * double(picture.box.Area()))
+            boxes.push_back(picture.box);
+    return boxes;
 }
 
-void FreeLettersFromPictures(std::vector<CBlob>& blobs, int letterSize)
+void RemovePictures(std::vector<CBlob>& blobs, const CRect& page, int letterSize)
 {
-    // No stroke of a heading is as long.
-    const int length = 6 * letterSize;
-    std::vector<CBlob> freed;
-    for (CBlob& blob : blobs) {
-        if (!IsPictureSized(blob, letterSize))
-            continue;
-        const CPix solid = Open(blob.pixels, length, 2);
-        const CRect picture = MakeBlob(solid, blob.scanBox.TopLeft()).scanBox;
-        const auto sticksOut = [&](const CRect& box) {
-            return 2 * std::max(picture.top - box.top, box.bottom - picture.bottom) > letterSize;
+    for (CRect picture : FindPictures(blobs, page, letterSize)) {
+        // Cut off at the sides, the rings of a pattern may be too narrow for pictures, but no character is as high.
+        const auto isRim = [&](const CBlob& blob) {
+            const CRect& box = blob.scanBox;
+            return blob.Height() > 4 * letterSize && box.top >= picture.top - letterSize
+                   && box.bottom <= picture.bottom + letterSize && !picture.Contains(box)
+                   && picture.Inflated(letterSize, 0).Intersects(box);
         };
-        if (picture.IsEmpty() || !sticksOut(blob.scanBox))
-            continue;
-        const CPix rest = Own(pixCopy(nullptr, blob.pixels.get()));
-        for (CBlob& part : FindBlobs(Own(pixSubtract(nullptr, blob.pixels.get(), solid.get())))) {
-            const CRect place = std::exchange(part.scanBox, part.box.Shifted(blob.scanBox.left, blob.scanBox.top));
-            if (sticksOut(part.scanBox)) {
-                pixRasterop(rest.get(), place.left, place.top, place.Width(), place.Height(),
-                            PIX_DST & PIX_NOT(PIX_SRC), part.pixels.get(), 0, 0);
-                freed.push_back(std::move(part));
-            }
-        }
-        blob = MakeBlob(rest, blob.scanBox.TopLeft());
+        for (auto rim = std::ranges::find_if(blobs, isRim); rim != blobs.end();
+             rim = std::ranges::find_if(blobs, isRim))
+            picture |= rim->scanBox;
+        const CRect reach = picture.Inflated(letterSize, letterSize);
+        std::erase_if(blobs, [&](const CBlob& blob) { return reach.Contains(blob.scanBox); });
     }
-    blobs.insert(blobs.end(), freed.begin(), freed.end());
 }
 
 } // namespace Kestrel

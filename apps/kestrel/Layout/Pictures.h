@@ -10,7 +10,7 @@ bool IsPictureSized(const CBlob& blob, int letterSize);
 // The boxes of the pictures on the page, each with the loose parts between its pieces.
 std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page, int letterSize);
 
-// Makes pieces of their own of the letters that touch the upper or the lower edge of a picture.
-void FreeLettersFromPictures(std::vector<CBlob>& blobs, int letterSize);
+// Drops the pictures with all that lies on them. Their crumbs would join the lines of the columns beside them.
+void RemovePictures(std::vector<CBlob>& blobs, const CRect& page, int letterSize);
 
 } // namespace Kestrel

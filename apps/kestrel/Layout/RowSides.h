@@ -18,7 +18,8 @@ struct CGutter {
     int x = 0;
     int top = 0;
     int bottom = 0;
-    int rows = 0; // flush ones, if it parts columns
+    int rows = 0;  // flush ones, if it parts columns
+    int width = 0; // to the left of `x`, of the picture that stands in it
 };
 
 struct CRowSide {

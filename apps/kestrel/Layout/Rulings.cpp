@@ -62,9 +62,8 @@ bool HasTopOfBox(const CPix& pixels, int size)
            && 5 * countInk(bulge, 1) < 3 * bulge.Area();
 }
 
-// The boxes that look like the empty ones but for the mark in them, which may reach beyond their sides, and the marks
-// that keep within. Those are lower than the capitals and figures that are written into boxes.
-void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBoxes, int letterSize)
+// The boxes that look like the empty ones but for the mark in them, which may reach beyond their sides.
+void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBoxes)
 {
     if (emptyBoxes.empty())
         return;
@@ -79,12 +78,7 @@ void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBo
             pixels = Own(pixRotate90(pixels.get(), 1));
         return sides == 4;
     };
-    const auto isTick = [&](const CBlob& blob) {
-        return 4 * blob.Height() < 5 * letterSize
-               && std::ranges::any_of(
-                   emptyBoxes, [&](const CRect& box) { return box.Contains(blob.scanBox); });
-    };
-    std::erase_if(blobs, [&](const CBlob& blob) { return isTick(blob) || isTickedBox(blob); });
+    std::erase_if(blobs, isTickedBox);
 }
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
@@ -253,7 +247,7 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
         }
         return true;
     });
-    RemoveTickedBoxes(blobs, boxes, letterSize);
+    RemoveTickedBoxes(blobs, boxes);
     blobs.insert(blobs.end(), freed.begin(), freed.end());
 }
 

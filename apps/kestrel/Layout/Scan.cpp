@@ -56,9 +56,12 @@ int Lighten(int shade, double shareTowardsWhite)
 int FindThreshold(const CPix& gray)
 {
     constexpr int MinContrast = 30;
-    l_int32 threshold = 0, ink = 0, paper = 0;
-    const bool isFound = pixSplitDistributionFgBg(gray.get(), 0, 1, &threshold, &ink, &paper, nullptr) == 0;
-    return isFound && paper - ink >= MinContrast ? (ink + paper) / 2 : MiddleGray / 2;
+    // Leptonica's function for a whole picture would copy it twice.
+    NUMA* shades = pixGetGrayHistogram(gray.get(), 1);
+    l_float32 ink = 0, paper = 0;
+    const bool isFound = numaSplitDistribution(shades, 0, nullptr, &ink, &paper, nullptr, nullptr, nullptr) == 0;
+    numaDestroy(&shades);
+    return isFound && paper - ink >= MinContrast ? int(ink + paper) / 2 : MiddleGray / 2;
 }
 
 double ChooseScale(int letterSize, bool isGray, bool isJoined, const CRect& picture)
@@ -158,8 +161,6 @@ CScan::CScan(PIX* picture, Lettering lettering)
     CPix bilevel = Load(picture);
     if (gray && letterSize && lettering == Lettering::Cased && RateLetters(blobs, *letterSize) < PoorLetters)
         bilevel = BinarizeAnew(bilevel);
-    if (!gray && letterSize && lettering == Lettering::Square && RateLetters(blobs, *letterSize) < PoorLetters)
-        bilevel = CloseCracks(bilevel);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
     transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, isJoined_, rect) : 1;
     transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
@@ -245,26 +246,6 @@ CPix CScan::BinarizeAnew(const CPix& bilevel)
     return better;
 }
 
-// Hebrew letters fall into bars and specks where their stems are hairlines that the scanner has lost.
-CPix CScan::CloseCracks(const CPix& bilevel)
-{
-    constexpr int MostThickening = 5; // in pixels
-    CPix best = bilevel;
-    double bestRating = RateLetters(blobs, *letterSize);
-    for (int size = 2; size <= MostThickening; ++size) {
-        const CPix thick = Own(pixDilateBrick(nullptr, bilevel.get(), size, size));
-        const std::vector<CBlob> letters = FindBlobs(thick);
-        const double rating = RateLetters(letters, MeasureLetterSize(letters).value_or(MinLetterHeight));
-        if (rating > bestRating) {
-            best = thick;
-            bestRating = rating;
-        }
-    }
-    if (best != bilevel)
-        Measure(best, FindBlobs(best));
-    return best;
-}
-
 // The rightmost column becomes the first line.
 void CScan::LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found)
 {
@@ -302,8 +283,8 @@ void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
     if (letterSize) {
         rules = FindRules(blobs, slope, *letterSize);
         DissolveRulings(blobs, *letterSize, isIdeographic_);
-        if (!isIdeographic_)
-            FreeLettersFromPictures(blobs, *letterSize);
+        if (isIdeographic_)
+            RemovePictures(blobs, rect, *letterSize);
         LevelBlobs(blobs, slope);
         if (!isIdeographic_)
             RemoveBrokenRules(blobs, *letterSize);

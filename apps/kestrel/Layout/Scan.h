@@ -48,7 +48,6 @@ private:
     CPix Load(PIX* picture);
     // Returns the bilevel picture that keeps most letters whole.
     CPix BinarizeAnew(const CPix& bilevel);
-    CPix CloseCracks(const CPix& bilevel);
     void Measure(const CPix& bilevel, std::vector<CBlob> found);
     void LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found);
 

@@ -8,6 +8,8 @@
 #include "Layout/InkSharing.h"
 #include "Layout/JoinedLines.h"
 #include "Layout/Median.h"
+#include "Layout/Pictures.h"
+#include "Layout/RuledCells.h"
 #include "Layout/Spacing.h"
 #include "Layout/TextChains.h"
 #include "Layout/ToneMarks.h"
@@ -53,53 +55,64 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
     }
 }
 
-// Hebrew has heavy bars and thin stems. Where those break, the bars would line up in rows of their own. Empty
-// when the letters are whole.
-std::vector<CBlob> MendStems(const CScan& scan)
-{
-    std::vector<int> widths{ *scan.letterSize };
-    for (const CBlob& blob : scan.blobs)
-        if (2 * blob.Width() > *scan.letterSize)
-            widths.push_back(blob.Width());
-    // Whole letters are higher than wide. Mending those would only join them to their vowel points.
-    const int width = Median(widths);
-    if (width < *scan.letterSize)
-        return {};
-
-    const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
-    for (const CBlob& blob : scan.blobs)
-        Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
-    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, width / 2)));
-    LevelBlobs(blobs, scan.slope);
-    return blobs;
-}
-
 // Columns that go from right to left, and are flush on the right, are ordinary ones in a mirror.
-std::vector<CBlobList> FindColumns(std::vector<CChain> chains, std::span<const CRect> rules, int letterSize,
-                                   bool isRightToLeft)
+std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan, int letterSize, bool isRightToLeft)
 {
-    for (const CRect& rule : rules)
+    for (const CRect& rule : scan.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
-    if (isRightToLeft)
+    std::vector<CRect> pictures = FindPictures(scan.blobs, scan.rect, letterSize);
+    for (CRect& picture : pictures)
+        picture = Level(picture, scan.slope);
+    if (isRightToLeft) {
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
-    return DivideIntoColumns(chains, letterSize);
+        for (CRect& picture : pictures)
+            picture = picture.Shifted(-picture.right - picture.left, 0);
+    }
+    return DivideIntoColumns(chains, letterSize, pictures);
+}
+
+// The lines of one column, still without their ink.
+std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& scan, CPageScript script, int letterSize)
+{
+    if (!HasStackedMarks(script.lettering))
+        return FindLines(PartCells(letters, scan.rules, letterSize, script.isRightToLeft), scan.slope, letterSize,
+                         script.lettering);
+    const auto findLines = [&](std::span<const CBlobList> parts) {
+        return script.lettering == Lettering::Joined ? FindJoinedLines(parts, scan.slope, letterSize)
+                                                     : FindLines(parts, scan.slope, letterSize, script.lettering);
+    };
+    const auto findLineBoxes = [&](const CBlobList& cell) {
+        std::vector<CRect> boxes;
+        for (const CScanLine& line : findLines(std::span(&cell, 1))) {
+            const int toLevel = int(scan.slope * line.row);
+            const CRect box(line.left + toLevel, int(line.row - line.xHeight), line.right + toLevel, line.row);
+            // A few marks may line up over or under their letters.
+            const bool isOfLine = !boxes.empty() && 2 * (box.bottom - boxes.back().bottom) < 3 * letterSize;
+            (isOfLine ? boxes.back() : boxes.emplace_back()) |= box;
+        }
+        return boxes;
+    };
+    // No small letter and no capital tells there whether a line goes on in the next.
+    const std::vector<CBlobList> parts =
+        PartRuledCells(letters, scan.rules, 2 * letterSize, script.isRightToLeft, findLineBoxes);
+    if (script.lettering == Lettering::Joined)
+        return findLines(parts);
+    std::vector<CBlobList> cells;
+    for (const CBlobList& part : parts)
+        std::ranges::move(PartCells(part, scan.rules, letterSize, script.isRightToLeft), std::back_inserter(cells));
+    return findLines(cells);
 }
 
 // For each column.
 std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScript script)
 {
-    const std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
-    const int letterSize = MeasureLetterSize(mended).value_or(*scan.letterSize);
-    std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
+    const int letterSize = *scan.letterSize;
+    std::vector<CChain> chains = FindTextChains(scan.blobs, scan.rect, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters :
-         FindColumns(std::move(chains), scan.rules.level, letterSize, script.isRightToLeft)) {
-        columns.push_back(script.lettering == Lettering::Joined
-                              ? FindJoinedLines(letters, scan.slope, letterSize)
-                              : FindLines(PartCells(letters, scan.rules, letterSize, script.isRightToLeft), scan.slope,
-                                          letterSize, script.lettering));
+    for (const CBlobList& letters : FindColumns(std::move(chains), scan, letterSize, script.isRightToLeft)) {
+        columns.push_back(FindColumnLines(letters, scan, script, letterSize));
         for (CScanLine& line : columns.back())
             lines.push_back(&line);
     }

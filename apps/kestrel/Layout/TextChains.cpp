@@ -28,6 +28,7 @@ CBlobList SelectLetters(std::span<const CBlob> blobs, int minHeight)
 class CPictureMask {
 public:
     CPictureMask(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+        : boxes_(FindPictures(blobs, page, letterSize))
     {
         CPix pictures;
         for (const CBlob& blob : blobs) {
@@ -51,7 +52,8 @@ public:
             const CRect& box = letter->scanBox;
             l_uint32 value = 0;
             pixGetPixel(mask_.get(), (box.left + box.right) / 2 / Cell, (box.top + box.bottom) / 2 / Cell, &value);
-            return value != 0;
+            return value != 0
+                   || std::ranges::any_of(boxes_, [&](const CRect& picture) { return picture.Contains(box); });
         };
         return mask_ && 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
     }
@@ -79,6 +81,7 @@ public:
 private:
     static constexpr int Cell = 8;
     CBlobList pictures_;
+    std::vector<CRect> boxes_;
     CPix mask_;
 };
 

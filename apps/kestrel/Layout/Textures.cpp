@@ -36,7 +36,6 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
 {
     constexpr size_t MinGrains = 400;
     constexpr int MinPatchSide = 9;
-    constexpr double MinFill = 0.15; // of a grain; the frames of a table's cells have less
     CBlobList grains;
     for (const CBlob& blob : blobs)
         if (blob.Height() >= kind.minHeight && blob.Height() <= kind.maxHeight)
@@ -51,7 +50,7 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
     const int cell = std::max(2, size / 5);
     CPix mask = Own(pixCreate(page.right / cell + 1, page.bottom / cell + 1, 1));
     for (const CBlob* grain : grains) {
-        if (const CRect& box = grain->scanBox; isRemovable(*grain) && grain->Fill() > MinFill) {
+        if (const CRect& box = grain->scanBox; isRemovable(*grain)) {
             pixRasterop(mask.get(), box.left / cell, box.top / cell, box.Width() / cell + 1, box.Height() / cell + 1,
                         PIX_SET, nullptr, 0, 0);
         }

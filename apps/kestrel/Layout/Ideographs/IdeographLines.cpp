@@ -2,13 +2,14 @@
 
 #include "Layout/Columns.h"
 #include "Layout/Ideographs/IdeographRows.h"
-#include "Layout/Ideographs/RuledCells.h"
 #include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/InkSharing.h"
 #include "Layout/Median.h"
+#include "Layout/RuledCells.h"
 #include "Layout/TextChains.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace Kestrel {
 
@@ -18,6 +19,7 @@ namespace {
 constexpr double EuropeanRise = 0.1;
 constexpr double MaxEuropeanHeight = 1.3;
 constexpr double MaxCharacterWidth = 1.1;
+constexpr double MaxWhiteInLine = 1.1; // behind a full stop
 // So many square characters tell the size of their line.
 constexpr size_t MinSquaresForSize = 4;
 
@@ -69,8 +71,6 @@ CMeasuredRow Measure(CIdeographRow row)
     }
     if (!measured.squares.empty())
         measured.size = measured.squares[measured.squares.size() * 3 / 4].box.Height();
-    if (12 * measured.squares.size() < stacks.size())
-        measured.size = 0;
     return measured;
 }
 
@@ -84,7 +84,8 @@ void SettleSizes(std::span<CMeasuredRow* const> rows, int roughSize)
 {
     std::vector<double> sizes;
     for (const CMeasuredRow* row : rows)
-        if (TellsItsSize(*row))
+        // In thin print only the headings may tell theirs.
+        if (TellsItsSize(*row) && row->size < 1.4 * roughSize)
             sizes.insert(sizes.end(), row->squares.size(), row->size);
     const double usual = sizes.empty() ? roughSize : Median(sizes);
     for (CMeasuredRow* row : rows) {
@@ -232,8 +233,7 @@ void RestoreFullStops(std::span<CLineMaker> makers)
 
 bool IsDirt(const CIdeographRow& row, int size)
 {
-    const auto isSolid = [](const CBlob* piece) { return piece->Height() > MinLetterHeight && IsLump(*piece); };
-    return 5 * row.box.Height() < 2 * size || std::ranges::all_of(row.pieces, isSolid);
+    return 5 * row.box.Height() < 2 * size;
 }
 
 // Brackets are as high as an ideograph, and some letters as wide, but nothing European is both.
@@ -241,11 +241,8 @@ bool IsEuropean(const CMeasuredRow& row)
 {
     constexpr size_t MinLetters = 2;
     const std::vector<CCluster> stacks = FindClusters(row.row.pieces, 0);
-    const int base = Median(stacks, [](const CCluster& stack) { return stack.box.bottom; });
     const auto mayBeIdeograph = [&](const CCluster& stack) {
-        // In small print it still reaches from below the letters to above them.
-        const bool straddles = stack.box.bottom > base + 0.05 * row.size && stack.box.top < base - 0.57 * row.size;
-        return stack.box.Height() > (stack.pieces.size() > 2 || straddles ? 0.6 : 0.84) * row.size
+        return stack.box.Height() > (stack.pieces.size() > 2 ? 0.6 : 0.84) * row.size
                && stack.box.Width() > 0.55 * row.size;
     };
     const auto isSmallLetter = [&](const CCluster& stack) {
@@ -299,8 +296,29 @@ int FindWidestGap(const CIdeographRow& row)
     return widest;
 }
 
-// Running text is flush on both sides. Rows that mostly end halfway to the next column are the cells of a table, and
-// so are a few ragged ones, and those that have as much white within them.
+// The lines of two columns are level with one another only by chance. A few lines tell nothing.
+bool KeepStep(std::span<const CIdeographRow> rows, std::span<const CIdeographRow> others, int size)
+{
+    if (rows.size() > others.size())
+        std::swap(rows, others);
+    int beside = 0;
+    int level = 0;
+    for (const CRect& box : rows | std::views::transform(&CIdeographRow::box)) {
+        const auto isBeside = [&](const CIdeographRow& other) {
+            return Overlap(other.box.top, other.box.bottom, box.top, box.bottom) > 0;
+        };
+        const auto isLevel = [&](const CIdeographRow& other) {
+            return 2 * std::abs(other.box.top + other.box.bottom - box.top - box.bottom) < size;
+        };
+        beside += std::ranges::any_of(others, isBeside);
+        level += std::ranges::any_of(others, isLevel);
+    }
+    constexpr int MinColumnRows = 4;
+    return beside < MinColumnRows || 2 * level >= beside;
+}
+
+// Rows that mostly end halfway to the next column are the cells of a table, and so are those that have as much white
+// within them.
 bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const CRect> levelRules, int size)
 {
     const CRect first = GetBox(left);
@@ -310,13 +328,11 @@ bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const 
     if (first.right > second.left || Overlap(first.top, first.bottom, second.top, second.bottom) <= 0)
         return false;
     const std::vector<CIdeographRow> rows = FindIdeographRows(left, size, false);
-    constexpr size_t MaxRaggedRows = 15;
-    if (rows.empty())
+    if (rows.empty() || !KeepStep(rows, FindIdeographRows(right, size, false), size))
         return false;
     const int end = Median(rows, [](const CIdeographRow& row) { return row.box.right; });
     return 5 * (end - first.left) < 3 * (second.left - first.left)
-           || (rows.size() <= MaxRaggedRows && end < first.right - size)
-           || 5 * Median(rows, FindWidestGap) > 4 * (second.left - first.right);
+           || 5 * Median(rows, FindWidestGap) > 4 * std::max(second.left - first.right, int(MaxWhiteInLine * size));
 }
 
 std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int size)
@@ -341,10 +357,17 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
     for (const CBlob& blob : scan.blobs)
         all.push_back(&blob);
 
+    const auto findRowBoxes = [&](const CBlobList& pieces) {
+        std::vector<CRect> boxes;
+        for (const CIdeographRow& row : FindIdeographRows(pieces, size, false))
+            if (!IsDirt(row, size))
+                boxes.push_back(row.box);
+        return boxes;
+    };
     std::vector<CRowRun> columns;
     std::vector<CMeasuredRow*> rows;
     for (const CBlobList& pieces : FindColumns(all, scan, size)) {
-        for (const CBlobList& part : PartRuledCells(pieces, scan.rules, size)) {
+        for (const CBlobList& part : PartRuledCells(pieces, scan.rules, size, false, findRowBoxes)) {
             CRowRun& column = columns.emplace_back();
             for (CIdeographRow& row : FindIdeographRows(part, size, script.hasFurigana))
                 if (!IsDirt(row, size))

@@ -10,13 +10,17 @@ namespace {
 constexpr double MinPieceSide = 0.2;
 constexpr double MaxPieceHeight = 4;
 constexpr double MaxDashLength = 2.5;
-constexpr double MaxGap = 1.1;
+constexpr double MaxWidth = 1.1;
+constexpr double MaxGap = 0.75;  // more than a word space, and less than a gutter
+constexpr double MaxPitch = 1.2; // from a full stop to the character behind it
 constexpr double MaxFuriganaHeight = 0.65;
 constexpr double MaxFuriganaDistance = 0.35;
 
 bool MayBeOfCharacter(const CBlob& blob, int size)
 {
-    const bool isRule = blob.Width() > std::max(MaxDashLength * size, 10.0 * blob.Height())
+    // A stripe that runs at a slant is as high as a line of text.
+    const double thickness = std::min(double(blob.Height()), 3.0 * double(blob.ink) / blob.Width());
+    const bool isRule = blob.Width() > std::max(MaxDashLength * size, 10 * thickness)
                         || blob.Height() > std::max(1.6 * size, 12.0 * blob.Width());
     return std::max(blob.Width(), blob.Height()) >= MinPieceSide * size && blob.Height() <= MaxPieceHeight * size
            && !isRule;
@@ -46,6 +50,13 @@ void DropLoneGiants(CBlobList& pieces, int size)
 struct CRun {
     CBlobList pieces;
     CRect box;
+    int character = 0; // the left side of its last one
+
+    // Where the next piece of its line stands at most. The white behind a full stop is a part of it.
+    double Reach(int size) const
+    {
+        return std::max(box.right + MaxGap * std::max(size, box.Height() / 2), character + MaxPitch * size);
+    }
 
     // The rows of its last few characters, so that it may follow a bent line.
     CRect Tail(int size) const
@@ -109,9 +120,9 @@ std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
     };
     std::vector<CRun> open;
     for (const CBlob* piece : sorted) {
-        CRun joined{ {}, piece->box };
+        CRun joined{ {}, piece->box, piece->box.left };
         std::erase_if(open, [&](CRun& run) {
-            if (piece->box.left - run.box.right > MaxGap * std::max(size, run.box.Height() / 2)) {
+            if (piece->box.left > run.Reach(size)) {
                 close(run);
                 return true;
             }
@@ -126,6 +137,8 @@ std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
                 joined.pieces.swap(run.pieces);
             joined.pieces.insert(joined.pieces.begin(), run.pieces.begin(), run.pieces.end());
             joined.box |= run.box;
+            if (piece->box.right < run.character + MaxWidth * size)
+                joined.character = std::min(joined.character, run.character);
             return true;
         });
         joined.pieces.push_back(piece);

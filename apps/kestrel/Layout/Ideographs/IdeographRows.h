@@ -6,7 +6,7 @@
 
 namespace Kestrel {
 
-// Links the pieces that share rows and are at most a character apart. Specks, rules and pictures stay out.
+// Links the pieces that share rows and are closer than two columns. Specks, rules and pictures stay out.
 std::vector<CChain> LinkPieces(const CBlobList& pieces, int size);
 
 struct CIdeographRow {
