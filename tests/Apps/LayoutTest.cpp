@@ -880,6 +880,9 @@ TEST(LineNoise, IsWhatADrawingLeavesBesideTheText)
         EXPECT_EQ(withoutNoise({ scrawl, stroke }, looksLikeText), u"");
         EXPECT_EQ(withoutNoise({ { u"4", { 47 } }, { u"eggs", { 41, 38, 40, 44 } } }, looksLikeText), u"4 eggs");
     }
+    // Broken print reads badly from end to end.
+    EXPECT_EQ(withoutNoise({ { u"religi", { 37, 40, 38, 36, 38, 38 } }, { u"0us", { 20, 24, 20 } } }, true),
+              u"religi 0us");
 }
 
 TEST_F(Layout, TakesNoLargeHeadingForTheGrainOfTheLeadersBelowIt)

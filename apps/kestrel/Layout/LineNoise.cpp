@@ -6,7 +6,6 @@
 #include <array>
 #include <cctype>
 #include <numeric>
-#include <ranges>
 #include <span>
 #include <utility>
 #include <vector>
@@ -48,10 +47,10 @@ int CountVotes(const CRecognizerTextWord& word)
     return votes;
 }
 
-ptrdiff_t CountLetters(std::ranges::input_range auto&& words)
+ptrdiff_t CountLetters(const CRecognizerTextLine& line)
 {
     ptrdiff_t letters = 0;
-    for (const CRecognizerTextWord& word : words)
+    for (const CRecognizerTextWord& word : line.words)
         letters += std::ranges::count_if(word.Best().characters, IsLetter, &CTextCharacter::character);
     return letters;
 }
@@ -105,18 +104,18 @@ void DropNoise(CRecognizerTextLine& line, bool looksLikeText)
     std::vector<int> votes;
     std::ranges::transform(line.words, std::back_inserter(votes), CountVotes);
     auto [first, last] = FindText(votes);
-    // Text in another script, or in another kind of print, reads badly from end to end. A weave reads as marks.
-    const ptrdiff_t letters = CountLetters(line.words);
-    auto text = line.words | std::views::drop(first) | std::views::take(last - first);
-    if (looksLikeText && 2 * letters > std::ssize(line.Text()) && 2 * CountLetters(text) < letters)
+    const ptrdiff_t letters = CountLetters(line);
+    const ptrdiff_t minVotes = std::max(MinVotesOfText, MinVotesPerLetter * letters);
+    const auto readsLikeText = [&] { return Sum(std::span(votes).subspan(first, last - first)) >= minVotes; };
+    // Text in another script, or in broken print, reads badly from end to end. A weave reads as marks.
+    if (looksLikeText && 2 * letters > std::ssize(line.Text()) && !readsLikeText())
         return;
     // A good mark among bad ones goes with them.
     if (Sum(std::span(votes).first(first)) >= MaxVotesOfNoise)
         first = 0;
     if (Sum(std::span(votes).subspan(last)) >= MaxVotesOfNoise)
         last = votes.size();
-    const ptrdiff_t minVotes = std::max(MinVotesOfText, MinVotesPerLetter * letters);
-    if (!looksLikeText && Sum(std::span(votes).subspan(first, last - first)) < minVotes)
+    if (!looksLikeText && !readsLikeText())
         last = first;
     line.words.erase(std::next(line.words.begin(), last), line.words.end());
     line.words.erase(line.words.begin(), std::next(line.words.begin(), first));
