@@ -72,6 +72,18 @@ TEST(RegExp, ABackwardMachineReadsTheLastCharacterFirst)
     EXPECT_FALSE(Read(machine, u"abcdeef").IsFinal());
 }
 
+TEST(RegExp, ABackwardMachineReadsNumbersForward)
+{
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        { u"\\d{2}/\\d{4}", u"12/2026" },
+        { u"סעיף (\\d+\\.)?\\d+", u"3.14 ףיעס" },
+        { u"ב-\\d+(,\\d+)?%", u"12,5%-ב" },
+        { u"[א-ת]+-\\d\\d:\\d\\d-[א-ת]+", u"דע-09:30-מ" },
+    };
+    for (const auto& [pattern, printed] : cases)
+        EXPECT_TRUE(Read(Compile(pattern, nullptr, false, true), printed).IsFinal()) << Vsk::ToUtf8(pattern);
+}
+
 TEST(Machines, StatesDescribeThemselves)
 {
     const MachinePtr signs = CreateCharacterSetMachine({ Vsk::CUnicodeSet(u".,"), {}, Vsk::CUnicodeSet(u"*") });

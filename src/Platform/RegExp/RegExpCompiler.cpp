@@ -113,22 +113,22 @@ bool ReadsOnly(const CNode& node, const Vsk::CUnicodeSet& characters)
 void TurnRound(CNode& node)
 {
     static const Vsk::CUnicodeSet signs(u".,:/+-");
-    static const Vsk::CUnicodeSet numbers = signs | Vsk::CUnicodeSet(u"0123456789٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹");
-    if (ReadsOnly(node, numbers))
+    static const Vsk::CUnicodeSet numbers = signs | Vsk::CUnicodeSet(u"0123456789%$€£₪٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹");
+    const auto isNumber = [](const CNode& part) { return ReadsOnly(part, numbers); };
+    const auto isDigits = [](const CNode& part) { return ReadsOnly(part, numbers) && !ReadsOnly(part, signs); };
+    if (isNumber(node))
         return;
     std::ranges::for_each(node.children, TurnRound);
     if (node.kind != CNode::Kind::Sequence)
         return;
     std::ranges::reverse(node.children);
-    const auto isDigits = [](const CNode& part) { return ReadsOnly(part, numbers) && !ReadsOnly(part, signs); };
-    for (auto start = node.children.begin(); start != node.children.end();) {
-        start = std::find_if(start, node.children.end(), isDigits);
-        auto end =
-            std::find_if_not(start, node.children.end(), [](const CNode& part) { return ReadsOnly(part, numbers); });
-        while (end != start && !isDigits(*std::prev(end)))
-            --end;
-        std::reverse(start, end);
-        start = end;
+    for (auto end = node.children.begin(); end != node.children.end();) {
+        const auto start = std::find_if(end, node.children.end(), isDigits);
+        end = std::find_if_not(start, node.children.end(), isNumber);
+        // A sign at the edge of a number belongs to the text beside it.
+        const auto behindDigits =
+            std::find_if(std::reverse_iterator(end), std::reverse_iterator(start), isDigits).base();
+        std::reverse(start, behindDigits);
     }
 }
 
