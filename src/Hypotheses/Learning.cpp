@@ -6,7 +6,6 @@
 #include "Context/Dictionaries/Speller.h"
 #include "Context/Models/Model.h"
 #include "Graphemes/Languages/ActiveParams.h"
-#include "Graphemes/Languages/CharacterTools.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Patterns/Cache/Cache.h"
@@ -79,19 +78,10 @@ std::optional<int> GetWeight(const CRecVariant& chosen)
     return hasWeight ? std::optional<int>(chosen.attribute) : std::nullopt;
 }
 
-bool IsDigit(const CLetter& letter)
-{
-    return letter.IsConfinedTo(DigitCharacters());
-}
-
 void TeachWord(const CContextFragment& word)
 {
     const CContextVariant& variant = word.Best();
     const int level = word.ConfirmationLevel();
-    // No word mixes directions, so the Hebrew prefix of a Latin name passes for its number. The dictionary knows only
-    // the name.
-    const bool mayHavePrefix = variant.IsDictionaryWord() && !variant.model->IsRightToLeft()
-                               && variant.Analyzer().HasActiveLanguageWithDirection(true);
     for (int first = 0; first < variant.LetterCount(); first = variant.NextGroup(first)) {
         const CLetter& letter = variant.letters[first];
         // What the text layer has read is known to it already.
@@ -105,8 +95,7 @@ void TeachWord(const CContextFragment& word)
         const CRecVariant& chosen = letter.Chosen();
         const std::size_t repeats = grapheme == UnknownGrid ? 1 : text.size();
         for (std::size_t i = 0; i < repeats; ++i)
-            letter.cell->TrainUserPattern(grapheme, mayHavePrefix && IsDigit(letter) ? 0 : level,
-                                          chosen.GetScriptPosition(), GetWeight(chosen), text);
+            letter.cell->TrainUserPattern(grapheme, level, chosen.GetScriptPosition(), GetWeight(chosen), text);
     }
 }
 

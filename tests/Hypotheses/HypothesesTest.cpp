@@ -241,16 +241,6 @@ TEST(Hypotheses, DictionaryTeachesAnOddShapeButNoSliver)
     EXPECT_FALSE(isLearned(U"barl"));
 }
 
-TEST(Hypotheses, ALatinNameDoesNotTeachThatItsHebrewPrefixIsAFigure)
-{
-    CLineReader reader("English,Hebrew");
-    CCache cache;
-    const Vsk::CScopedCurrent<CCache> scope(cache);
-    const CTestLine text(U"garden-ב", "FreeSerif.otf");
-    EXPECT_EQ(reader.Read(text), "garden-2");
-    EXPECT_NE(LastLetter(*reader.Split(text.line).at(0), text).Summary().cacheGrapheme, "2"_grid);
-}
-
 TEST(Hypotheses, ReadsAShapeThatAPersonHasTaught)
 {
     CLineReader reader;
