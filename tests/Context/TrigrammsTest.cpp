@@ -46,10 +46,12 @@ TEST(Trigramms, KnowTheirPlaceAndEveryWrittenForm)
 
 TEST(Trigramms, HebrewWordsStandInTheOrderOfPrint)
 {
-    const CTrigrammChecker checker(CompileWords("שלום", "Hebrew"_language), "file", "Hebrew"_language);
+    // No word of the list is fully trusted.
+    const CTrigrammChecker checker(CompileWords("שלום\t60\nילד\t20", "Hebrew"_language), "file", "Hebrew"_language);
     EXPECT_TRUE(Has(checker, First, u"םול"));
     EXPECT_TRUE(Has(checker, Last, u"ולש"));
     EXPECT_FALSE(Has(checker, Inner, u"שלו"));
+    EXPECT_FALSE(Has(checker, First, u"דלי"));
 }
 
 TEST(Trigramms, AGraphemePassesWhenAnyOfItsReadingsDoes)

@@ -159,12 +159,20 @@ TEST(DictionaryRequestProcessor, HebrewWordsAreWalkedAsTheyArePrinted)
 
 TEST(Speller, LearntWordWinsLater)
 {
-    CContextStage stage("English");
-    EXPECT_EQ(stage.Read("the zar[h:55 b:50]ant"), "the zarhant");
-    CWrittenLine line(stage, "Zarbant");
-    line.Read();
-    LearnRecognizedWord(line.Words().front()->Best());
-    EXPECT_EQ(stage.Read("the zar[h:55 b:50]ant"), "the zarbant");
+    const struct {
+        const char *language, *word, *doubtful, *before, *after;
+    } cases[] = {
+        { "English", "Zarbant", "the zar[h:55 b:50]ant", "the zarhant", "the zarbant" },
+        { "Hebrew", "טנברז", "טנ[כ:55 ב:50]רז", "טנכרז", "טנברז" },
+    };
+    for (const auto& test : cases) {
+        CContextStage stage(test.language);
+        EXPECT_EQ(stage.Read(test.doubtful), test.before);
+        CWrittenLine line(stage, test.word);
+        line.Read();
+        LearnRecognizedWord(line.Words().front()->Best());
+        EXPECT_EQ(stage.Read(test.doubtful), test.after);
+    }
 }
 
 } // namespace
