@@ -234,6 +234,13 @@ TEST_F(Pdf, PartsOfALineThatWerePaintedApartFromItAreJoinedToIt)
                                 + ShowAt(50, 166, "Samples are free and sent at once.") + ShowAt(20, 166, "1.2");
     EXPECT_EQ(Read({ { { clauses } } }).output,
               "1.1 Changes are valid only in writing.\n1.2 Samples are free and sent at once.\n");
+
+    const std::string time = ShowAt(122, 179, "17:42", "/Plain 7 Tf") + ShowAt(20, 180, "Are you at home?");
+    const std::string sections = ShowAt(20, 100, "Goods are sent by rail.") + ShowAt(20, 86, "Others go by ship.")
+                                 + ShowAt(177, 100, "Costs") + ShowAt(152, 100, "6")
+                                 + ShowAt(177, 86, "The buyer pays.");
+    EXPECT_EQ(Read({ { { time + sections } } }).output,
+              "Are you at home? 17:42\n\nGoods are sent by rail.\nOthers go by ship.\n\n6 Costs\nThe buyer pays.\n");
 }
 
 TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
@@ -242,6 +249,11 @@ TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
                              + ShowAt(258, 152, "dog?") + ShowAt(10, 152, Lesson) + ShowAt(10, 138, "and sleeps.");
     const std::string line = Lesson + std::string("\n");
     EXPECT_EQ(Read({ { { text } } }).output, line + line + line + "and sleeps.\n\nWhy a\ndog?\n");
+
+    // The lines that show where the text ends need not stand near the note.
+    const std::string paragraphs = ShowAt(10, 180, Lesson) + ShowAt(258, 180, "A dog") + ShowAt(10, 166, "and sleeps.")
+                                   + ShowAt(10, 80, Lesson) + ShowAt(10, 66, Lesson);
+    EXPECT_EQ(Read({ { { paragraphs } } }).output, line + "and sleeps.\n\nA dog\n\n" + line + line);
 
     // The second of two columns is no note.
     std::string columns;

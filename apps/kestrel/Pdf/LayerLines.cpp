@@ -148,7 +148,7 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer)
         }
         if (part.glyphs.empty())
             continue;
-        if (!parts.empty() && AreLevel(parts.back(), part) && AreClose(parts.back(), part, MaxSpace))
+        if (!parts.empty() && AreLevel(parts.back(), part) && AreClose(parts.back(), part))
             Absorb(parts.back(), part);
         else
             parts.push_back(std::move(part));
@@ -171,8 +171,7 @@ std::vector<CLayerLine> JoinCells(std::span<const CLayerLine> parts, std::span<c
         CLayerLine part = parts[index];
         const bool isCellOfRow = !lines.empty() && GoesOnInRow(lines.back(), part, isRightToLeft, gutter);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
-        const bool isOneLine = !lines.empty() && AreLevel(lines.back(), part)
-                               && ((isCellOfRow && !part.endsRow) || AreClose(lines.back(), part))
+        const bool isOneLine = !lines.empty() && AreLevel(lines.back(), part) && isCellOfRow && !part.endsRow
                                && !StandInMargin(parts, parts[index - 1], parts[index]);
         if (isOneLine)
             Absorb(lines.back(), part);

@@ -18,27 +18,26 @@ bool Continues(const CLayerLine& above, const CLayerLine& line)
 
 bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text)
 {
-    // Two lines may be as long by chance.
-    constexpr std::ptrdiff_t MinNeighbours = 2;
-    constexpr double MaxPitch = 1.6;
+    constexpr int MinNeighbours = 2;
     constexpr double MaxIndent = 3;
-    constexpr double MaxOverhang = 0.3;
+    constexpr double MaxOverhang = 0.05;
     constexpr double MaxShiftOfCell = 0.2;
-    // A row of a table goes on beside its first cell.
-    const auto isRow = [&](const CLayerLine& other) {
+    if (!text.IsRunningText())
+        return false;
+    int flush = 0;
+    int longer = 0;
+    for (const CLayerLine& other : lines) {
+        // A row of a table goes on beside its first cell.
         const CLayerLine& next = &other < &lines.back() ? *(&other + 1) : other;
-        return other.box.right < next.box.left && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
-    };
-    const auto isNeighbour = [&](const CLayerLine& other) {
-        return other.IsRunningText() && !isRow(other) && ShiftBetween(text, other) > 0
-               && ShiftBetween(text, other) <= MinNeighbours * MaxPitch * text.fontSize
-               && std::abs(other.box.left - text.box.left) <= MaxIndent * text.fontSize
-               && std::abs(other.box.right - text.box.right) <= MaxOverhang * text.fontSize;
-    };
-    const std::ptrdiff_t place = &text - lines.data();
-    const auto first = lines.begin() + std::max<std::ptrdiff_t>(0, place - MinNeighbours);
-    const auto last = lines.begin() + std::min(std::ssize(lines), place + 1 + MostLinesOfNote);
-    return text.IsRunningText() && std::count_if(first, last, isNeighbour) >= MinNeighbours;
+        const bool isRow =
+            other.box.right < next.box.left && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
+        if (isRow || !other.IsRunningText() || std::abs(other.box.left - text.box.left) > MaxIndent * text.fontSize)
+            continue;
+        const double overhang = (other.box.right - text.box.right) / text.fontSize;
+        flush += std::abs(overhang) <= MaxOverhang;
+        longer += overhang > MaxOverhang;
+    }
+    return flush >= MinNeighbours && flush > longer;
 }
 
 void PlaceMarginNotes(std::span<CLayerLine> lines)

@@ -93,10 +93,11 @@ public:
             if (part.box.right <= line->box.left && (!right || line->box.left < right->box.left))
                 right = line;
         }
+        const bool mayEnd = left && MayEnd(*left, part, stack);
         if (right && MayBegin(*right, part, stack)
-            && (!left || right->box.left - part.box.right < part.box.left - left->box.right))
+            && (!mayEnd || right->box.left - part.box.right < part.box.left - left->box.right))
             return right;
-        return left && MayEnd(*left, part, stack) ? left : nullptr;
+        return mayEnd ? left : nullptr;
     }
 
 private:
@@ -116,7 +117,8 @@ private:
     // Whether the part is an amount after the line.
     bool MayEnd(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
-        return &part < &line && IsInText(line)
+        constexpr double MaxGapOfNote = 1;
+        return &part < &line && (IsInText(line) || GapBetween(part, line) <= MaxGapOfNote * line.fontSize)
                && (!IsInMargin(part, line) || (stack.areAmounts && stack.lines.size() > 1));
     }
 
