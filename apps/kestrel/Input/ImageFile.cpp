@@ -1,10 +1,10 @@
 #include "Input/ImageFile.h"
 
+#include "Input/DecoderMessages.h"
 #include "Input/Jpeg.h"
 #include "Input/PlainPng.h"
-#include "Input/PrintedComplaints.h"
+#include "Input/Tiff.h"
 #include "Input/TiffDirectories.h"
-#include "Input/TiledTiff.h"
 #include "Pdf/PdfDocument.h"
 
 #include <Kestrel/PageImage.h>
@@ -23,16 +23,6 @@ constexpr int MinResolution = 73; // programs write 72 when they do not know
 constexpr int MaxResolution = 2400;
 constexpr int MaxPixelAspect = 4;
 constexpr const char* DamagedImage = "the image is damaged or cut short";
-
-// Leptonica silences the library that reads TIFF files, but not these.
-void ReportTiffDamage()
-{
-    const auto print = [](thandle_t, const char*, const char* format, va_list values) {
-        std::vfprintf(stderr, format, values);
-    };
-    TIFFSetErrorHandlerExt(print);
-    TIFFSetWarningHandlerExt(print);
-}
 
 const l_uint8* DataOf(const std::string& bytes)
 {
@@ -113,7 +103,6 @@ CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
     if (HasPdfSignature(bytes_))
         return;
 
-    const CPrintedComplaints muted;
     if (bytes_.size() >= SignatureSize)
         findFileFormatBuffer(DataOf(bytes_), &format_);
     if (format_ == IFF_UNKNOWN)
@@ -133,16 +122,15 @@ CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
 CScannedPage CImageFile::DecodePage(int number) const
 {
     const uint64_t place = places_.at(number - 1);
+    const CPrintedMessages muted;
     // Decoding would first allocate all the pixels.
     if (const std::optional<CPoint> size = ReadPageSize(place))
         CheckPageGeometry(size->x, size->y, MinResolution);
-    const CPrintedComplaints complaints;
-    ReportTiffDamage();
-    const CPix pix = DecodeAt(place);
-    if (!pix)
+    const CDecodedImage image = DecodeAt(place);
+    if (!image.pix)
         throw std::runtime_error(DamagedImage);
-    CScannedPage page = ToScannedPage(pix);
-    page.isIncomplete = complaints.TellOfLoss();
+    CScannedPage page = ToScannedPage(image.pix);
+    page.isIncomplete = image.isIncomplete;
     return page;
 }
 
@@ -156,25 +144,22 @@ std::optional<CPoint> CImageFile::ReadPageSize(uint64_t place) const
         const uint64_t height = directories.GetNumber(place, HeightTag);
         return width && height ? std::optional(CPoint{ int(width), int(height) }) : std::nullopt;
     }
-    const CPrintedComplaints muted;
     CPoint size;
     if (pixReadHeaderMem(DataOf(bytes_), bytes_.size(), nullptr, &size.x, &size.y, nullptr, nullptr, nullptr) != 0)
         return std::nullopt;
     return size;
 }
 
-CPix CImageFile::DecodeAt(size_t place) const
+CDecodedImage CImageFile::DecodeAt(uint64_t place) const
 {
+    if (L_FORMAT_IS_TIFF(format_))
+        return DecodeTiff(bytes_, place);
     if (format_ == IFF_JFIF_JPEG)
         return DecodeJpeg(bytes_);
-    if (CPix gray = format_ == IFF_PNG ? DecodePlainPngAsGray(bytes_) : nullptr)
-        return gray;
-    constexpr int TileWidthTag = 322;
-    if (L_FORMAT_IS_TIFF(format_) && CTiffDirectories(bytes_).GetNumber(place, TileWidthTag) != 0)
-        return DecodeTiledTiff(bytes_, place);
-    PIX* const pix = L_FORMAT_IS_TIFF(format_) ? pixReadMemFromMultipageTiff(DataOf(bytes_), bytes_.size(), &place)
-                                               : pixReadMem(DataOf(bytes_), bytes_.size());
-    return pix ? Own(pix) : nullptr;
+    if (const CPix gray = format_ == IFF_PNG ? DecodePlainPngAsGray(bytes_) : nullptr)
+        return { gray };
+    PIX* const pix = pixReadMem(DataOf(bytes_), bytes_.size());
+    return { pix ? Own(pix) : nullptr };
 }
 
 } // namespace Kestrel

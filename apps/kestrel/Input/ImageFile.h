@@ -1,7 +1,7 @@
 // The pages of an image file, brought into the few forms that the layout analysis takes.
 #pragma once
 
-#include "Layout/Pix.h"
+#include "Input/DecodedImage.h"
 
 #include <Kestrel/Rect.h>
 
@@ -44,8 +44,7 @@ public:
 private:
     // Absent when it cannot be told.
     std::optional<CPoint> ReadPageSize(uint64_t place) const;
-    // Null when it is damaged.
-    CPix DecodeAt(size_t place) const;
+    CDecodedImage DecodeAt(uint64_t place) const;
 
     std::string bytes_;
     l_int32 format_ = IFF_UNKNOWN;

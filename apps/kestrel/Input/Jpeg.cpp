@@ -1,5 +1,6 @@
 #include "Input/Jpeg.h"
 
+#include "Input/DecoderMessages.h"
 #include "Input/TiffDirectories.h"
 
 #include <arpa/inet.h>
@@ -44,45 +45,49 @@ CPix TurnUpright(CPix pix, uint64_t orientation)
     return Own(pixRotateOrth(pix.get(), quarters));
 }
 
-// Null for a damaged file, and for the inks of a printer, which have no luminance.
-CPix DecodeLuminance(const l_uint8* bytes, size_t size)
+// Mixes the inks of a printer, whose files keep the white that each of them leaves.
+l_uint32 MixInks(l_uint32 inks)
 {
-    const std::unique_ptr<void, decltype(&tjDestroy)> decoder(tjInitDecompress(), tjDestroy);
+    const auto mix = [&](int shift) { return (inks >> shift & 0xFF) * (inks & 0xFF) / 0xFF << shift; };
+    return mix(L_RED_SHIFT) | mix(L_GREEN_SHIFT) | mix(L_BLUE_SHIFT);
+}
+
+// Gray where the file has a luminance, which the inks of a printer have not.
+CDecodedImage DecodePixels(const l_uint8* bytes, size_t size)
+{
     CPoint extent, resolution;
-    int sampling = 0, colors = 0;
-    if (tjDecompressHeader3(decoder.get(), bytes, size, &extent.x, &extent.y, &sampling, &colors) != 0)
-        return nullptr;
-    const CPix gray = Own(pixCreateNoInit(extent.x, extent.y, 8));
-    l_uint32* const words = pixGetData(gray.get());
-    const int wordsInRow = pixGetWpl(gray.get());
-    if (tjDecompress2(decoder.get(), bytes, size, reinterpret_cast<l_uint8*>(words), extent.x,
-                      int(wordsInRow * sizeof(l_uint32)), extent.y, TJPF_GRAY, 0)
-        != 0)
-        return nullptr;
+    int samples = 0, isYcck = 0, isCmyk = 0;
+    if (readHeaderMemJpeg(bytes, size, &extent.x, &extent.y, &samples, &isYcck, &isCmyk) != 0)
+        return {};
+    const bool hasInks = isYcck || isCmyk;
+    const CPix pix = Own(pixCreateNoInit(extent.x, extent.y, hasInks ? 32 : 8));
+    l_uint32* const words = pixGetData(pix.get());
+    const int wordsInRow = pixGetWpl(pix.get());
+    const std::unique_ptr<void, decltype(&tjDestroy)> decoder(tjInitDecompress(), tjDestroy);
+    const bool isSound = tjDecompress2(decoder.get(), bytes, size, reinterpret_cast<l_uint8*>(words), extent.x,
+                                       int(wordsInRow * sizeof(l_uint32)), extent.y, hasInks ? TJPF_CMYK : TJPF_GRAY, 0)
+                         == 0;
+    if (!isSound && tjGetErrorCode(decoder.get()) != TJERR_WARNING)
+        return {};
     // Leptonica keeps the first pixel in the highest byte.
-    std::transform(words, words + size_t(wordsInRow) * extent.y, words, [](l_uint32 word) { return ntohl(word); });
-    pixSetPadBits(gray.get(), 0);
+    std::transform(words, words + size_t(wordsInRow) * extent.y, words,
+                   [&](l_uint32 word) { return hasInks ? MixInks(ntohl(word)) : ntohl(word); });
+    pixSetPadBits(pix.get(), 0);
     readResolutionMemJpeg(bytes, size, &resolution.x, &resolution.y);
-    pixSetResolution(gray.get(), resolution.x, resolution.y);
-    return gray;
+    pixSetResolution(pix.get(), resolution.x, resolution.y);
+    return { pix, !isSound && TellsOfLoss(tjGetErrorStr2(decoder.get())) };
 }
 
 } // namespace
 
-CPix DecodeJpeg(std::string_view bytes)
+CDecodedImage DecodeJpeg(std::string_view bytes)
 {
     constexpr int OrientationTag = 0x112;
-    const auto data = reinterpret_cast<const l_uint8*>(bytes.data());
-    CPix pix = DecodeLuminance(data, bytes.size());
-    if (!pix) {
-        // Leptonica reads the inks, and what is left of a damaged page.
-        PIX* const colored = pixReadMemJpeg(data, bytes.size(), 0, 1, nullptr, 0);
-        if (colored == nullptr)
-            return nullptr;
-        pix = Own(colored);
-    }
+    CDecodedImage image = DecodePixels(reinterpret_cast<const l_uint8*>(bytes.data()), bytes.size());
     const CTiffDirectories notes(FindCameraNotes(bytes));
-    return TurnUpright(pix, notes.GetNumber(notes.First(), OrientationTag));
+    if (image.pix)
+        image.pix = TurnUpright(image.pix, notes.GetNumber(notes.First(), OrientationTag));
+    return image;
 }
 
 } // namespace Kestrel

@@ -1,5 +1,5 @@
 // Opens a PDF file with Poppler, and renders its pages.
-#include "Input/PrintedComplaints.h"
+#include "Input/DecoderMessages.h"
 #include "Pdf/PdfDocument.h"
 #include "Pdf/Poppler/LayerDevice.h"
 #include "Pdf/Poppler/TextPainter.h"
@@ -166,10 +166,11 @@ private:
 
     void Display(OutputDev& device, int number, const CView& view, bool (*noteAnnotation)(Annot*, void*) = nullptr)
     {
-        const CPrintedComplaints printed;
+        // All that the decoder of photographs does is print.
+        const CPrintedMessages printed;
         file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false, nullptr, nullptr,
                           noteAnnotation, &device);
-        complaints.hasBrokenData |= printed.TellOfLoss();
+        complaints.hasBrokenData |= TellsOfLoss(printed.Text());
     }
 
     CPdfPage RenderTurnedText(int number, int rotationOfPage, int rotation)
