@@ -104,11 +104,21 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& sc
     return findLines(cells);
 }
 
+// The dots of Arabic stand so far above their letters that they would pass for short lines, and a column full of those
+// for cells. The lines find their ink again.
+void DropDots(std::vector<CChain>& chains, int letterSize)
+{
+    const auto isDot = [&](const CBlob* blob) { return 2 * blob->Height() < letterSize; };
+    std::erase_if(chains, [&](const CChain& chain) { return std::ranges::all_of(chain.letters, isDot); });
+}
+
 // For each column.
 std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScript script)
 {
     const int letterSize = *scan.letterSize;
     std::vector<CChain> chains = FindTextChains(scan.blobs, scan.rect, letterSize);
+    if (script.lettering == Lettering::Joined)
+        DropDots(chains, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
     for (const CBlobList& letters : FindColumns(std::move(chains), scan, letterSize, script.isRightToLeft)) {
