@@ -696,7 +696,7 @@ TEST_F(Layout, FindsWhiteTextOnBlack)
     ExpectLines(page, lines);
 }
 
-TEST_F(Layout, FindsTheWhiteNumbersOfBusLinesButNoneInTouchingLetters)
+TEST_F(Layout, FindsTheWhiteNumbersOfBusLines)
 {
     const CPoint corner{ 320, 200 };
     const auto lines = Print(U"34      Station, Harbour View\n92      Castle Hill, Bridge Street", corner);
@@ -706,11 +706,49 @@ TEST_F(Layout, FindsTheWhiteNumbersOfBusLinesButNoneInTouchingLetters)
                     0);
     }
     ExpectLines(page, lines);
+}
 
-    const CPix holes = Own(pixCreate(100, 50, 1));
-    for (const int left : { 12, 62 })
-        pixRasterop(holes.get(), left, 10, 26, 30, PIX_SET, nullptr, 0, 0);
-    EXPECT_FALSE(IsBadge(FindBlobs(holes), { 0, 0, 100, 50 }));
+TEST_F(Layout, FindsTheFewSignsOnColoredBadgesAndOnTheButtonOfADialog)
+{
+    constexpr struct {
+        std::u32string_view text;
+        size_t signsOnBadge;
+        int ground, ink;
+    } Rows[] = { { U"1      Take the road to the old mill.", 1, 110, 250 },
+                 { U"A4     Turn left behind the bridge.", 2, 160, 250 },
+                 { U"€8     Pay the toll at the gate.", 2, 170, 20 },
+                 { U"Ex. 3     Which way did you go?", 4, 60, 250 } };
+    std::vector<CRenderedLine> lines;
+    CPix gray = Own(pixCreate(WidthOf(page), HeightOf(page), 8));
+    pixSetAllArbitrary(gray.get(), 250);
+    const auto paint = [&](const CRect& area, int ground, int ink) {
+        BOX box{ .x = area.left, .y = area.top, .w = area.Width(), .h = area.Height() };
+        pixSetInRectArbitrary(gray.get(), &box, ground);
+        pixSetMaskedGeneral(gray.get(), Own(pixClipRectangle(page.get(), &box, nullptr)).get(), ink, box.x, box.y);
+    };
+    for (const auto& [text, signsOnBadge, ground, ink] : Rows) {
+        const CPoint corner{ 300, 100 + 120 * int(lines.size()) };
+        lines.push_back(Print(text, corner).front());
+        CRect badge;
+        for (size_t sign = 0; sign < signsOnBadge; ++sign)
+            badge |= lines.back().letters[sign].box;
+        paint(lines.back().box.Inflated(2, 2), 250, 20);
+        paint(badge.Shifted(corner.x, corner.y).Inflated(14, 11), ground, ink);
+    }
+    lines = Join({ lines, Print(U"Do you want to stay on the road?", { 400, 750 }), Print(U"Yes", { 700, 900 }) });
+    paint({ 250, 650, 1500, 1050 }, 40, 240);
+    paint(lines.back().box.Inflated(40, 16), 120, 250);
+    ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
+}
+
+TEST_F(Layout, TakesNoHolesOfBoldLettersForThePrintOfABadge)
+{
+    Print(U"4 44 oo 00 DO 8B ao", { 300, 100 }, { .pointSize = 18 }, "DejaVuSans-Bold.ttf");
+    EXPECT_FALSE(FindInvertedPanels(page, FindBlobs(page)));
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 250, 20));
+    l_int32 isSame = 0;
+    pixEqual(gray.get(), FlattenPanels(gray).get(), &isSame);
+    EXPECT_TRUE(isSame);
 }
 
 TEST_F(Layout, FindsWhiteTextBesideAPhotoOnBlack)

@@ -1,11 +1,14 @@
 #include "Layout/Panels.h"
 
+#include "Layout/Median.h"
 #include "Layout/Opening.h"
 #include "Layout/TextChains.h"
 #include "Layout/Threshold.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
+#include <optional>
 
 namespace Kestrel {
 
@@ -110,13 +113,23 @@ CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
     return Own(pixVarThresholdToBinary(gray.get(), fine.get()));
 }
 
-// The panel with its print. There is none if the piece is a letter or a frame.
-CPix FindPanelArea(const CBlob& piece)
+CPix CutOut(const CPix& picture, const CRect& rect)
 {
-    const CPix panel = Own(pixHolesByFilling(piece.pixels.get(), 4));
-    Paint(panel, piece.pixels, 0, 0);
+    BOX box{ .x = rect.left, .y = rect.top, .w = rect.Width(), .h = rect.Height() };
+    return Own(pixClipRectangle(picture.get(), &box, nullptr));
+}
+
+// The panel with its print. There is none if the piece is a letter or a frame.
+CPix FindPanelArea(const CBlob& piece, const CPix& dark)
+{
+    // The ground may be narrow above and below a word.
+    const CPix ground = Own(pixSeedfillBinary(nullptr, piece.pixels.get(), CutOut(dark, piece.box).get(), 8));
+    const CPix panel = Own(pixHolesByFilling(ground.get(), 4));
+    Paint(panel, ground, 0, 0);
     return CountInk(panel) > MinPanelFill * piece.Width() * MeasureLevelHeight(piece) ? panel : nullptr;
 }
+
+void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt);
 
 // The print of a panel in black on the page's paper, or nothing if it has no text.
 CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int paper)
@@ -130,40 +143,50 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int 
     }
     const CPix outside = Own(pixInvert(nullptr, area.get()));
     pixSetMasked(print.get(), outside.get(), paper);
+    // Buttons and the like are panels on a panel.
+    FlattenPieces(print, Binarize(print, int(LightestGround * paper)), [&](const CRect&) { return paper; });
     const CPix bilevel = Binarize(print, paper / 2);
-    return 2 * CountTextInk(FindBlobs(bilevel)) > CountInk(bilevel) ? print : nullptr;
+    const std::vector<CBlob> letters = FindBlobs(bilevel);
+    return 2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, MakeBlob(area, {})) ? print : nullptr;
 }
 
-void Flatten(const CPix& gray, const CBlob& piece, int paper)
+void Flatten(const CPix& gray, const CPix& dark, const CBlob& piece, int paper)
 {
     // Bold words that run together look solid too, but their shades are far apart.
     constexpr int MaxSpread = 24;
     constexpr int MinContrast = 40;
-    const CPix area = FindPanelArea(piece);
+    // Dark or light print, with its blur, may take up the rest.
+    constexpr double LeastGround = 0.65;
+    const CPix area = FindPanelArea(piece, dark);
     if (!area)
         return;
-    BOX box{ .x = piece.box.left, .y = piece.box.top, .w = piece.Width(), .h = piece.Height() };
-    const CPix panel = Own(pixClipRectangle(gray.get(), &box, nullptr));
-    const int darkGround = FindShade(panel, piece.pixels, 0.25);
-    if (FindShade(panel, piece.pixels, 0.75) - darkGround > MaxSpread)
+    const CPix panel = CutOut(gray, piece.box);
+    const int darkGround = FindShade(panel, piece.pixels, 1 - LeastGround);
+    const int lightGround = FindShade(panel, piece.pixels, 0.9);
+    if (FindShade(panel, piece.pixels, LeastGround) - darkGround > MaxSpread)
         return;
     const CPix framed = Own(pixAddBorder(area.get(), RimWidth, 0));
     const CPix inside = Own(pixErodeBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
     const CPix core = Own(pixRemoveBorder(inside.get(), RimWidth));
-    // White print has the ground's lighter grains beside it, and its thin strokes do not reach the shade of the paper.
-    const CPix gaps = Own(pixSubtract(nullptr, core.get(), piece.pixels.get()));
-    const int lightInk = CountInk(gaps) > 0 ? std::min(FindShade(panel, gaps, 0.75), paper) : paper;
-    const int lightGround = FindShade(panel, piece.pixels, 0.9);
+    // Thin strokes do not reach the shade of the paper.
+    const CPix light = Own(pixSubtract(nullptr, core.get(), Binarize(panel, lightGround + MinContrast).get()));
+    const int lightInk = CountInk(light) > 0 ? FindShade(panel, light, 0.75) : lightGround;
     for (const auto& [ground, ink] : { std::pair(lightGround, lightInk), std::pair(darkGround, 0) }) {
         const CPix print =
             std::abs(ink - ground) >= MinContrast ? ExtractPrint(panel, core, ground, ink, paper) : nullptr;
         if (print) {
             const CPix whole = Own(pixDilateBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
-            pixSetMaskedGeneral(gray.get(), whole.get(), paper, box.x - RimWidth, box.y - RimWidth);
-            pixCombineMaskedGeneral(gray.get(), print.get(), core.get(), box.x, box.y);
+            pixSetMaskedGeneral(gray.get(), whole.get(), paper, piece.box.left - RimWidth, piece.box.top - RimWidth);
+            pixCombineMaskedGeneral(gray.get(), print.get(), core.get(), piece.box.left, piece.box.top);
             return;
         }
     }
+}
+
+void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt)
+{
+    for (const CBlob& panel : FindPanels(FindBlobs(Open(dark, LetterStroke, LetterStroke)), dark))
+        Flatten(gray, dark, panel, paperAt(panel.box));
 }
 
 } // namespace
@@ -178,54 +201,77 @@ int MeasureLevelHeight(const CBlob& panel)
     return panel.Height() - std::max(fall, 0) * panel.Width() / std::max(panel.Width() - 2 * margin, 1);
 }
 
-std::vector<CBlob> FindPanels(const CBlob& piece)
+std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel)
 {
     // Thicker than a rule and than the strokes of white print.
     constexpr int Thickness = MinPanelHeight / 2;
-    const auto isPanel = [](const CBlob& area) {
-        const int height = area.Width() >= 3 * MinPanelHeight ? MeasureLevelHeight(area) : 0;
-        return height >= MinPanelHeight && area.ink > MinPanelFill * area.Width() * height;
+    // In heights of the small letters, of which capitals have one and a half.
+    constexpr double MinBadgeHeight = 1.65;
+    constexpr double MinBadgeWidth = 0.8; // in heights of the badge
+    std::optional<int> letterSize;
+    const auto isHigherThanLetters = [&](int height) {
+        letterSize = letterSize ? letterSize : MeasureLetterSize(FindBlobs(bilevel)).value_or(0);
+        return height > MinBadgeHeight * *letterSize;
     };
-    if (isPanel(piece))
-        return { piece };
+    const auto isPanel = [&](const CBlob& area) {
+        const int height = area.Width() >= 2 * MinLetterHeight ? MeasureLevelHeight(area) : 0;
+        return height >= 2 * MinLetterHeight && area.ink > MinPanelFill * area.Width() * height
+               && ((height >= MinPanelHeight && area.Width() >= 3 * MinPanelHeight)
+                   || (area.Width() > MinBadgeWidth * height && isHigherThanLetters(height)));
+    };
     std::vector<CBlob> panels;
-    if (piece.Height() < MinPanelHeight || piece.Width() < 3 * MinPanelHeight)
-        return panels;
-    const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
-    for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
-        const CPix ground = Own(pixCopy(nullptr, solid.pixels.get()));
-        pixRasterop(ground.get(), 0, 0, solid.Width(), solid.Height(), PIX_SRC & PIX_DST, piece.pixels.get(),
-                    solid.box.left, solid.box.top);
-        const CBlob area = MakeBlob(ground, { piece.scanBox.left + solid.box.left, piece.scanBox.top + solid.box.top });
-        if (area.pixels && isPanel(area))
-            panels.push_back(area);
+    for (const CBlob& piece : pieces) {
+        if (isPanel(piece)) {
+            panels.push_back(piece);
+        } else if (piece.Height() >= MinPanelHeight && piece.Width() >= 3 * MinPanelHeight) {
+            const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
+            for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
+                const CPix ground = Own(pixCopy(nullptr, solid.pixels.get()));
+                pixRasterop(ground.get(), 0, 0, solid.Width(), solid.Height(), PIX_SRC & PIX_DST, piece.pixels.get(),
+                            solid.box.left, solid.box.top);
+                const CBlob area =
+                    MakeBlob(ground, { piece.scanBox.left + solid.box.left, piece.scanBox.top + solid.box.top });
+                if (area.pixels && isPanel(area))
+                    panels.push_back(area);
+            }
+        }
     }
     return panels;
 }
 
-bool IsBadge(std::span<const CBlob> print, const CRect& panel)
+bool HasEvenRim(const CBlob& area)
 {
-    constexpr size_t MaxFigures = 2;
-    constexpr double MinFigureHeight = 0.35; // of the panel
-    constexpr double MaxFigureHeight = 0.85;
-    constexpr double MaxFill = 0.75;
-    // Broader than a letter, whose holes take up more of it.
-    constexpr double MinShape = 1.4;
-    constexpr double MaxPrintWidth = 0.65;
+    const int height = MeasureLevelHeight(area);
+    const int width = std::min(2 * height, area.Width() / 3);
+    return CountInk(Open(area.pixels, std::max(width, 1), std::max(height / 3, 1))) > 0.87 * area.ink;
+}
+
+bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
+{
+    // In heights of the panel.
+    constexpr double MinLetter = 0.3;
+    constexpr double MaxShift = 0.2;
+    constexpr int MarginsInHeight = 8;
+    constexpr double MaxInk = 0.4;
     CRect row;
-    for (const CBlob& figure : print) {
-        const double height = double(figure.Height()) / panel.Height();
-        if (height < MinFigureHeight || height > MaxFigureHeight || figure.Fill() > MaxFill)
-            return false;
-        row |= figure.box;
+    CBlobList letters;
+    int64_t ink = 0;
+    for (const CBlob& piece : print) {
+        row |= piece.box;
+        ink += piece.ink;
+        if (piece.Height() > MinLetter * panel.Height())
+            letters.push_back(&piece);
     }
-    return !print.empty() && print.size() <= MaxFigures && panel.Width() > MinShape * panel.Height()
-           && row.Width() < MaxPrintWidth * panel.Width();
+    const int margin = panel.Height() / MarginsInHeight;
+    return panel.box.Inflated(-margin, -margin).Contains(row)
+           && std::abs(row.top - panel.box.top + row.bottom - panel.box.bottom) < MaxShift * panel.Height()
+           && double(ink) < MaxInk * panel.ink && HasEvenRim(panel)
+           && !std::ranges::all_of(letters, [](const CBlob* letter) { return HasEvenRim(*letter); });
 }
 
 CPix FlattenPanels(const CPix& gray)
 {
-    constexpr double PaperRank = 0.75;
+    constexpr double PaperRank = 0.9;
     constexpr float Reduction = 0.125;
     const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
     l_float32 paper = 0;
@@ -239,9 +285,7 @@ CPix FlattenPanels(const CPix& gray)
         const int x = int((box.left + box.right) / 2 * Reduction), y = int((box.top + box.bottom) / 2 * Reduction);
         return int(ShadeAt(lightestGround, x, y) / LightestGround);
     };
-    for (const CBlob& piece : FindBlobs(Open(dark, LetterStroke, LetterStroke)))
-        for (const CBlob& panel : FindPanels(piece))
-            Flatten(flat, panel, paperAround(panel.box));
+    FlattenPieces(flat, dark, paperAround);
     return flat;
 }
 

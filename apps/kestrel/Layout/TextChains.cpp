@@ -95,18 +95,24 @@ bool IsNearEdge(const CChain& chain, const CRect& page, int distance)
         });
 }
 
-// The columns that the text is set in, and the rows that it spans.
+// The columns that the text is set in, and the rows that it spans. Long chains tell them best, but a lone heading says
+// nothing of the calendar below it.
 CRect FindTypeArea(std::span<const CChain> chains)
 {
-    for (const int minLetters : { 8, 0 }) {
-        CRect area;
-        for (const CChain& chain : chains)
-            if (chain.Count() >= minLetters && IsEvidentText(chain))
-                area |= chain.box;
-        if (!area.IsEmpty())
-            return area;
+    constexpr int LongChain = 8;
+    CRect area, longArea;
+    int letters = 0, lettersInLong = 0;
+    for (const CChain& chain : chains) {
+        if (!IsEvidentText(chain))
+            continue;
+        area |= chain.box;
+        letters += chain.Count();
+        if (chain.Count() >= LongChain) {
+            longArea |= chain.box;
+            lettersInLong += chain.Count();
+        }
     }
-    return {};
+    return 4 * lettersInLong > letters ? longArea : area;
 }
 
 // A scan often shows a strip of the facing page: a narrow column whose words the edge of the picture cuts off.

@@ -38,30 +38,19 @@ bool IsPrint(std::vector<CBlob> white)
     return 2 * CountTextInk(white) > ink;
 }
 
-// Words that run together with their underline enclose white too, but their ascenders stick out.
-bool HasEvenRim(const CBlob& area, const CPix& holes)
-{
-    const CPix whole = Own(pixOr(nullptr, area.pixels.get(), holes.get()));
-    const int height = MeasureLevelHeight(area);
-    const int width = std::min(2 * height, area.Width() / 2);
-    return CountInk(Open(whole, width, height / 2)) > 0.87 * CountInk(whole);
-}
-
 } // namespace
 
 CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
 {
     CPix panels;
-    for (const CBlob& blob : blobs) {
-        for (const CBlob& area : FindPanels(blob)) {
-            const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
-            const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
-            const std::vector<CBlob> letters = FindBlobs(white);
-            if ((IsPrint(letters) || IsBadge(letters, area.box)) && HasEvenRim(area, holes)) {
-                panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
-                Paint(panels, area.pixels, area.scanBox.left, area.scanBox.top);
-                Paint(panels, holes, area.scanBox.left, area.scanBox.top);
-            }
+    for (const CBlob& area : FindPanels(blobs, bilevel)) {
+        const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
+        const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
+        const std::vector<CBlob> letters = FindBlobs(white);
+        const CBlob whole = MakeBlob(Own(pixOr(nullptr, area.pixels.get(), holes.get())), {});
+        if (IsPrint(letters) ? HasEvenRim(whole) : IsBadge(letters, whole)) {
+            panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
+            Paint(panels, whole.pixels, area.scanBox.left, area.scanBox.top);
         }
     }
     return panels;
