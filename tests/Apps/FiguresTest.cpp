@@ -47,6 +47,8 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "32 1   םולש", "32 1 םולש" },
         { "26/11     11", "26/11 11" },
         { "2 May 2021     5 1", "2 May 2021 5 1" },
+        { "oil 0.75 I, milk 1/2 I, wine 2 I, clause 2.1 I", "oil 0.75 l, milk 1/2 l, wine 2 I, clause 2.1 I" },
+        { "on 27/io for HK$i,3oo, 3o/x or 3o", "on 27/10 for HK$1,300, 3o/x or 3o" },
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
@@ -83,12 +85,12 @@ CPageBlock MonospacedText(std::initializer_list<std::u16string_view> rows)
 
 TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
 {
-    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30", u"13_26", u"31|july" });
+    CPageBlock block = MonospacedText({ u"1|1", u"120", u"1|20", u"20 1 30", u"31|july" });
     CRecognizerTextWordVariant& month = block.text.lines.back().words.back().variants.front();
     month.flags.Set(TextWordFlag::InDictionary);
     month.coreLength = 4;
     SettleFigureSpaces({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n13 26\n31 july\n");
+    EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n31 july\n");
 }
 
 TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
@@ -103,10 +105,9 @@ TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
 
 TEST(WordSpaces, AreToldByTheSignsBesideThem)
 {
-    CPageBlock block =
-        MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now", u"No.|12 incl.|tax",
-                         u"Mr_T_Ashworth met McRae", u"NT$20,|300.50", u"Paper A4,|500 sheets", u"98,_|251",
-                         u"¥98,_|251", u"420_g_sugar", u"Rui_Jan in IJmuiden" });
+    CPageBlock block = MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now",
+                                        u"No.|12 incl.|tax", u"Mr_T_Ashworth met McRae", u"420_g_sugar",
+                                        u"NT|$510 or US $20", u"x_=_1", u"Rui_Jan in IJmuiden" });
     for (CTextCharacter* letter : ListCharacters(block.text.lines.back()))
         if (letter->character == u'J') { // with a tail under the letter before it
             letter->rect.left -= 2;
@@ -116,9 +117,9 @@ TEST(WordSpaces, AreToldByTheSignsBesideThem)
         PartGluedWords(line.words, 16);
         SettleWordSpaces(line.words, 16);
     }
-    EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
-                                 u"Mr T Ashworth met McRae\nNT$20,300.50\nPaper A4, 500 sheets\n98, 251\n¥98,251\n"
-                                 u"420 g sugar\nRui Jan in IJmuiden\n");
+    EXPECT_EQ(block.text.Text(),
+              u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
+              u"Mr T Ashworth met McRae\n420 g sugar\nNT$510 or US $20\nx = 1\nRui Jan in IJmuiden\n");
 }
 
 } // namespace

@@ -219,22 +219,16 @@ TEST(Typography, AnOInANumberIsAZero)
 {
     EXPECT_EQ(Refine({ u"paid 7.4O back O.OO", u"No. CS0O15", u"by O. Henry" }),
               u"paid 7.40 back 0.00\nNo. CS0015\nby O. Henry\n");
+    CPageBlock block = Block({ u"O2" });
+    CharactersOf(block.text.lines.front().words.front()).front().rect.left -= 3;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"O2\n");
 }
 
 TEST(Typography, TheOneOfAPostcodeMayStandApart)
 {
     EXPECT_EQ(Refine({ u"Norwich NR I 4QP", u"Platform A I 4th", u"PART A & 5TH" }),
               u"Norwich NR1 4QP\nPlatform A I 4th\nPART A & 5TH\n");
-}
-
-TEST(Typography, ACommaBetweenTwoNumbersStandsCloseToTheFirst)
-{
-    CPageBlock block = Block({ u"98,251 98,251" });
-    CCharacters& numbers = CharactersOf(block.text.lines.front().words.back());
-    for (size_t index = 3; index < numbers.size(); ++index)
-        numbers[index].rect = numbers[index].rect.Shifted(5, 0);
-    RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"98,251 98, 251\n");
 }
 
 TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)
@@ -292,6 +286,15 @@ TEST(Typography, ADotAtMidHeightJoinsKoreanWords)
     dots.back()->rect = dots.back()->rect.Shifted(0, 4);
     RefineTypography({ &block, 1 });
     EXPECT_EQ(block.text.Text(), u"· 시·군·구 3·1절 3.5배\n");
+}
+
+TEST(Typography, ADotBetweenWordsIsNoOne)
+{
+    CPageBlock block = Block({ u"Home 1 News 1." });
+    CharactersOf(*std::next(block.text.lines.front().words.begin())).front().rect = { 50, 4, 52, 6 };
+    CharactersOf(block.text.lines.front().words.back()).back().rect = { 130, 8, 132, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"Home · News 1.\n");
 }
 
 TEST(Typography, ADotAtMidHeightEndsAGreekClause)

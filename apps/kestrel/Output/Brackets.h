@@ -1,10 +1,10 @@
-// Brackets that the library takes for letters or figures.
+// Brackets that the library takes for letters.
 #pragma once
 
 #include "Output/TextParts.h"
 
 namespace Kestrel {
 
-void RestoreBrackets(CWords& words, int xHeight);
+void RestoreEmptyBrackets(CWords& words, int xHeight);
 
 } // namespace Kestrel

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
 
 namespace Kestrel {
 namespace {
@@ -30,13 +29,10 @@ std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
     return std::nullopt;
 }
 
-// Of a percent sign that has fallen apart.
-constexpr std::u16string_view Rings = u"°。0oO〇";
-
-// The stroke between them has faded. The full stop after a degree sign would stand further off.
+// Those of a percent sign whose stroke has faded. The full stop after a degree sign would stand further off.
 bool AreRingsOfPercent(const CTextCharacter& left, const CTextCharacter& right)
 {
-    return left.character == u'°' && IsAmong(right.character, Rings) && right.rect.left <= left.rect.right;
+    return left.character == u'°' && IsAmong(right.character, u"°。0oO〇") && right.rect.left <= left.rect.right;
 }
 
 // In a column these are two characters for one, but stand closer than characters do.
@@ -49,27 +45,13 @@ bool AreStrokesOfTwo(const CTextCharacter& left, const CTextCharacter& right, in
     return isStroke(left) && isStroke(right) && (left.rect | right.rect).Width() < 0.85 * size;
 }
 
-// What is left of a character that has become part of the one before it.
-constexpr char16_t Joined = 0;
+} // namespace
 
-// In ideographs. Two whole characters are wider.
-constexpr double WidestCharacter = 1.1;
-
-void JoinPercentSigns(std::span<CTextCharacter* const> characters, int size)
+void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
 {
-    for (size_t index = 1; index + 2 < characters.size(); ++index) {
-        CTextCharacter &ring = *characters[index], &stroke = *characters[index + 1], &other = *characters[index + 2];
-        if (IsDigit(*characters[index - 1]) && IsAmong(ring.character, Rings) && stroke.character == u'/'
-            && IsAmong(other.character, Rings) && (ring.rect | other.rect).Width() < WidestCharacter * size) {
-            ring.character = u'%';
-            ring.rect |= stroke.rect | other.rect;
-            stroke.character = other.character = Joined;
-        }
-    }
-}
-
-void JoinPairs(std::span<CTextCharacter* const> characters, int size, bool isColumn)
-{
+    constexpr char16_t Joined = 0;          // what is left of a character that has become part of the one before it
+    constexpr double WidestCharacter = 1.1; // in ideographs; two whole ones are wider
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
     for (size_t index = 1; index < characters.size(); ++index) {
         CTextCharacter& left = *characters[index - 1];
         CTextCharacter& right = *characters[index];
@@ -85,15 +67,6 @@ void JoinPairs(std::span<CTextCharacter* const> characters, int size, bool isCol
             right.character = Joined;
         }
     }
-}
-
-} // namespace
-
-void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
-{
-    const std::vector<CTextCharacter*> characters = ListCharacters(line);
-    JoinPercentSigns(characters, size);
-    JoinPairs(characters, size, isColumn);
     for (CRecognizerTextWord& word : line.words)
         std::erase_if(
             CharactersOf(word), [](const CTextCharacter& half) { return half.character == Joined; });

@@ -1,4 +1,4 @@
-// Chinese, Japanese and Korean characters that were read as two or three, one for each piece of their ink.
+// Chinese, Japanese and Korean characters that were read as two, one for each piece of their ink.
 #pragma once
 
 #include "Output/TextParts.h"

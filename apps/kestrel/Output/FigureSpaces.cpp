@@ -138,30 +138,10 @@ double MeasureSpace(const CTextCharacter& left, const CTextCharacter& right, con
     return MeasureGap(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
 }
 
-// The library may take the figures of "13 26" for one number. Where a single figure stands apart, all are set wide.
-void PartNumbers(CWords& words, const COneMargins& margins, double narrowestSpace)
-{
-    constexpr std::ptrdiff_t ShortestPart = 2;
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        const CCharacters& characters = CharactersOf(*word);
-        if (std::ranges::any_of(characters, IsLetter))
-            continue;
-        for (auto next = characters.begin() + 1; next < characters.end(); ++next) {
-            if (MeasureSpace(*std::prev(next), *next, margins) <= narrowestSpace
-                || next - characters.begin() < ShortestPart || characters.end() - next < ShortestPart
-                || !std::all_of(next - ShortestPart, next + ShortestPart, IsDigit))
-                continue;
-            word = PartWord(words, word, next - characters.begin());
-            break;
-        }
-    }
-}
-
 void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
 {
     const double usualSpace = MeasureSpaces(line);
     const double narrowestSpace = std::max(NarrowestFigureSpace, usualSpace / 2);
-    PartNumbers(line.words, margins, narrowestSpace);
     for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
         const CTextCharacter& left = word->Best().characters.back();
         const CTextCharacter& right = std::next(word)->Best().characters.front();

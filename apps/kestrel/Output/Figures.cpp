@@ -16,20 +16,8 @@ int MostFrequent(const CShapeCounts& counts)
         ->first;
 }
 
-// What has an index is no figure, as in "NO₂".
-void TellIndexedLetters(CWords& words)
-{
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        for (size_t index = 1; index + 1 < characters.size(); ++index)
-            if (characters[index].character == u'0' && IsLetter(characters[index - 1])
-                && characters[index + 1].flags.Has(CharacterFlag::Subscript))
-                characters[index].character = u'O';
-    }
-}
-
-// An O in a number is a zero, as in "7.4O" or "O.OO". In a code with letters it is one only if it is no broader than
-// the figures beside it, as that of "H2O" is.
+// An O in a number is a zero, as in "7.4O" or "O.OO", unless it is broader than the figures beside it, as that of "O2"
+// and "H2O" is.
 void TellZeros(CWords& words)
 {
     const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
@@ -47,10 +35,33 @@ void TellZeros(CWords& words)
                 figureWidth = std::max(figureWidth, IsDigit(*sign) ? sign->rect.Width() : 0);
             for (auto sign = first; sign != last; ++sign)
                 if (isRound(*sign)
-                    && (hasLetters ? 5 * sign->rect.Width() < 6 * figureWidth : figureWidth > 0 || isAmount))
+                    && (figureWidth > 0 ? 5 * sign->rect.Width() < 6 * figureWidth : isAmount && !hasLetters))
                     sign->character = u'0';
             first = std::find_if(last, characters.end(), isOfNumber);
         }
+    }
+}
+
+// The 1 and 0 of old-style figures pass for an i and an o in "27/10" and "NT$510".
+void TellOldStyleFigures(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto isCurrency = [](const CTextCharacter& sign) {
+            return u_charType(sign.character) == U_CURRENCY_SYMBOL;
+        };
+        const auto currency = std::ranges::find_if(characters, isCurrency);
+        const std::span number(currency == characters.end() ? characters.begin() : currency, characters.end());
+        const auto has = [&](char16_t sign) {
+            return std::ranges::count(number, sign, &CTextCharacter::character) > 0;
+        };
+        const auto isOther = [](const CTextCharacter& sign) {
+            return u_isalpha(sign.character) && !IsAmong(sign.character, u"io");
+        };
+        if ((currency != characters.end() || has(u'/')) && has(u'o') && std::ranges::any_of(number, IsDigit)
+            && std::ranges::none_of(number, isOther))
+            for (CTextCharacter& sign : number)
+                sign.character = ToFigure(sign.character);
     }
 }
 
@@ -150,8 +161,8 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
 
 void TellFigures(CWords& words, int xHeight)
 {
-    TellIndexedLetters(words);
     TellZeros(words);
+    TellOldStyleFigures(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);
     TellThaiZeros(words);

@@ -232,9 +232,8 @@ bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
             character->character = Narrow(character->character);
         return false;
     }
-    // Both change which characters and words there are, so they come before the rules that look at neighbours.
+    // This changes which characters there are, so it comes before the rules that look at neighbours.
     JoinCutCharacters(line, band.Height(), isColumn);
-    PartIdeographCells(line, band.Height());
     const std::vector<CTextCharacter*> characters = ListCharacters(line);
     const bool isJapanese = std::ranges::any_of(characters, IsKana, &CTextCharacter::character);
     TellLongDashes(characters, band.Height(), isJapanese);

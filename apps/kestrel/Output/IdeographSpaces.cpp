@@ -126,19 +126,6 @@ std::optional<bool> FindSpace(std::span<CTextCharacter* const> characters, int i
 
 } // namespace
 
-// Lone figures in the cells of a table pass for one spaced-out word.
-void PartIdeographCells(CRecognizerTextLine& line, int size)
-{
-    const auto isCellApart = [&](const CTextCharacter& left, const CTextCharacter& right) {
-        return AreCellsApart(left, right, size);
-    };
-    for (auto word = line.words.begin(); word != line.words.end(); ++word) {
-        const CCharacters& characters = CharactersOf(*word);
-        if (const auto last = std::ranges::adjacent_find(characters, isCellApart); last != characters.end())
-            word = PartWord(line.words, word, last + 1 - characters.begin());
-    }
-}
-
 // The library closes up what stands near an ideograph, also where both sides are European, and knows no pitch there.
 void SettleIdeographSpaces(CRecognizerTextLine& line, int size)
 {

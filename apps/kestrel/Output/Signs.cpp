@@ -46,8 +46,8 @@ bool IsGreek(const CTextCharacter& character)
     return character.character >= u'Ά' && character.character <= u'ώ';
 }
 
-// The library has one dot at mid-height, and takes that of "6 pages · 2 MB" and the Greek semicolon for a bullet or a
-// hyphen. It is no bigger than a full stop.
+// The library has one dot at mid-height, and takes that of "6 pages · 2 MB" and the Greek semicolon for a bullet, a
+// hyphen or a 1. It is no bigger than a full stop.
 void TellMiddleDots(CWords& words, int xHeight, double fullStop)
 {
     constexpr double Tolerance = 1.33;
@@ -57,7 +57,7 @@ void TellMiddleDots(CWords& words, int xHeight, double fullStop)
             CTextCharacter& dot = characters[index];
             const int width = dot.rect.Width();
             const int height = dot.rect.Height();
-            if ((dot.character != u'•' && dot.character != u'-') || 3 * width > 4 * height
+            if (!IsAmong(dot.character, u"•-1") || 3 * width > 4 * height || 2 * height > xHeight
                 || width + height > 2 * Tolerance * fullStop * xHeight)
                 continue;
             if (IsInsideNumber(characters, index)) {
@@ -176,14 +176,20 @@ void TellLitre(CWords& words, CWords::iterator word, int xHeight)
         CharactersOf(*word).back().character = u'l';
 }
 
-// As in "½ l milk" and "1,5 l water". The pronoun I may follow a whole number, and "I" an Italian clause "2.1".
-bool FollowsFraction(const CWords& words, CWords::const_iterator word)
+// As in "½ l milk" and "0,75 l, please". The pronoun I may follow a whole number, and "I" an Italian clause "2.1".
+bool IsLitreOfFraction(const CWords& words, CWords::const_iterator word)
 {
-    if (word == words.begin())
+    const std::u16string sign = word->Best().Text();
+    const bool endsPhrase = sign.size() == 2 && IsAmong(sign.back(), u",;.)");
+    if (word == words.begin() || !IsAmong(sign.front(), u"I|") || (sign.size() > 1 && !endsPhrase))
         return false;
-    const CCharacters& number = std::prev(word)->Best().characters;
-    return IsAmong(number.back().character, u"¼½¾")
-           || (number.size() > 2 && IsDigit(number.back()) && std::prev(number.end(), 2)->character == u',');
+    const std::u16string number = std::prev(word)->Best().Text();
+    const size_t mark = number.find_last_not_of(u"0123456789");
+    const size_t decimals = number.size() - 1 - mark;
+    if (mark == number.npos || decimals == 0)
+        return IsAmong(number.back(), u"¼½¾");
+    const bool mayBeClause = number[mark] == u'.' && !endsPhrase && !number.starts_with(u"0.");
+    return mark > 0 && decimals <= 2 && IsAmong(number[mark], u",./") && !mayBeClause;
 }
 
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
@@ -200,7 +206,7 @@ void TellLitres(CWords& words, int xHeight)
         const bool endsCell = next == words.end() || next->Best().flags.Has(TextWordFlag::Leader)
                               || next->Best().Rect().left - CharactersOf(*word).back().rect.right >= CellGap * xHeight;
         CCharacters& characters = CharactersOf(*word);
-        if (characters.size() == 1 && IsAmong(characters[0].character, u"I|") && FollowsFraction(words, word))
+        if (IsLitreOfFraction(words, word))
             characters[0].character = u'l';
         ++wordsInCell;
         if (endsCell && std::exchange(wordsInCell, 0) <= MostWords)
@@ -218,14 +224,17 @@ void TellMinusSigns(CWords& words)
     }
 }
 
-// The library takes the letters of "2.º" and "D.ª" for a degree sign and a raised a, and may leave the point out.
+// The library takes the letters of "2.º" and "D.ª" for a degree sign and a raised a, and may leave the point out, which
+// Italian does not set.
 void TellOrdinals(CWords& words, int xHeight)
 {
     constexpr double GapWithPoint = 0.45; // in heights of the small letters
-    const auto isIberian = [](const CRecognizerTextWord& word) {
-        return word.Best().languageName == u"Spanish" || word.Best().languageName == u"Portuguese";
+    const auto isIn = [&](std::u16string_view language) {
+        return std::ranges::any_of(
+            words, [=](const CRecognizerTextWord& word) { return word.Best().languageName == language; });
     };
-    if (std::ranges::none_of(words, isIberian))
+    const bool setsPoint = isIn(u"Spanish") || isIn(u"Portuguese");
+    if (!setsPoint && !isIn(u"Italian"))
         return;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
@@ -239,7 +248,8 @@ void TellOrdinals(CWords& words, int xHeight)
             if (sign.character == u'a' && isRaised) {
                 sign.character = u'ª';
                 sign.flags.Set(CharacterFlag::Superscript, false);
-            } else if (sign.character == u'°' && IsDigit(left) && GapBetween(left, sign) >= GapWithPoint * xHeight) {
+            } else if (setsPoint && sign.character == u'°' && IsDigit(left)
+                       && GapBetween(left, sign) >= GapWithPoint * xHeight) {
                 sign.character = u'º';
                 CTextCharacter point = left;
                 point.character = u'.';

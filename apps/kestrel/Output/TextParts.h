@@ -31,11 +31,6 @@ inline bool IsFigure(char16_t character)
     return character >= u'0' && character <= u'9';
 }
 
-inline bool IsCurrencySign(char16_t character)
-{
-    return u_charType(character) == U_CURRENCY_SYMBOL;
-}
-
 // The figure that a letter passes for; any other character stays as it is.
 inline char16_t ToFigure(char16_t character)
 {

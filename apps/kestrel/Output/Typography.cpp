@@ -39,7 +39,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);
     TellFigures(words, xHeight);
-    RestoreBrackets(words, xHeight);
+    RestoreEmptyBrackets(words, xHeight);
     SettleSharedLetters(line);
     SettleLetterCases(words, xHeight);
     SettleWordSpaces(words, xHeight);

@@ -16,6 +16,11 @@ bool IsQuote(const CTextCharacter& mark)
     return mark.character == u'"' || mark.character == u'\'';
 }
 
+bool IsOperator(const CTextCharacter& sign)
+{
+    return IsAmong(sign.character, u"=+<>");
+}
+
 // The white before a word; much where there is no word on one side.
 int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
 {
@@ -49,17 +54,19 @@ bool BeginsSentence(const CRecognizerTextWord& word)
            && u_isupper(word.Best().characters.front().character);
 }
 
-// The library draws numbers together across a comma, as in "May 1, 1845", and a quotation mark to the word before it.
-// In "first. The" the arm of the T lies over the space.
+// The library draws formulas together, as in "x = 1", numbers across a comma, as in "May 1, 1845", and a quotation mark
+// to the word before it. In "first. The" the arm of the T lies over the space.
 void RestoreSpaces(CWords& words, int xHeight)
 {
     constexpr double NarrowestSpaceAfterStop = 0.25;
     for (auto word = std::next(words.begin()); word != words.end(); ++word) {
         const CCharacters& left = CharactersOf(*std::prev(word));
         const CCharacters& right = CharactersOf(*word);
+        const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
+        if ((IsOperator(left.back()) || IsOperator(right.front())) && gap >= NarrowestSpace)
+            SetSpaceAfter(*std::prev(word), true);
         if (left.size() < 2 || right.size() < 2)
             continue;
-        const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
         const bool isApart = IsAmong(left.back().character, u",;") || right.front().character == u'"';
         const bool isClause = IsAmong(left.back().character, u",;") && IsEuropeanLetter(right.front());
         if ((isApart && gap >= (isClause ? NarrowestSpaceAfterMark : NarrowestSpace))
@@ -107,13 +114,15 @@ size_t FindGluedCapital(const CCharacters& characters, int xHeight, double narro
 // Between two figures, or beside a 1, there may be as much white within a word.
 bool MayBePartedFrom(const CTextCharacter& left, const CTextCharacter& right)
 {
+    if (IsOperator(left) || IsOperator(right))
+        return true;
     const auto isWide = [](const CTextCharacter& sign) {
         return IsEuropeanLetter(sign) || (IsDigit(sign) && sign.character != u'1');
     };
     return isWide(left) && isWide(right) && !(IsDigit(left) && IsDigit(right));
 }
 
-// The same for any letter or figure where no dictionary knows the word, as in "ettför" and "420gsugar".
+// The same for any letter or figure where no dictionary knows the word, as in "ettför", "420gsugar" and "x=1".
 size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
 {
     const CCharacters& characters = word.Best().characters;
@@ -126,20 +135,6 @@ size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
         if (MayBePartedFrom(characters[index - 1], characters[index])
             && GapBetween(characters[index - 1], characters[index]) >= narrowestSpace)
             return index;
-    return 0;
-}
-
-// As in "98, 251", where the comma stands close to the first number. A 1 has white before it anyway.
-size_t FindGluedNumber(const CCharacters& characters, int xHeight)
-{
-    constexpr double NarrowestSpaceBeforeNumber = 0.4;
-    for (size_t index = 2; index < characters.size(); ++index) {
-        const CTextCharacter &left = characters[index - 2], &mark = characters[index - 1], &right = characters[index];
-        const int gap = GapBetween(mark, right);
-        if (IsAmong(mark.character, u",;") && IsDigit(left) && IsDigit(right) && right.character != u'1'
-            && gap >= NarrowestSpaceBeforeNumber * xHeight && gap > 2 * GapBetween(left, mark))
-            return index;
-    }
     return 0;
 }
 
@@ -194,28 +189,18 @@ bool IsAmount(std::u16string_view whole, std::u16string_view cents)
     return IsNumberWithPoint(whole) && cents.size() == 2 && std::ranges::all_of(cents, IsFigure);
 }
 
-// As in "NT$20, 300", but not in "Paper A4, 300 sheets".
-bool AreThousands(std::u16string_view left, std::u16string_view right)
+// As in "NT$510", where the library begins a word with the sign.
+bool IsCurrencyOfCountry(std::u16string_view country, std::u16string_view amount)
 {
-    if (left.back() != u',')
-        return false;
-    left.remove_suffix(1);
-    const auto sign = std::ranges::find_if_not(left.rbegin(), left.rend(), IsFigure);
-    const auto figures = sign - left.rbegin();
-    return figures > 0 && figures <= 3 && (sign == left.rend() || !u_isalpha(*sign))
-           && std::ranges::find_if_not(right, IsFigure) - right.begin() == 3;
-}
-
-// In monospaced print, a comma has as much white before it as behind. So the page numbers "98, 251" stay apart.
-bool IsCommaInMiddle(CWords::const_iterator word)
-{
-    const CCharacters& characters = word->Best().characters;
-    return 2 * GapAfter(word) < 3 * GapBetween(*std::prev(characters.end(), 2), characters.back());
+    return country.size() <= 2 && amount.front() == u'$'
+           && std::ranges::all_of(
+               country, [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; });
 }
 
 // Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
-void CloseUpPoints(CWords& words)
+void CloseUpPoints(CWords& words, int xHeight)
 {
+    constexpr double WidestJoint = 0.35; // in heights of the small letters
     const double widest = FindWidestGap(words);
     // Those of a list, as in "1. 25   2. 40".
     const bool hasItems = IsNumberWithPoint(words.front().Best().Text());
@@ -227,9 +212,8 @@ void CloseUpPoints(CWords& words)
             continue;
         const bool goesOn =
             (isInAddress && right.front() >= u'a' && right.front() <= u'z') || (!hasItems && IsAmount(left, right));
-        const bool areThousands =
-            AreThousands(left, right) && (std::ranges::any_of(left, IsCurrencySign) || IsCommaInMiddle(word));
-        if (((left.back() == u'.' && goesOn) || areThousands) && GapAfter(word) < widest)
+        if ((left.back() == u'.' && goesOn && GapAfter(word) < widest)
+            || (IsCurrencyOfCountry(left, right) && GapAfter(word) < WidestJoint * xHeight))
             SetSpaceAfter(*word, false);
         else
             isInAddress = false;
@@ -246,7 +230,6 @@ void PartGluedWords(CWords& words, int xHeight)
     const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
     for (auto word = words.begin(); word != words.end(); ++word) {
         size_t start = FindGluedClause(CharactersOf(*word), xHeight);
-        start = start > 0 ? start : FindGluedNumber(CharactersOf(*word), xHeight);
         start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), xHeight, narrowestSpace);
         start = start > 0 ? start : FindGluedLetter(*word, xHeight);
         if (start > 0)
@@ -258,8 +241,7 @@ void SettleWordSpaces(CWords& words, int xHeight)
 {
     AttachLoneQuotes(words, xHeight);
     RestoreSpaces(words, xHeight);
-    // Takes back the spaces behind the commas and points of a number.
-    CloseUpPoints(words);
+    CloseUpPoints(words, xHeight);
 }
 
 } // namespace Kestrel
