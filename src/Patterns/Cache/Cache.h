@@ -42,6 +42,8 @@ public:
     // The two halves of it, for a cell that is read several times.
     CCacheMatches FindMatches(const CMetricImage& cell, bool isItalic, CacheLearning learning);
     std::optional<int> AddVariants(const CCacheMatches& matches, const CGridSet& allowed, CRecResult& result) const;
+    // A cell farther than this from all patterns is a new shape, which gets a pattern of its own.
+    int GetCreateThreshold() const;
     // Whether the cell would have the same matches now.
     bool IsCurrent(const CCacheMatches& matches, bool isItalic) const { return matches.basis == GetBasis(isItalic); }
 
@@ -110,8 +112,6 @@ private:
     // When the letters of the text vary much, the thresholds are looser.
     bool hasExtendedThresholds_ = false;
 
-    // A cell farther than this from all patterns is worth a pattern of its own.
-    int GetCreateThreshold() const;
     // A pattern as near as this ends the search.
     int GetGoodThreshold() const;
     int CountConfirmations(const CCachePatternLabel& label) const;

@@ -158,19 +158,17 @@ bool COmnifontCharRecognizer::IsTextLayerConfident()
     return found.textLayerQuality >= GoodConfidence;
 }
 
-// Letters that run together resemble one of them, as "1." does a 1. So a learned letter that is not quite the same
-// needs the raster patterns for a witness, or the cell would never be cut.
+// Letters that run together resemble one of them, as "1." does a 1. Where the cache itself takes the cell for a new
+// shape, a learned letter needs the raster patterns for a witness, or the cell would never be cut.
 void COmnifontCharRecognizer::DoubtDistantMatches()
 {
-    // From here on the cache itself takes a cell for a new shape.
-    constexpr int NewShapeDistance = 62;
     constexpr int PoorRasterConfidence = 20;
     constexpr int DoubtfulPercent = 60;
     const auto isTaughtByUser = [this](const CRecVariant& variant) {
         return std::ranges::any_of(request_.cache->GetLabels(variant.cache.patternId), &CCachePatternLabel::isUser);
     };
     for (CRecVariant& variant : result_) {
-        if (!variant.Has(VariantFlag::Cache) || variant.cache.distance <= NewShapeDistance
+        if (!variant.Has(VariantFlag::Cache) || variant.cache.distance <= request_.cache->GetCreateThreshold()
             || variant.raster.confidence >= PoorRasterConfidence || !Raster().HasPatterns(variant.grid)
             || isTaughtByUser(variant))
             continue;
