@@ -10,6 +10,7 @@
 #include <Kestrel/Utf8.h>
 
 #include <fstream>
+#include <map>
 #include <random>
 #include <set>
 
@@ -140,6 +141,14 @@ TEST(Dictionary, SearchFindsWhatBruteForceDoes)
         });
         ASSERT_EQ(Texts(Find(*dictionary, fuzzy)), expected);
     }
+}
+
+TEST(Dictionary, TurnedRoundItHoldsTheWordsAsTheyArePrinted)
+{
+    std::map<std::u16string, int> words;
+    CDictionary(TurnRound(*Compile("שלום\t60\nחיוך😀", "Hebrew")), "list")
+        .ForEachWord([&](std::u16string_view word, int weight) { words.emplace(word, weight); });
+    EXPECT_THAT(words, ElementsAre(std::pair(u"םולש", 60), std::pair(u"😀ךויח", FullWeight)));
 }
 
 TEST(Dictionary, CachedWordsAreForgottenByKind)
