@@ -24,6 +24,11 @@ bool IsAmount(const CLayerLine& line)
                && std::ranges::any_of(line.glyphs, [](const auto& glyph) { return u_isdigit(glyph.character->code); }));
 }
 
+bool IsBullet(const CLayerLine& line)
+{
+    return line.glyphs.size() == 1 && !u_isalnum(line.glyphs.front().character->code);
+}
+
 bool IsLabel(const CLayerLine& line)
 {
     return line.glyphs.back().character->code == u':';
@@ -101,25 +106,20 @@ public:
     }
 
 private:
-    // Whether the part is a label or a number before the line.
+    // Whether the part is a label, a number or a bullet before the line.
     bool MayBegin(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
-        constexpr double MaxGap = 1.2;
-        constexpr double MaxGapOfLevel = 8;
-        constexpr double MaxSlip = 0.05;
-        const bool isLevel = ShiftBetween(part, line) <= MaxSlip * line.fontSize;
-        const bool isNumber = stack.areAmounts && (&part > &line || &part + 1 == &line || stack.lines.size() > 2)
-                              && GapBetween(part, line) <= (isLevel ? MaxGapOfLevel : MaxGap) * line.fontSize
-                              && !IsWithinParagraph(line);
-        return (isNumber || stack.areLabels) && IsInText(line);
+        constexpr double MaxGap = 8;
+        const bool isPaintedNearby = &part > &line || &part + 1 == &line || stack.lines.size() > 2 || IsBullet(part);
+        return stack.areLabels
+               || (stack.areAmounts && isPaintedNearby && GapBetween(part, line) <= MaxGap * line.fontSize
+                   && !IsWithinParagraph(line));
     }
 
     // Whether the part is an amount after the line.
     bool MayEnd(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
-        constexpr double MaxGapOfNote = 1;
-        return &part < &line && (IsInText(line) || GapBetween(part, line) <= MaxGapOfNote * line.fontSize)
-               && (!IsInMargin(part, line) || (stack.areAmounts && stack.lines.size() > 1));
+        return &part < &line && (!IsInMargin(part, line) || (stack.areAmounts && stack.lines.size() > 1));
     }
 
     // What is painted between two lines parts them, such as the number of a clause.
@@ -127,17 +127,6 @@ private:
     {
         const CLayerLine* const before = &line == lines_.data() ? nullptr : &line - 1;
         return before && before->baseLine < line.baseLine && AreOfOneParagraph(*before, line);
-    }
-
-    // Whether it begins at the same column as a line that was painted shortly before or after it.
-    bool IsInText(const CLayerLine& line) const
-    {
-        constexpr double MaxPitch = 4;
-        constexpr double MaxIndent = 0.2;
-        return HasNeighbour(line, [&](const CLayerLine& other) {
-            return std::abs(other.box.left - line.box.left) <= MaxIndent * line.fontSize
-                   && std::abs(other.baseLine - line.baseLine) <= MaxPitch * line.fontSize;
-        });
     }
 
     // Whether the line belongs to a paragraph that ends before the part.
