@@ -241,6 +241,11 @@ TEST_F(Pdf, PartsOfALineThatWerePaintedApartFromItAreJoinedToIt)
                                  + ShowAt(177, 86, "The buyer pays.");
     EXPECT_EQ(Read({ { { time + sections } } }).output,
               "Are you at home? 17:42\n\nGoods are sent by rail.\nOthers go by ship.\n\n6 Costs\nThe buyer pays.\n");
+
+    // The numbers of lines stay out of the text.
+    const std::string numbered =
+        ShowAt(40, 180, Lesson) + ShowAt(40, 166, Lesson) + ShowAt(40, 152, Lesson) + ShowAt(20, 166, "2");
+    EXPECT_EQ(Read({ { { numbered } } }).output, Lesson + std::string("\n") + Lesson + '\n' + Lesson + "\n\n2\n");
 }
 
 TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)

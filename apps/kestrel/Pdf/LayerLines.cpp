@@ -156,12 +156,6 @@ std::vector<CLayerLine> FollowRuns(const CTextLayer& layer)
     return parts;
 }
 
-// One of the two is a note in the margin beside the other.
-bool StandInMargin(std::span<const CLayerLine> lines, const CLayerLine& a, const CLayerLine& b)
-{
-    return !AreClose(a, b, MaxSpace) && EndsAtMargin(lines, a.box.left < b.box.left ? a : b);
-}
-
 // What is drawn from left to right at one level is one line, such as the row of a table.
 std::vector<CLayerLine> JoinCells(std::span<const CLayerLine> parts, std::span<const CRect> rulings, bool isRightToLeft,
                                   std::optional<int> gutter)
@@ -172,7 +166,7 @@ std::vector<CLayerLine> JoinCells(std::span<const CLayerLine> parts, std::span<c
         const bool isCellOfRow = !lines.empty() && GoesOnInRow(lines.back(), part, isRightToLeft, gutter);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
         const bool isOneLine = !lines.empty() && AreLevel(lines.back(), part) && isCellOfRow && !part.endsRow
-                               && !StandInMargin(parts, parts[index - 1], parts[index]);
+                               && !EndsAtMargin(parts, parts[index - 1]);
         if (isOneLine)
             Absorb(lines.back(), part);
         else

@@ -83,11 +83,10 @@ public:
     // The line that the part belongs to; null if it stands alone.
     CLayerLine* Find(const CLayerLine& part, const CStack& stack) const
     {
-        constexpr double MaxShift = 0.12;
-        constexpr double MaxShiftOfNumber = 0.3;
+        constexpr double MaxShift = 0.3;
         CLayerLine* left = nullptr;
         CLayerLine* right = nullptr;
-        const int reach = static_cast<int>((stack.areAmounts ? MaxShiftOfNumber : MaxShift) * part.fontSize);
+        const int reach = static_cast<int>(MaxShift * part.fontSize);
         const auto end = byBaseLine_.upper_bound(part.baseLine + reach);
         for (auto near = byBaseLine_.lower_bound(part.baseLine - reach); near != end; ++near) {
             CLayerLine* const line = near->second;
@@ -119,7 +118,7 @@ private:
     // Whether the part is an amount after the line.
     bool MayEnd(const CLayerLine& line, const CLayerLine& part, const CStack& stack) const
     {
-        return &part < &line && (!IsInMargin(part, line) || (stack.areAmounts && stack.lines.size() > 1));
+        return &part < &line && (stack.lines.size() > 1 || !IsWithinParagraph(line));
     }
 
     // What is painted between two lines parts them, such as the number of a clause.
@@ -127,25 +126,6 @@ private:
     {
         const CLayerLine* const before = &line == lines_.data() ? nullptr : &line - 1;
         return before && before->baseLine < line.baseLine && AreOfOneParagraph(*before, line);
-    }
-
-    // Whether the line belongs to a paragraph that ends before the part.
-    bool IsInMargin(const CLayerLine& part, const CLayerLine& line) const
-    {
-        const bool runsUnder = HasNeighbour(
-            line, [&](const CLayerLine& other) { return AreStacked(line, other) && other.box.right > part.box.left; });
-        return !runsUnder
-               && HasNeighbour(line, [&](const CLayerLine& other) { return AreOfOneParagraph(line, other); });
-    }
-
-    template <typename Test>
-    bool HasNeighbour(const CLayerLine& line, Test test) const
-    {
-        constexpr size_t Reach = 2;
-        const size_t place = &line - lines_.data();
-        const size_t first = place - std::min(place, Reach);
-        const auto near = lines_.subspan(first, std::min(lines_.size(), place + Reach + 1) - first);
-        return std::ranges::any_of(near, [&](const CLayerLine& other) { return &other != &line && test(other); });
     }
 
     std::span<CLayerLine> lines_;
