@@ -93,6 +93,15 @@ TEST(FigureSpaces, AreJudgedByTheRoomOfAOne)
     EXPECT_EQ(block.text.Text(), u"11\n120\n120\n20 1 30\n31 july\n");
 }
 
+TEST(FigureSpaces, WhiteAsWideAsASpaceIsOneBetweenOnesToo)
+{
+    CPageBlock block = MonospacedText({ u"then add 1 1/2 cups of 1|1" });
+    SetSpaceAfter(*std::next(block.text.lines.front().words.begin(), 2), false);
+    SetSpaceAfter(*std::prev(block.text.lines.front().words.end(), 2), false);
+    SettleFigureSpaces({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"then add 1 1/2 cups of 11\n");
+}
+
 TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
 {
     CPageBlock block = MonospacedText({ u"4.296 or 96" });

@@ -75,6 +75,12 @@ TEST(Typography, AQuotationEndsWithTheMarkOfItsLanguage)
     EXPECT_EQ(block.text.Text(), u"„Nie”\n");
 }
 
+TEST(Typography, TheRussianNumberSignMayStandAloneOnItsLine)
+{
+    EXPECT_EQ(Refine({ u"Договор", u"N° 11" }), u"Договор\n№ 11\n");
+    EXPECT_EQ(Refine({ u"Contrat", u"N° 11" }), u"Contrat\nN° 11\n");
+}
+
 TEST(Typography, SpainWritesItsOrdinalsWithAPoint)
 {
     CPageBlock block = Block({ u"35 2° D.a" });

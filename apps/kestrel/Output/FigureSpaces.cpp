@@ -113,12 +113,17 @@ bool IsAlphanumericOr(const CTextCharacter& character, std::u16string_view signs
 }
 
 // The usual white between the words of a line, without that between the cells of a table; none for a line of one word.
+// Other scripts have spaces of their own.
 double MeasureSpaces(const CRecognizerTextLine& line)
 {
+    const auto isEuropean = [](const CTextCharacter& sign) { return IsDigit(sign) || IsEuropeanLetter(sign); };
     std::vector<double> gaps;
     for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
-        const double gap = MeasureGap(word->Best().characters.back(), std::next(word)->Best().characters.front());
-        if (!word->Best().flags.Has(TextWordFlag::Continued) && gap < WidestSpace)
+        const CTextCharacter& left = word->Best().characters.back();
+        const CTextCharacter& right = std::next(word)->Best().characters.front();
+        const double gap = MeasureGap(left, right);
+        if (!word->Best().flags.Has(TextWordFlag::Continued) && gap < WidestSpace && isEuropean(left)
+            && isEuropean(right))
             gaps.push_back(gap);
     }
     return gaps.empty() ? 0 : Median(gaps);
@@ -136,6 +141,19 @@ bool IsKnownWord(const CRecognizerTextWord& word)
 double MeasureSpace(const CTextCharacter& left, const CTextCharacter& right, const COneMargins& margins)
 {
     return MeasureGap(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
+}
+
+// Two ones have much white between them anyway, so the library closes up "1 1/2", which has more than a usual space.
+void PartNumbers(CRecognizerTextLine& line)
+{
+    constexpr double LeastSpace = 1.3; // in usual ones
+    const double usualSpace = MeasureSpaces(line);
+    for (auto word = line.words.begin(); usualSpace > 0 && std::next(word) != line.words.end(); ++word) {
+        const CTextCharacter& left = word->Best().characters.back();
+        const CTextCharacter& right = std::next(word)->Best().characters.front();
+        if (IsDigit(left) && IsDigit(right) && MeasureGap(left, right) >= LeastSpace * usualSpace)
+            SetSpaceAfter(*word, true);
+    }
 }
 
 void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
@@ -164,14 +182,16 @@ void SettleFigureSpaces(std::span<CPageBlock> blocks)
     for (CPageBlock& block : blocks)
         std::ranges::transform(block.text.lines, std::back_inserter(lines), ListCharacters);
     const std::optional<COneMargins> margins = MeasureOnes(lines);
-    if (!margins)
-        return;
     for (CPageBlock& block : blocks) {
         if (block.flags.Has(BlockFlag::Vertical))
             continue;
-        for (CRecognizerTextLine& line : block.text.lines)
-            if (!line.words.empty())
+        for (CRecognizerTextLine& line : block.text.lines) {
+            if (line.words.empty())
+                continue;
+            if (margins)
                 SettleSpaces(line, *margins);
+            PartNumbers(line);
+        }
     }
 }
 

@@ -261,9 +261,8 @@ void TellOrdinals(CWords& words, int xHeight)
 }
 
 // Signs that the library knows only as a likeness of others.
-void TellRaisedSigns(CWords& words)
+void TellRaisedSigns(CWords& words, bool isCyrillic)
 {
-    const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         for (size_t index = 1; index < characters.size(); ++index) {
@@ -364,8 +363,6 @@ void JoinPercentSigns(CWords& words)
     }
 }
 
-} // namespace
-
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
 {
     std::vector<double> widths;
@@ -401,17 +398,27 @@ double MeasureCommas(std::span<CPageBlock> blocks)
     return std::max(std::lerp(stop, comma, ShareOfTail), LeastDepth);
 }
 
-void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, double leastCommaDepth)
+} // namespace
+
+CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
 {
-    TellCommas(words, xHeight, leastCommaDepth);
-    if (fullStop)
-        TellMiddleDots(words, xHeight, *fullStop);
+    const auto isCyrillic = [](const CRecognizerTextLine& line) { return HasCyrillic(line.words); };
+    return { MeasureFullStops(blocks), MeasureCommas(blocks), std::ranges::any_of(blocks, [&](const CPageBlock& block) {
+                 return std::ranges::any_of(block.text.lines, isCyrillic);
+             }) };
+}
+
+void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
+{
+    TellCommas(words, xHeight, page.leastCommaDepth);
+    if (page.fullStop)
+        TellMiddleDots(words, xHeight, *page.fullStop);
     TellLoneColons(words, xHeight);
     TellTimesSigns(words, xHeight);
     JoinPercentSigns(words);
     TellMinusSigns(words);
     TellOrdinals(words, xHeight);
-    TellRaisedSigns(words);
+    TellRaisedSigns(words, page.isCyrillic);
     TellPowers(words);
     TellLitres(words, xHeight);
 }

@@ -10,13 +10,16 @@
 
 namespace Kestrel {
 
-// The width of the page's full stops, in heights of the small letters.
-std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks);
+// What a page tells about its signs. Lengths are in heights of the small letters.
+struct CSignMeasures {
+    std::optional<double> fullStop; // its width
+    double leastCommaDepth = 0;     // how far below the base line a mark must reach to be a comma
+    bool isCyrillic = false;
+};
 
-// How far below the base line a mark must reach to be a comma, in heights of the small letters.
-double MeasureCommas(std::span<CPageBlock> blocks);
+CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
 
 // Restores · × − № º ² ³, the l of litres and the commas of small print.
-void TellSigns(CWords& words, int xHeight, std::optional<double> fullStop, double leastCommaDepth);
+void TellSigns(CWords& words, int xHeight, const CSignMeasures& page);
 
 } // namespace Kestrel

@@ -16,16 +16,12 @@
 #include "Output/TextParts.h"
 #include "Output/WordSpaces.h"
 
-#include <optional>
-
 namespace Kestrel {
 namespace {
 
-// What a page tells about its marks, in heights of the small letters.
 struct CPageMeasures {
     CHyphens hyphens;
-    std::optional<double> fullStop;
-    double leastCommaDepth;
+    CSignMeasures signs;
 };
 
 // The order matters: a minus sign is told from the dashes, and a space by the signs and letters beside it.
@@ -34,7 +30,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     CWords& words = line.words;
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphens);
-    TellSigns(words, xHeight, page.fullStop, page.leastCommaDepth);
+    TellSigns(words, xHeight, page.signs);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);
@@ -72,7 +68,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
     TellLeadingLetters(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const CPageMeasures page{ MeasureHyphens(blocks), MeasureFullStops(blocks), MeasureCommas(blocks) };
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureSigns(blocks) };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
     CloseLowQuotes(blocks);
