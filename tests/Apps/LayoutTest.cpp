@@ -135,6 +135,17 @@ TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
                        Print(Paragraph, { 100, 300 }), Print(Paragraph, { 900, 317 }), Print(U"214", { 830, 1100 }) }));
 }
 
+TEST_F(Layout, ReadsNoColumnOnPastTheHeadlineOfTheNextArticles)
+{
+    page = Own(pixCreate(1900, 2000, 1));
+    const auto printColumns = [&](int top) {
+        return Join({ Print(Paragraph, { 100, top }), Print(Paragraph, { 900, top + 17 }) });
+    };
+    const auto above = printColumns(100);
+    const auto headline = Print(U"The old mill burns", { 100, 770 }, { .pointSize = 24 });
+    ExpectLines(page, Join({ above, headline, printColumns(930) }));
+}
+
 TEST_F(Layout, ReadsColumnsWhoseWordsLieFarApart)
 {
     constexpr std::u32string_view Justified =

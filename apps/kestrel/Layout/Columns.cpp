@@ -3,9 +3,11 @@
 #include "Layout/Gutters.h"
 #include "Layout/Insets.h"
 #include "Layout/Median.h"
+#include "Layout/TextChains.h"
 
 #include <array>
 #include <deque>
+#include <numeric>
 
 namespace Kestrel {
 
@@ -47,6 +49,16 @@ std::vector<bool> FindInsetsOnTheLeft(const CChainList& chains, int letterSize)
                 isInset[index] = isInset[index] || isBeside(chains[index]);
     }
     return isInset;
+}
+
+// The words on the two sides of a gutter.
+std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter)
+{
+    std::array<CChainList, 2> sides;
+    for (const CChain* chain : chains)
+        if (chain->Count() > 1 && MiddleRow(*chain) >= gutter.top && MiddleRow(*chain) < gutter.bottom)
+            sides[chain->box.left < gutter.x ? 0 : 1].push_back(chain);
+    return sides;
 }
 
 // A column, and after it what is set into its sides.
@@ -100,27 +112,72 @@ std::deque<CGutter> FollowLongestGutter(std::span<const CGutter> gutters, const 
     return course;
 }
 
+// Whether nothing stands beside it, so that no column runs on there.
+bool StandsAlone(const CChain& headline, const CChainList& text, std::span<const CRect> pictures, int letterSize)
+{
+    // The white between two paragraphs is not as high.
+    const int margin = 3 * letterSize / 2;
+    const auto isBeside = [&](const CRect& box) {
+        return Overlap(box.top, box.bottom, headline.bodyTop, headline.bodyBottom) > -margin
+               && Overlap(box.left, box.right, headline.box.left, headline.box.right) <= 0;
+    };
+    return std::ranges::none_of(pictures, isBeside) && std::ranges::none_of(text, [&](const CChain* chain) {
+               return isBeside({ chain->box.left, chain->bodyTop, chain->box.right, chain->bodyBottom });
+           });
+}
+
+// Newspapers set their articles in rows, each with a headline over some of its columns.
+void EndAtHeadline(std::deque<CGutter>& course, const CChainList& chains, std::span<const CRect> pictures,
+                   int letterSize)
+{
+    CChainList text;
+    std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
+    if (text.empty())
+        return;
+    const int usualHeight = Median(text, &CChain::BodyHeight);
+    bool hasText = false;
+    for (const CChain* chain : text) {
+        if (MiddleRow(*chain) < course.front().top)
+            continue;
+        if (2 * chain->BodyHeight() < 3 * usualHeight || !StandsAlone(*chain, text, pictures, letterSize)) {
+            hasText = true;
+        } else if (!hasText) {
+            course.front().top = chain->box.bottom;
+        } else {
+            while (course.size() > 1 && course.back().top >= chain->box.top)
+                course.pop_back();
+            course.back().bottom = std::min(course.back().bottom, chain->box.top);
+            return;
+        }
+    }
+}
+
 // A running head or foot whose words happen to leave the gutter free still belongs to no column.
 void ExcludeRunningHeadAndFoot(CGutter& first, CGutter& last, const CChainList& chains, int letterSize)
 {
     std::vector<int> rows;
-    for (const CChain* chain : chains)
-        if (!IsRule(*chain) && (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize))
-            rows.push_back(MiddleRow(*chain));
-    const auto isSetOff = [&](size_t row) { return rows.size() > 2 && rows[row + 1] - rows[row] > 4 * letterSize; };
-    if (first.top < rows.front() && isSetOff(0))
+    for (const CChain* chain : chains) {
+        if (IsRule(*chain))
+            continue;
+        const bool isOfRow = !rows.empty() && MiddleRow(*chain) <= rows.back() + letterSize;
+        (isOfRow ? rows.back() : rows.emplace_back()) = MiddleRow(*chain);
+    }
+    if (rows.size() < 3)
+        return;
+    std::vector<int> pitches(rows.size());
+    std::adjacent_difference(rows.begin(), rows.end(), pitches.begin());
+    const int usual = Median(std::span(pitches).subspan(1));
+    const auto isSetOff = [&](size_t row) { return 2 * pitches[row] > std::max(8 * letterSize, 3 * usual); };
+    if (first.top < rows.front() && isSetOff(1))
         first.top = rows.front() + 2 * letterSize;
-    if (last.bottom > rows.back() && isSetOff(rows.size() - 2))
+    if (last.bottom > rows.back() && isSetOff(rows.size() - 1))
         last.bottom = rows.back() - 2 * letterSize;
 }
 
 // Notes in smaller print, set off at the foot of the page, follow both columns even if they are as narrow as one.
 void ExcludeNotes(CGutter& last, const CChainList& chains, int letterSize)
 {
-    std::array<CChainList, 2> sides;
-    for (const CChain* chain : chains)
-        if (!IsRule(*chain) && chain->Count() > 1 && MiddleRow(*chain) >= last.top && MiddleRow(*chain) < last.bottom)
-            sides[chain->box.left < last.x ? 0 : 1].push_back(chain);
+    const std::array<CChainList, 2> sides = GetSides(chains, last);
     if (sides[0].empty() || sides[1].empty())
         return;
     const auto [shorter, longer] =
@@ -157,6 +214,7 @@ void Divide(const CChainList& chains, std::span<const CRect> pictures, int lette
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
+    EndAtHeadline(course, chains, pictures, letterSize);
     ExcludeRunningHeadAndFoot(course.front(), course.back(), chains, letterSize);
     ExcludeNotes(course.back(), chains, letterSize);
     std::array<CChainList, 5> parts;
