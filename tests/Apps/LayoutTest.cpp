@@ -268,6 +268,15 @@ TEST_F(Layout, ReadsACaptionAfterTheTextThatMakesWayForIt)
     ExpectLines(page, Join({ text, caption }));
 }
 
+TEST_F(Layout, ReadsTheNotesInTheMarginAfterTheText)
+{
+    const auto text = Print(Paragraph, { 100, 100 });
+    std::vector<CRenderedLine> notes;
+    for (const auto& [row, note] : { std::pair(0, U"Of the harbour."), { 3, U"The old light." }, { 6, U"An inn." } })
+        notes = Join({ notes, Print(note, { 860, text[row].box.top }, { .pointSize = 8 }) });
+    ExpectLines(page, Join({ text, notes }));
+}
+
 TEST_F(Layout, ReadsATableRowByRow)
 {
     std::vector<CRenderedLine> rows =

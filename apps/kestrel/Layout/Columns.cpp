@@ -61,6 +61,21 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
     return sides;
 }
 
+// Notes in the right margin are set smaller than the text, and have fewer lines.
+CChainList FindNotesOnTheRight(const CChainList& chains, int letterSize)
+{
+    CChainList found;
+    for (const CGutter& channel : FindChannels(chains, letterSize)) {
+        const auto [text, notes] = GetSides(chains, channel);
+        const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
+        const auto longLines = std::ranges::count_if(text, isLong);
+        if (!notes.empty() && longLines >= std::max(MinRowsBesideInset, 2 * int(notes.size()))
+            && 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight))
+            found.insert(found.end(), notes.begin(), notes.end());
+    }
+    return found;
+}
+
 // A column, and after it what is set into its sides.
 void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
 {
@@ -70,11 +85,13 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
         mirrored.push_back(&reflections.emplace_back(Mirrored(*chain)));
     const std::vector<bool> isOnLeft = FindInsetsOnTheLeft(chains, letterSize);
     const std::vector<bool> isOnRight = FindInsetsOnTheLeft(mirrored, letterSize);
+    const CChainList notes = FindNotesOnTheRight(chains, letterSize);
 
     enum Part { Column, LeftInsets, RightInsets };
     std::array<CBlobList, 3> parts;
     for (size_t index = 0; index < chains.size(); ++index) {
-        CBlobList& letters = parts[isOnLeft[index] ? LeftInsets : isOnRight[index] ? RightInsets : Column];
+        const bool isNote = std::ranges::find(notes, chains[index]) != notes.end();
+        CBlobList& letters = parts[isOnLeft[index] ? LeftInsets : isOnRight[index] || isNote ? RightInsets : Column];
         letters.insert(letters.end(), chains[index]->letters.begin(), chains[index]->letters.end());
     }
     for (CBlobList& letters : parts)
