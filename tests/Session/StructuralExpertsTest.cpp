@@ -59,6 +59,18 @@ TEST(StructuralExperts, TheFirstLevelSettlesAFirstLetter)
     EXPECT_GT(CountRightWords(page, ""), CountRightWords(page, "", ProcessingFlag::NoStructuralPatterns));
 }
 
+// A 1 and a J resemble the halves of a U, and the bars of a bold numeral those of an H.
+TEST(StructuralExperts, TheFirstLevelKeepsTwoStrokesApart)
+{
+    const auto read = [](const char* font, float pointSize, std::u32string_view line) {
+        const CDegradation scan{ .blur = 0.6F };
+        return CRenderedPage(RenderText(CTypeface(font), line, { .pointSize = pointSize }, scan)).Read();
+    };
+    EXPECT_EQ(read("LiberationSans-Regular.ttf", 8, U"01 Jun          Balance brought forward              1,204.18"),
+              "01 Jun Balance brought forward 1,204.18\n");
+    EXPECT_EQ(read("DejaVuSans-Bold.ttf", 12, U"Henry III and Louis II"), "Henry III and Louis II\n");
+}
+
 TEST(StructuralExperts, EachTurnsWrongWordsIntoRightOnes)
 {
     const char* const names = "Arnside Karnak Bernal Dornoch Hamlyn Marclay Tarvvin Camden corner";
