@@ -284,6 +284,18 @@ TEST_F(Pdf, ColumnsThatWerePaintedLineByLineAreReadOneAfterTheOther)
         rightColumn += right + '\n';
     }
     EXPECT_EQ(Read({ { { page } } }).output, leftColumn + '\n' + rightColumn);
+
+    // The lines of two columns may be level, as the rows of a table are.
+    const auto weave = [&](const std::string& text) {
+        std::string rows;
+        for (int y = 180; y > 90; y -= 9)
+            rows += ShowAt(10, y, left, "/Plain 7 Tf") + ShowAt(155, y, text, "/Plain 7 Tf");
+        return rows;
+    };
+    EXPECT_THAT(Read({ { { weave("and a bus goes there every hour") } } }).output,
+                testing::StartsWith(left + '\n' + left + '\n'));
+    EXPECT_THAT(Read({ { { weave("Take the bus to the harbour") } } }).output,
+                testing::StartsWith(left + " Take the bus to the harbour\n"));
 }
 
 TEST_F(Pdf, ColumnsThatNearlyTouchStayApart)

@@ -248,12 +248,8 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     const std::vector<CRect> bars = FindBars(rulings, layer.paths);
     std::vector<CLayerLine> parts = FollowRuns(layer);
     JoinFractions(parts, bars);
-    const bool isRightToLeft = RunsRightToLeft(layer);
-    std::vector<CLayerLine> lines = JoinCells(parts, rulings, isRightToLeft, std::nullopt);
-    // Woven columns show only in the order of painting, and must be known before their lines are joined.
-    const std::optional<int> gutter = FindWovenColumns(lines);
-    if (gutter)
-        lines = JoinCells(parts, rulings, isRightToLeft, gutter);
+    const std::optional<int> gutter = FindWovenColumns(parts);
+    std::vector<CLayerLine> lines = JoinCells(parts, rulings, RunsRightToLeft(layer), gutter);
     JoinParts(lines, rulings);
     JoinStrayParts(lines);
     for (CLayerLine& line : lines) {

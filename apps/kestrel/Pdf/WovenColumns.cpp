@@ -2,27 +2,41 @@
 
 #include <algorithm>
 #include <climits>
+#include <unicode/uchar.h>
 
 namespace Kestrel {
 
+namespace {
+
+// A cell of a table mostly begins with a capital or a figure, a line of a text does not.
+bool MayBeCell(const CLayerLine& line)
+{
+    const char16_t first = line.glyphs.front().character->code;
+    return u_isupper(first) || u_isdigit(first);
+}
+
+} // namespace
+
 std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
 {
-    constexpr int MinPairs = 8;
+    constexpr int MinExcess = 8;
+    constexpr double MaxShiftOfCell = 0.2;
     int gutterLeft = 0;
     int gutterRight = INT_MAX;
-    int pairCount = 0;
+    int excessOfTexts = 0;
     for (size_t index = 1; index < lines.size(); ++index) {
         const CLayerLine& left = lines[index - 1];
         const CLayerLine& right = lines[index];
         if (!left.IsRunningText() || !right.IsRunningText() || left.box.right >= right.box.left
             || ShiftBetween(left, right) > std::min(left.fontSize, right.fontSize))
             continue;
-        ++pairCount;
+        const bool areLevel = ShiftBetween(left, right) <= MaxShiftOfCell * right.fontSize;
+        excessOfTexts += areLevel && MayBeCell(right) ? -1 : 1;
         gutterLeft = std::max(gutterLeft, left.box.right);
         gutterRight = std::min(gutterRight, right.box.left);
     }
-    return pairCount >= MinPairs && gutterLeft < gutterRight ? std::optional((gutterLeft + gutterRight) / 2)
-                                                             : std::nullopt;
+    return excessOfTexts >= MinExcess && gutterLeft < gutterRight ? std::optional((gutterLeft + gutterRight) / 2)
+                                                                  : std::nullopt;
 }
 
 void PartColumns(std::span<CLayerLine> lines, int gutter)
