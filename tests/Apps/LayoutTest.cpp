@@ -771,6 +771,29 @@ TEST_F(Layout, TakesNoHolesOfBoldLettersForThePrintOfABadge)
     EXPECT_TRUE(isSame);
 }
 
+TEST_F(Layout, TakesNoIdeographWithAFrameForABadge)
+{
+    const auto frame = [&](const CRect& outside, int stroke) {
+        Fill(outside);
+        const CRect inside = outside.Inflated(-stroke, -stroke);
+        pixRasterop(page.get(), inside.left, inside.top, inside.Width(), inside.Height(), PIX_CLR, nullptr, 0, 0);
+    };
+    for (int place = 0; place < 60; ++place) {
+        const int left = 100 + 70 * (place % 12), top = 100 + 70 * (place / 12);
+        if (place % 5 == 0) {
+            frame({ left, top, left + 56, top + 60 }, 12);
+            frame({ left + 18, top + 20, left + 38, top + 40 }, 5);
+        } else {
+            frame({ left, top, left + 56, top + 26 }, 5);
+            frame({ left, top + 33, left + 56, top + 60 }, 5);
+        }
+    }
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 250, 20));
+    l_int32 isSame = 0;
+    pixEqual(gray.get(), FlattenPanels(gray).get(), &isSame);
+    EXPECT_TRUE(isSame);
+}
+
 TEST_F(Layout, FindsWhiteTextBesideAPhotoOnBlack)
 {
     const auto lines = Join({ Print(Paragraph, { 300, 100 }), Print(Paragraph, { 300, 700 }) });

@@ -129,6 +129,19 @@ CPix FindPanelArea(const CBlob& piece, const CPix& dark)
     return CountInk(panel) > MinPanelFill * piece.Width() * MeasureLevelHeight(piece) ? panel : nullptr;
 }
 
+// The height that hardly a letter exceeds. Most ideographs fall apart into lower pieces, but some enclose white as a
+// badge does.
+int MeasureHighLetters(std::span<const CBlob> pieces)
+{
+    std::vector<int> heights;
+    for (const CBlob& piece : pieces)
+        if (piece.Height() >= MinLetterHeight)
+            heights.push_back(piece.Height());
+    const auto high = heights.begin() + std::ssize(heights) * 9 / 10;
+    std::ranges::nth_element(heights, high);
+    return heights.empty() ? 0 : *high * 11 / 10;
+}
+
 void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt);
 
 // The print of a panel in black on the page's paper, or nothing if it has no text.
@@ -209,9 +222,14 @@ std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel
     constexpr double MinBadgeHeight = 1.65;
     constexpr double MinBadgeWidth = 0.8; // in heights of the badge
     std::optional<int> letterSize;
+    int highLetter = 0;
     const auto isHigherThanLetters = [&](int height) {
-        letterSize = letterSize ? letterSize : MeasureLetterSize(FindBlobs(bilevel)).value_or(0);
-        return height > MinBadgeHeight * *letterSize;
+        if (!letterSize) {
+            const std::vector<CBlob> letters = FindBlobs(bilevel);
+            letterSize = MeasureLetterSize(letters).value_or(0);
+            highLetter = MeasureHighLetters(letters);
+        }
+        return height > MinBadgeHeight * *letterSize && height > highLetter;
     };
     const auto isPanel = [&](const CBlob& area) {
         const int height = area.Width() >= 2 * MinLetterHeight ? MeasureLevelHeight(area) : 0;
