@@ -345,6 +345,64 @@ TEST_F(Layout, ReadsATableRowByRowHoweverLongIfItIsRuled)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, ReadsAListOfMessagesRowByRowAndTheMenuBesideItByItself)
+{
+    std::vector<CRenderedLine> menu;
+    for (const std::u32string_view folder : { U"Inbox 14", U"Starred", U"Sent", U"Drafts 2", U"Spam", U"Bin" })
+        menu.push_back(Print(folder, { 60, 120 + 83 * int(menu.size()) }).front());
+    std::vector<CRenderedLine> messages;
+    const auto add = [&](std::u32string_view sender, std::u32string_view subject, std::u32string_view time) {
+        const int top = 100 + 100 * int(messages.size());
+        messages.push_back(Print(sender, { 400, top }).front());
+        messages.back().box |= Print(subject, { 800, top }).front().box;
+        messages.back().box |= Print(time, { 1700, top }).front().box;
+    };
+    add(U"Agnes Moreau", U"The roof of the boat house is to be mended", U"1042");
+    add(U"Library", U"Your books are due on Friday", U"0915");
+    add(U"Tom Finch", U"Bring the cake if I can bring the tea", U"3 July");
+    add(U"Northern Bank", U"Your bill for June is here to be read", U"2 July");
+    add(U"Oskar Nyman", U"Boats for hire", U"1 July");
+    ExpectLines(page, Join({ menu, messages }));
+}
+
+TEST_F(Layout, ReadsALongTableRowByRowButAnIndexColumnByColumn)
+{
+    const auto printColumn = [&](std::initializer_list<std::u32string_view> texts, int left) {
+        std::vector<CRenderedLine> lines;
+        while (lines.size() < 15)
+            for (const std::u32string_view text : texts)
+                lines.push_back(Print(text, { left, 100 + 60 * int(lines.size()) }).front());
+        return lines;
+    };
+    std::vector<CRenderedLine> rows =
+        printColumn({ U"Leaves fall early", U"The pump was voted cheaper than last year", U"Stairs for tenants" }, 100);
+    for (const auto& cells : { printColumn({ U"Harriet Cole", U"Ines Duarte", U"Peter Lindqvist" }, 1000),
+                               printColumn({ U"12 May", U"4 July", U"24 March" }, 1400) })
+        for (size_t row = 0; row < rows.size(); ++row)
+            rows[row].box |= cells[row].box;
+    ExpectLines(page, rows);
+
+    pixClearAll(page.get());
+    const std::initializer_list<std::u32string_view> entries = { U"anchor, 12, 214", U"barrel, 7, 31, 96, 118, 204",
+                                                                 U"cargo, 22" };
+    ExpectLines(page, Join({ printColumn(entries, 100), printColumn(entries, 800) }));
+}
+
+TEST_F(Layout, ReadsTheStubOfATicketByItself)
+{
+    std::vector<CRenderedLine> ticket;
+    for (const std::u32string_view line :
+         { U"Boat to the Northern Isles", U"From the old harbour at noon", U"Bring this half on board",
+           U"No dogs upon the upper deck", U"No return after the last boat" })
+        ticket.push_back(Print(line, { 100, 100 + 95 * int(ticket.size()) }).front());
+    std::vector<CRenderedLine> stub;
+    for (const std::u32string_view line : { U"Name", U"Ines Duarte", U"Seat", U"22 C", U"Boat", U"Heron", U"Price" })
+        stub.push_back(Print(line, { 1100, 90 + 64 * int(stub.size()) }).front());
+    const auto terms =
+        Print(U"We tied up below the old light, took our baskets ashore and went slowly up the hill.", { 100, 700 });
+    ExpectLines(page, Join({ ticket, stub, terms }));
+}
+
 TEST_F(Layout, ReadsATimetableRowByRow)
 {
     std::vector<CRenderedLine> rows = Print(U"Quay\nMill\nHill\nInn\nFarm\nLight\nForge", { 100, 100 });

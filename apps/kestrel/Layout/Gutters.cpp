@@ -1,10 +1,12 @@
 #include "Layout/Gutters.h"
 
 #include "Layout/Median.h"
+#include "Layout/TableColumns.h"
 
 #include <functional>
 #include <limits>
 #include <numeric>
+#include <tuple>
 #include <utility>
 
 namespace Kestrel {
@@ -13,28 +15,13 @@ namespace {
 
 // All lengths are in letter sizes.
 constexpr double PlainGutterWidth = 2.5; // too wide to be a chance stack of word spaces
-constexpr int MinLongColumnWidth = 9;
-constexpr int MinSidebarWidth = 7;
-constexpr int MinCellWidth = 5;
+constexpr int MinSidebarWidth = 3;
 
 constexpr int MaxHangingIndent = 8;
 
 constexpr int MinFlushRows = 3;
 // So many flush rows are no chance, however many others make way for a picture.
 constexpr int PlainFlushRows = 8;
-constexpr int LongColumnRows = 14;
-
-// The figures of a timetable stand close enough together to look like running text. The words of a justified line may
-// lie far apart too, but not as far as the columns.
-bool IsBesideCells(const CChainList& chains, const CGutter& gutter, int white, int letterSize)
-{
-    const double cellGap = std::max(MinGutterWidth, 0.75 * white / letterSize);
-    const auto hasCells = [&](bool isRight) {
-        const std::vector<CRowSide> side = MeasureSide(chains, gutter, isRight, letterSize, cellGap);
-        return Median(side, &CRowSide::cellWidth) < MinCellWidth * letterSize;
-    };
-    return hasCells(false) || hasCells(true);
-}
 
 bool HasRunningText(std::span<const CRowSide> side, int letterSize)
 {
@@ -42,27 +29,18 @@ bool HasRunningText(std::span<const CRowSide> side, int letterSize)
     return std::ranges::count_if(side, isLong) >= MinRowsBesideInset;
 }
 
-// Whether the two sides are read one after the other. The narrower they are, and the white between them, the more rows
-// it takes to tell them from a table.
-bool AreColumns(std::span<const CRowSide> left, std::span<const CRowSide> right, int flushRows, int white,
-                int letterSize)
+// The narrower two columns are, and the white between them, the more rows it takes to tell them from chance.
+bool HaveEnoughRows(std::span<const CRowSide> left, std::span<const CRowSide> right, int flushRows, int white,
+                    int letterSize)
 {
     // Indented lines and short headings do not interrupt a column.
     const int rows = std::min({ 4 * flushRows / 3, int(right.size()), int(left.size()) });
     const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
     const bool isPlain = white >= PlainGutterWidth * letterSize;
-    const int minRows = !isPlain ? 7 : width > 3 * MinColumnWidth * letterSize / 2 ? 3 : 5;
-    const int minWidth = (rows >= LongColumnRows ? MinLongColumnWidth : MinColumnWidth) * letterSize;
-    if (rows >= minRows && width >= minWidth)
-        return true;
-    if (width < MinSidebarWidth * letterSize)
-        return false;
-    if (isPlain && AreLabels(left, right, letterSize))
-        return true;
-    // A sidebar, or the entries of an index, which are as narrow as the cells of a table.
-    const bool mayBeNarrow =
-        HasRunningText(left, letterSize) || HasRunningText(right, letterSize) || rows >= LongColumnRows;
-    return mayBeNarrow && rows >= minRows && !AreInStep(left, right, letterSize);
+    return width >= MinSidebarWidth * letterSize
+           && rows >= (!isPlain                                      ? 7
+                       : width > 3 * MinColumnWidth * letterSize / 2 ? 3
+                                                                     : 5);
 }
 
 // The numbers of paragraphs may hang in the margin of their column, so that its other lines begin at an indent. Numbers
@@ -83,8 +61,24 @@ int CountFlushRows(std::span<const CRowSide> rows, int white, int letterSize)
     return int(flush.size() + std::ranges::count_if(indented, hangs));
 }
 
+// The text of a letter begins below the blocks in its head, and belongs to neither of them.
+void ExcludeTextBelowBlocks(CGutter& gutter, std::span<const CRowSide> left, std::span<const CRowSide> right,
+                            int letterSize)
+{
+    if (HasRunningText(left, letterSize) || HasRunningText(right, letterSize))
+        return;
+    const auto& [shorter, longer] =
+        left.back().base < right.back().base ? std::tie(left, right) : std::tie(right, left);
+    std::vector<int> pitches;
+    for (size_t row = 1; row < longer.size(); ++row)
+        pitches.push_back(longer[row].base - longer[row - 1].base);
+    for (size_t row = 1; row < longer.size(); ++row)
+        if (longer[row].base > shorter.back().base && pitches[row - 1] > 2 * Median(pitches))
+            gutter.bottom = std::min(gutter.bottom, longer[row].base - pitches[row - 1] / 2);
+}
+
 // The number of flush rows right of the channel when it parts two columns, else 0.
-int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterSize)
+int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
 {
     const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
@@ -94,9 +88,12 @@ int CountColumnRows(const CChainList& chains, const CGutter& gutter, int letterS
     const int flush = CountFlushRows(right, white, letterSize);
     if (flush < MinFlushRows || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
         return 0;
-    return !IsBesideCells(chains, gutter, white, letterSize) && AreColumns(left, right, flush, white, letterSize)
-               ? flush
-               : 0;
+    const bool areColumns =
+        (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))
+        || (HaveEnoughRows(left, right, flush, white, letterSize) && !PartsCells(chains, gutter, letterSize));
+    if (areColumns)
+        ExcludeTextBelowBlocks(gutter, left, right, letterSize);
+    return areColumns ? flush : 0;
 }
 
 // The left edges that at least three chains share.

@@ -47,6 +47,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
     std::vector<CRowSide> rows;
     std::vector<std::pair<int, int>> spans;
     int base = 0;
+    int widest = 0;
     const auto closeRow = [&] {
         if (spans.empty())
             return;
@@ -74,7 +75,11 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         if (MiddleRow(*chain) > row + letterSize)
             closeRow();
         row = spans.empty() ? MiddleRow(*chain) : row;
-        base = spans.empty() ? chain->bodyBottom : base;
+        // The marks over a word are a chain of their own.
+        if (spans.empty() || box.Width() > widest) {
+            base = chain->bodyBottom;
+            widest = box.Width();
+        }
         spans.push_back(isRight ? std::pair(box.left - gutter.x, box.right - gutter.x)
                                 : std::pair(gutter.x - box.right, gutter.x - box.left));
     }
