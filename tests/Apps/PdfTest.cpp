@@ -235,12 +235,16 @@ TEST_F(Pdf, PartsOfALineThatWerePaintedApartFromItAreJoinedToIt)
     EXPECT_EQ(Read({ { { clauses } } }).output,
               "1.1 Changes are valid only in writing.\n1.2 Samples are free and sent at once.\n");
 
-    const std::string time = ShowAt(122, 179, "17:42", "/Plain 7 Tf") + ShowAt(20, 180, "Are you at home?");
+    const std::string times = ShowAt(122, 179, "17:42", "/Plain 7 Tf") + ShowAt(20, 180, "Are you at home?")
+                              + ShowAt(140, 135, "17:45", "/Plain 7 Tf")
+                              + ShowAt(20, 150, "Yes. Are you coming by bus or by train?")
+                              + ShowAt(20, 136, "It rains.");
     const std::string sections = ShowAt(20, 100, "Goods are sent by rail.") + ShowAt(20, 86, "Others go by ship.")
                                  + ShowAt(177, 100, "Costs") + ShowAt(152, 100, "6")
                                  + ShowAt(177, 86, "The buyer pays.");
-    EXPECT_EQ(Read({ { { time + sections } } }).output,
-              "Are you at home? 17:42\n\nGoods are sent by rail.\nOthers go by ship.\n\n6 Costs\nThe buyer pays.\n");
+    EXPECT_EQ(Read({ { { times + sections } } }).output,
+              "Are you at home? 17:42\n\nYes. Are you coming by bus or by train?\nIt rains. 17:45\n\nGoods are sent by "
+              "rail.\nOthers go by ship.\n\n6 Costs\nThe buyer pays.\n");
 
     // The numbers of lines stay out of the text.
     const std::string numbered =

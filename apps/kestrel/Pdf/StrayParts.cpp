@@ -47,10 +47,10 @@ bool AreOfOneParagraph(const CLayerLine& a, const CLayerLine& b)
     return a.IsRunningText() && b.IsRunningText() && AreStacked(a, b, MaxPitch);
 }
 
-// The numbers of steps may stand far apart.
+// The numbers of steps may stand far apart. The time of a message may be painted before its text.
 bool AreOfOneStack(const CLayerLine& a, const CLayerLine& b)
 {
-    return AreStacked(a, b) || (IsAmount(a) && IsAmount(b) && GapBetween(a, b) < 0);
+    return IsAmount(a) && IsAmount(b) ? GapBetween(a, b) < 0 : AreStacked(a, b) && !(IsAmount(a) && b.IsRunningText());
 }
 
 // Lines that were painted one after the other and stand in one column.
