@@ -79,14 +79,6 @@ bool IsFactor(CRecognizerTextWord& word, const CTextCharacter& nearest)
     return IsDigit(nearest) || std::ranges::count_if(CharactersOf(word), IsAlphanumeric) == 1;
 }
 
-// Between signs no higher than small letters, the library takes capitals for small ones.
-void RestoreCapital(CRecognizerTextWord& word)
-{
-    for (CTextCharacter& letter : CharactersOf(word))
-        if (IsLetter(letter) && letter.flags.Has(CharacterFlag::SmallCaps))
-            letter.character = char16_t(std::toupper(letter.character));
-}
-
 // The sign of "15 × 20 cm" is lower than an x, and stands lower than an asterisk.
 bool MayBeTimesSign(const CRecognizerTextWord& word, const CTextCharacter& sign, int xHeight)
 {
@@ -118,14 +110,11 @@ void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
     if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(*word, characters[0], xHeight))
         return;
     const auto previous = std::prev(word);
-    if (std::ranges::all_of(CharactersOf(*previous), IsDigit)) { // as in "4 × screws"
+    const bool isCount = std::ranges::all_of(CharactersOf(*previous), IsDigit); // as in "4 × screws"
+    if (isCount
+        || (next != words.end() && IsFactor(*previous, CharactersOf(*previous).back())
+            && IsFactor(*next, CharactersOf(*next).front())))
         characters[0].character = u'×';
-    } else if (next != words.end() && IsFactor(*previous, CharactersOf(*previous).back())
-               && IsFactor(*next, CharactersOf(*next).front())) {
-        characters[0].character = u'×';
-        RestoreCapital(*previous);
-        RestoreCapital(*next);
-    }
 }
 
 void TellTimesSigns(CWords& words, int xHeight)

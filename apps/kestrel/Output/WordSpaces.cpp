@@ -35,9 +35,7 @@ int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
 void AttachLoneQuotes(CWords& words, int xHeight)
 {
     for (auto word = words.begin(); word != words.end(); ++word) {
-        const bool isJoined = word->Best().flags.Has(TextWordFlag::Continued)
-                              || (word != words.begin() && std::prev(word)->Best().flags.Has(TextWordFlag::Continued));
-        if (isJoined || !std::ranges::all_of(CharactersOf(*word), IsQuote))
+        if (!std::ranges::all_of(CharactersOf(*word), IsQuote))
             continue;
         const int before = GetGapBefore(words, word, xHeight);
         const int after = GetGapBefore(words, std::next(word), xHeight);
@@ -54,8 +52,8 @@ bool BeginsSentence(const CRecognizerTextWord& word)
            && u_isupper(word.Best().characters.front().character);
 }
 
-// The library draws formulas together, as in "x = 1", numbers across a comma, as in "May 1, 1845", and a quotation mark
-// to the word before it. In "first. The" the arm of the T lies over the space.
+// The library draws formulas together, as in "x = 1", and numbers across a comma, as in "May 1, 1845". In "first. The"
+// the arm of the T lies over the space.
 void RestoreSpaces(CWords& words, int xHeight)
 {
     constexpr double NarrowestSpaceAfterStop = 0.25;
@@ -67,11 +65,9 @@ void RestoreSpaces(CWords& words, int xHeight)
             SetSpaceAfter(*std::prev(word), true);
         if (left.size() < 2 || right.size() < 2)
             continue;
-        const bool isApart = IsAmong(left.back().character, u",;") || right.front().character == u'"';
-        const bool isClause = IsAmong(left.back().character, u",;") && IsEuropeanLetter(right.front());
-        if ((isApart && gap >= (isClause ? NarrowestSpaceAfterMark : NarrowestSpace))
-            || (left.back().character == u'.' && (right.front().character == u'(' || BeginsSentence(*word))
-                && gap >= NarrowestSpaceAfterStop))
+        const double narrowestSpace = IsEuropeanLetter(right.front()) ? NarrowestSpaceAfterMark : NarrowestSpace;
+        if ((IsAmong(left.back().character, u",;") && gap >= narrowestSpace)
+            || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
     }
 }
