@@ -463,6 +463,13 @@ TEST_F(Pdf, AHebrewRowMayBeDrawnFromRightToLeftAndItsBracketsAsTheyWereTyped)
     const std::string words = "BT /Joined 12 Tf 160 60 Td [(Q) 1393 (Z) 861 ( ) 861 (Z) 1393 (Q)] TJ ET\n";
     EXPECT_THAT(Read({ { { Show(0, Lesson, "/Joined 12 Tf") }, { row + bracket + words } } }).output,
                 testing::EndsWith("\fאבא בבב\n\nבא)\n\nאב בא\n"));
+
+    // Rows whose first cells are long, and flush as the lines of a text are.
+    std::string rows;
+    for (const int y : { 180, 168, 156 })
+        rows += ShowAt(130, y, "ZQZQQZZQ QZZQZQQZ ZQQZQZZQ QZQ", "/Joined 8 Tf") + ShowAt(60, y, "ZZZ", "/Joined 8 Tf");
+    const std::string line = "אבא אבבאבאאב באאבאבבא אבבאאבאב בבב\n";
+    EXPECT_EQ(Read({ { { rows } } }, "-l he").output, line + line + line);
 }
 
 TEST_F(Pdf, LettersThatAreJoinedFromRightToLeftAndTonesKeepTheirCodes)
