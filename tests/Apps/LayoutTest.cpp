@@ -288,6 +288,17 @@ TEST_F(Layout, ReadsATableRowByRow)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, ReadsATableRowByRowThoughSomeOfItsFiguresHangBelowTheLine)
+{
+    std::vector<CRenderedLine> rows;
+    for (int row = 0; row < 16; ++row) {
+        rows.push_back(Print(U"Sample", { 100, 100 + 60 * row }).front());
+        for (const int cell : { 1, 2 })
+            rows.back().box |= Print(U"21150", { 100 + 300 * cell, 100 + 60 * row + (row % 2) * 10 }).front().box;
+    }
+    ExpectLines(page, rows, 12);
+}
+
 TEST_F(Layout, FollowsTheRowsOfAPhotographedTableToTheirFarCells)
 {
     std::vector<int> bases;

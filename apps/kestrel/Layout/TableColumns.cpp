@@ -43,6 +43,7 @@ std::vector<CTableColumn> FindTableColumns(const CChainList& chains, int letterS
 // An index, or a list that is set in columns. These are as wide as one another, while those of a table fit their cells.
 bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
 {
+    constexpr int MinWidth = 7; // the figures of a table may stand as evenly
     std::vector<CTableColumn> lists;
     for (const CTableColumn& column : columns) {
         const bool followsBullet = !lists.empty() && lists.back().Width() < 2 * letterSize;
@@ -58,7 +59,8 @@ bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
         return std::abs(next.left - list.left - pitch) <= letterSize;
     };
     const auto [narrowest, widest] = std::ranges::minmax(lists, {}, &CTableColumn::Width);
-    return (lists.size() > 2 || 4 * narrowest.Width() > 3 * widest.Width())
+    return narrowest.Width() >= MinWidth * letterSize
+           && (lists.size() > 2 || 4 * narrowest.Width() > 3 * widest.Width())
            && std::ranges::adjacent_find(lists, std::not_fn(isPitch)) == lists.end();
 }
 
