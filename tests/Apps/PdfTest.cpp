@@ -264,6 +264,11 @@ TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
                                    + ShowAt(10, 80, Lesson) + ShowAt(10, 66, Lesson);
     EXPECT_EQ(Read({ { { paragraphs } } }).output, line + "and sleeps.\n\nA dog\n\n" + line + line);
 
+    const std::string onTheLeft = ShowAt(45, 180, Lesson) + ShowAt(5, 180, "Why a", "/Plain 10 Tf")
+                                  + ShowAt(5, 166, "dog?", "/Plain 10 Tf") + ShowAt(45, 166, Lesson)
+                                  + ShowAt(45, 152, "and sleeps.");
+    EXPECT_EQ(Read({ { { onTheLeft } } }).output, line + line + "and sleeps.\n\nWhy a\ndog?\n");
+
     // The second of two columns is no note.
     std::string columns;
     for (const int y : { 180, 168, 156 })

@@ -166,6 +166,7 @@ std::vector<CLayerLine> JoinCells(std::span<const CLayerLine> parts, std::span<c
         const bool isCellOfRow = !lines.empty() && GoesOnInRow(lines.back(), part, isRightToLeft, gutter);
         part.endsRow = isCellOfRow && EndsWrappedCell(lines, part, rulings);
         const bool isOneLine = !lines.empty() && AreLevel(lines.back(), part) && isCellOfRow && !part.endsRow
+                               && !ResumesBesideNote(lines, part)
                                && (isRightToLeft || !EndsAtMargin(parts, parts[index - 1]));
         if (isOneLine)
             Absorb(lines.back(), part);

@@ -40,6 +40,17 @@ bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text)
     return flush >= MinNeighbours && flush > longer;
 }
 
+bool ResumesBesideNote(std::span<const CLayerLine> lines, const CLayerLine& next)
+{
+    constexpr double MaxIndent = 0.1;
+    if (lines.size() < 3)
+        return false;
+    const std::span<const CLayerLine> last = lines.last(3);
+    return last[0].IsRunningText() && Continues(last[0], next) && Continues(last[1], last[2])
+           && last[1].box.right < last[0].box.left
+           && std::abs(last[0].box.left - next.box.left) <= MaxIndent * next.fontSize;
+}
+
 void PlaceMarginNotes(std::span<CLayerLine> lines)
 {
     for (size_t first = 1; first < lines.size(); ++first) {

@@ -9,6 +9,9 @@ namespace Kestrel {
 // note.
 bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text);
 
+// Whether the text goes on beside the second line of a note in the left margin, which were the last lines painted.
+bool ResumesBesideNote(std::span<const CLayerLine> lines, const CLayerLine& next);
+
 // Puts notes that were painted within the text behind it.
 void PlaceMarginNotes(std::span<CLayerLine> lines);
 
