@@ -23,7 +23,6 @@ constexpr double MaxAlef = 6;
 // In alef heights: how far from the base line the dots and the hamza of its letters lie.
 constexpr double MarksAbove = 1.45;
 constexpr double MarksBelow = 0.75;
-// A line with fewer blobs may well have no tall letter.
 constexpr int MinBlobsToMeasure = 8;
 
 // The black pixels in each row of the levelled page.
@@ -159,8 +158,8 @@ std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double 
 
     std::vector<CScanLine> lines;
     for (CJoinedRow& row : rows) {
-        const bool lacksTallLetters = row.alefHeight < usual && std::ssize(row.blobs) < MinBlobsToMeasure;
-        if (lacksTallLetters || 6 * std::abs(row.alefHeight - usual) < usual)
+        // It may well have no tall letter.
+        if (row.alefHeight < usual && std::ssize(row.blobs) < MinBlobsToMeasure)
             row.alefHeight = usual;
         lines.push_back(MeasureRow(row, pageSlope, letterSize));
     }
