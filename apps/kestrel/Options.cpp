@@ -115,6 +115,7 @@ COptions Complete(Arguments arguments)
     SetPrintKind(params, TextStyles.at(arguments.type));
     params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
     params.flags.Set(ParamsFlag::CharacterVariants);
+    params.flags.Set(ParamsFlag::FastMode, arguments.isFast);
     params.flags.Set({ ParamsFlag::WordVariants, ParamsFlag::ExactConfidence }, options.format == OutputFormat::Hocr);
     params.flags.Set(ParamsFlag::TrainUserPatterns, !params.userPatternsFile.empty());
     return std::move(options);
@@ -132,8 +133,6 @@ std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* a
     bool isReadingData = false;
     try {
         app.parse(argc, argv);
-        if (arguments.isFast)
-            Vsk::SetSetting("UseFastMode", "2");
         if (TextStyles.at(arguments.type) == TextStyle::OcrB)
             Vsk::SetSetting("MRZModelEnabled", "true");
         std::ranges::for_each(arguments.settings, ApplySetting);

@@ -1133,7 +1133,9 @@ TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
     const CRenderedLine line = Print(U"all men in a mill haul hemp in", { 100, 100 }).front();
     Print(Paragraph, { 100, 400 }); // which shows that the page as a whole is binarized well
     const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 255, 0));
-    const auto countPieces = [&] { return FindBlocks(CScan(gray.get()), {}).at(0).at(0).ink.size(); };
+    const auto countPieces = [&](CPageScript script = {}) {
+        return FindBlocks(CScan(gray.get()), script).at(0).at(0).ink.size();
+    };
     const auto shade = [&](const CRect& rect) {
         BOX box{ .x = rect.left + 100, .y = rect.top + 100, .w = rect.Width(), .h = rect.Height() };
         pixSetInRectArbitrary(gray.get(), &box, 120);
@@ -1147,6 +1149,7 @@ TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
     }
     pixSetMasked(gray.get(), page.get(), 0);
     EXPECT_EQ(countPieces(), whole);
+    EXPECT_LT(countPieces({ .partsTouchingLetters = false }), whole);
     for (const CRenderedLetter& letter : line.letters)
         shade({ letter.box.left, letter.box.top + 10, letter.box.right, letter.box.top + 13 });
     EXPECT_LT(countPieces(), 2 * whole / 3);

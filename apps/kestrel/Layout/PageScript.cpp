@@ -44,7 +44,9 @@ CPageScript ChoosePageScript(const CRecognizerParams& params)
     const auto hasTones = [](const CRecognitionLanguage& language) {
         return language.letters.find(u'ế') != std::u16string::npos;
     };
-    return { .closesUpLetters = isOrdinaryPrint, .hasTones = std::ranges::any_of(text.languages, hasTones) };
+    return { .closesUpLetters = isOrdinaryPrint,
+             .partsTouchingLetters = !params.IsFast(),
+             .hasTones = std::ranges::any_of(text.languages, hasTones) };
 }
 
 CRecognizerParams WithoutIdeographs(CRecognizerParams params)

@@ -24,6 +24,8 @@ struct CPageScript {
     bool isRightToLeft = false;
     // Wide-set letters are closed up in ordinary print. For the special kinds the recognizer knows the pitch.
     bool closesUpLetters = true;
+    // Not for a fast reading, which leaves apart what this may break.
+    bool partsTouchingLetters = true;
     // Over a Vietnamese letter, a tone may stand beside another mark.
     bool hasTones = false;
     // Small kana may stand beside the characters.

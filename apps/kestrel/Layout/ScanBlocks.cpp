@@ -24,7 +24,7 @@ namespace {
 // Keeps the image of a block within the coordinates of the recognizer, even when it is enlarged.
 constexpr size_t MaxLinesInBlock = 60;
 
-void CleanLines(std::vector<CScanLine>& lines, const CPix& gray, int threshold)
+void CleanLines(std::vector<CScanLine>& lines, const CPix& gray, int threshold, bool partsTouchingLetters)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
     Despeckle(lines, gray != nullptr);
@@ -34,7 +34,7 @@ void CleanLines(std::vector<CScanLine>& lines, const CPix& gray, int threshold)
         if (line.lettering == Lettering::Cased || line.lettering == Lettering::Stacked)
             RestoreFaintDots(line, gray);
         // Afterwards, because what has joined two letters would pass for a faint dot between them.
-        if (line.lettering == Lettering::Cased)
+        if (partsTouchingLetters && line.lettering == Lettering::Cased)
             PartTouchingLetters(line, gray, threshold);
     }
 }
@@ -141,7 +141,7 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
     std::vector<CScanBlock> blocks;
     for (std::vector<CScanLine>& column : columns) {
         if (!column.empty() && column.front().lettering != Lettering::Ideographic)
-            CleanLines(column, scan.gray, scan.threshold);
+            CleanLines(column, scan.gray, scan.threshold, script.partsTouchingLetters);
         if (script.hasTones)
             std::ranges::for_each(column, MoveMarksOverLetters);
         AddBlocks(std::move(column), blocks);
