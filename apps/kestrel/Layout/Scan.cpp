@@ -20,32 +20,33 @@ namespace Kestrel {
 
 namespace {
 
-// How far the threshold lies from the fainter strokes towards white.
+struct CLetteringTraits {
+    // How far the threshold lies from the fainter strokes towards white, and its limits. At a lighter shade the strokes
+    // of a dense character run together, and the small loops of Thai fill.
+    double lightness;
+    int minThreshold, maxThreshold;
+    // They look like the print of the other side.
+    bool hasHairlineStems;
+    // Lower bilevel print is enlarged to the other size. That adds nothing to it, but it does round off its steps. The
+    // teeth and loops of Arabic are small beside its letters.
+    int minBilevelSize, enlargedBilevelSize;
+};
+
+constexpr int White = 255;
 constexpr double LetterLightness = 0.6;
-// A page whose letters are rated lower is binarized anew.
-constexpr double PoorLetters = 0.5;
-// At a lighter shade the strokes of a dense character run together, and the small loops of Thai fill.
-constexpr double IdeographLightness = 0.42;
-constexpr double ThaiLightness = 0.42;
-constexpr int MinIdeographThreshold = 150;
-constexpr int MaxIdeographThreshold = 175;
-constexpr double MaxSlopeToKeep = 0.025;
-// Gray print lower than this loses its shape when binarized, unless it is enlarged first.
-constexpr int MinGrayLetterSize = 18;
-// Enlarging bilevel print adds nothing to it, but it does round off its steps.
-constexpr int MinBilevelLetterSize = 15;
 constexpr int EnlargedLetterSize = 24;
-// The teeth and loops of Arabic are small beside its letters.
-constexpr int MinJoinedLetterSize = 23;
-constexpr int EnlargedJoinedLetterSize = 46;
-constexpr double MaxEnlargedPixels = 60e6;
-// Gray print gains a little more up to this size, which is worth it as long as the picture stays small.
-constexpr int AmpleLetterSize = 36;
-constexpr double MaxAmplePixels = 8e6;
+
+// In the order of `Lettering`.
+constexpr CLetteringTraits Traits[] = {
+    { LetterLightness, 0, White, false, 15, EnlargedLetterSize }, // cased
+    { LetterLightness, 0, White, true, 15, EnlargedLetterSize },  // square
+    { 0.42, 0, White, false, 15, EnlargedLetterSize },            // stacked
+    { LetterLightness, 0, White, false, 23, 46 },                 // joined
+    { 0.42, 150, 175, true, 15, EnlargedLetterSize },             // ideographic
+};
+
 // On the light side, so that hairlines survive.
 constexpr int ResampledBilevelThreshold = 150;
-constexpr int MiddleGray = 128;
-constexpr int White = 255;
 
 int Lighten(int shade, double shareTowardsWhite)
 {
@@ -56,6 +57,7 @@ int Lighten(int shade, double shareTowardsWhite)
 int FindThreshold(const CPix& gray)
 {
     constexpr int MinContrast = 30;
+    constexpr int MiddleGray = 128;
     // Leptonica's function for a whole picture would copy it twice.
     NUMA* shades = pixGetGrayHistogram(gray.get(), 1);
     l_float32 ink = 0, paper = 0;
@@ -64,15 +66,21 @@ int FindThreshold(const CPix& gray)
     return isFound && paper - ink >= MinContrast ? int(ink + paper) / 2 : MiddleGray / 2;
 }
 
-double ChooseScale(int letterSize, bool isGray, bool isJoined, const CRect& picture)
+double ChooseScale(int letterSize, bool isGray, const CLetteringTraits& traits, const CRect& picture)
 {
     constexpr double LeastUsefulScale = 1.1;
+    // Gray print lower than this loses its shape when binarized, unless it is enlarged first.
+    constexpr int MinGrayLetterSize = 18;
+    constexpr double MaxPixels = 60e6;
+    // Gray print gains a little more up to this size, which is worth it as long as the picture stays small.
+    constexpr int AmpleLetterSize = 36;
+    constexpr double MaxAmplePixels = 8e6;
     const auto scaleTo = [&](int size, double maxPixels) {
         return std::min(double(size) / letterSize, std::sqrt(maxPixels / double(picture.Area())));
     };
-    const int minSize = isGray ? MinGrayLetterSize : isJoined ? MinJoinedLetterSize : MinBilevelLetterSize;
-    const int enlargedSize = isJoined && !isGray ? EnlargedJoinedLetterSize : EnlargedLetterSize;
-    const double scale = std::max(letterSize < minSize ? scaleTo(enlargedSize, MaxEnlargedPixels) : 1,
+    const int minSize = isGray ? MinGrayLetterSize : traits.minBilevelSize;
+    const int enlargedSize = isGray ? EnlargedLetterSize : traits.enlargedBilevelSize;
+    const double scale = std::max(letterSize < minSize ? scaleTo(enlargedSize, MaxPixels) : 1,
                                   isGray ? scaleTo(AmpleLetterSize, MaxAmplePixels) : 1);
     return scale >= LeastUsefulScale ? scale : 1;
 }
@@ -102,19 +110,15 @@ double MeasureStrokeWidth(const CPix& bilevel)
     return double(ink) / std::max(rim, 1);
 }
 
-// Their strokes are so thin that the hairlines and the ring of the full stop will have fallen apart.
-bool HasFaintIdeographs(const CPix& bilevel, std::span<const CBlob> blobs)
+// Whether the strokes are so thin that the hairlines of ideographs, or the joints of Arabic, will have broken.
+bool HasFaintStrokes(const CPix& bilevel, std::span<const CBlob> blobs, Lettering lettering)
 {
-    constexpr double MinStrokeWidth = 0.052; // in ideographs
-    const std::optional<int> size = MeasureIdeographSize(blobs);
-    return size && MeasureStrokeWidth(bilevel) < MinStrokeWidth * *size;
-}
-
-// Where the pen strokes of Arabic are hardly two pixels wide, the joints of the letters have broken.
-bool HasFaintJoints(const CPix& bilevel)
-{
-    constexpr double MinStrokeWidth = 2.2; // in pixels
-    return MeasureStrokeWidth(bilevel) < MinStrokeWidth;
+    constexpr double MinStrokeInIdeographs = 0.052;
+    constexpr double MinPenStroke = 2.2; // in pixels
+    if (lettering == Lettering::Joined)
+        return MeasureStrokeWidth(bilevel) < MinPenStroke;
+    const std::optional<int> size = lettering == Lettering::Ideographic ? MeasureIdeographSize(blobs) : std::nullopt;
+    return size && MeasureStrokeWidth(bilevel) < MinStrokeInIdeographs * *size;
 }
 
 CPix ToGray(const CPix& picture)
@@ -152,38 +156,22 @@ CRect CScanTransform::ToInput(const CRect& rect) const
     return rect.IsEmpty() ? CRect() : (result & input).Shifted(origin.x, origin.y);
 }
 
-CScan::CScan(PIX* picture, Lettering lettering)
-    : isIdeographic_(lettering == Lettering::Ideographic),
-      isJoined_(lettering == Lettering::Joined),
-      hasHairlineStems_(lettering == Lettering::Square || lettering == Lettering::Ideographic),
-      isStacked_(lettering == Lettering::Stacked)
+CScan::CScan(PIX* picture, Lettering lettering) : lettering_(lettering)
 {
-    CPix bilevel = Load(picture);
-    if (gray && letterSize && lettering == Lettering::Cased && RateLetters(blobs, *letterSize) < PoorLetters)
-        bilevel = BinarizeAnew(bilevel);
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
-    transform.scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, isJoined_, rect) : 1;
-    transform.angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
-    // Nothing of the kind is worth the time for a picture without text.
-    const auto hasWord = [&] {
-        return isIdeographic_ || std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText);
-    };
-    if ((transform.scale != 1 || transform.angle != 0) && !(letterSize && hasWord())) {
-        transform = { .input = transform.input, .isOnItsSide = transform.isOnItsSide };
-        slope = 0;
-        LevelBlobs(blobs, slope);
-    } else if (transform.scale != 1 || transform.angle != 0) {
-        const bool isGray = gray != nullptr;
-        const CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
-        gray = isGray ? changed : nullptr;
-        const CPix level = Binarize(changed, threshold);
-        Measure(level, FindBlobs(level));
-    }
+    CPix bilevel = InvertPanels(Binarize(picture));
+    if (lettering == Lettering::Ideographic)
+        bilevel = LayColumnsOnTheirSide(std::move(bilevel));
+    FindPrint(bilevel);
+    if (lettering == Lettering::Cased)
+        bilevel = KeepMoreLettersWhole(std::move(bilevel));
+    EnlargeAndTurn(bilevel);
     transform.scan = rect;
 }
 
-CPix CScan::Load(PIX* picture)
+CPix CScan::Binarize(PIX* picture)
 {
+    const CLetteringTraits& traits = Traits[int(lettering_)];
     CPix bilevel = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
     bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
     threshold = ResampledBilevelThreshold;
@@ -191,45 +179,88 @@ CPix CScan::Load(PIX* picture)
         const CPix plain = ToGray(bilevel);
         // In a strip that is lower than any letter, there is nothing to even out by.
         if (HeightOf(plain) >= MinLetterHeight && HasShades(plain)) {
-            gray = EvenOut(plain, hasHairlineStems_);
-            const int faintStroke = FindFaintStroke(gray);
-            threshold = isIdeographic_ ? std::clamp(Lighten(faintStroke, IdeographLightness), MinIdeographThreshold,
-                                                    MaxIdeographThreshold)
-                                       : Lighten(faintStroke, isStacked_ ? ThaiLightness : LetterLightness);
+            gray = EvenOut(plain, traits.hasHairlineStems);
+            threshold =
+                std::clamp(Lighten(FindFaintStroke(gray), traits.lightness), traits.minThreshold, traits.maxThreshold);
         }
-        bilevel = gray ? Binarize(gray, threshold) : Binarize(plain, FindThreshold(plain));
+        bilevel = gray ? Kestrel::Binarize(gray, threshold) : Kestrel::Binarize(plain, FindThreshold(plain));
     }
     const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
-    std::vector<CBlob> found = FindBlobs(bilevel);
-    if (!gray && ((isIdeographic_ && HasFaintIdeographs(bilevel, found)) || (isJoined_ && HasFaintJoints(bilevel)))) {
+    blobs = FindBlobs(bilevel);
+    if (!gray && HasFaintStrokes(bilevel, blobs, lettering_)) {
         bilevel = Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2));
-        found = FindBlobs(bilevel);
+        blobs = FindBlobs(bilevel);
     }
-    if (const CPix panels = FindInvertedPanels(bilevel, found)) {
-        bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
-        found = FindBlobs(bilevel);
-        if (gray)
-            pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
-    }
-    if (isIdeographic_)
-        LayColumnsOnTheirSide(bilevel, found);
-    Measure(bilevel, std::move(found));
     return bilevel;
 }
 
-// Faded print falls apart at the usual threshold, and coarse or blurred print runs together.
-CPix CScan::BinarizeAnew(const CPix& bilevel)
+CPix CScan::InvertPanels(CPix bilevel)
 {
+    if (const CPix panels = FindInvertedPanels(bilevel, blobs)) {
+        bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
+        blobs = FindBlobs(bilevel);
+        if (gray)
+            pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
+    }
+    return bilevel;
+}
+
+// The rightmost column becomes the first line.
+CPix CScan::LayColumnsOnTheirSide(CPix bilevel)
+{
+    constexpr int CounterClockwise = -1;
+    const std::optional<int> size = MeasureIdeographSize(blobs);
+    transform.isOnItsSide = size && IsSetInColumns(blobs, *size);
+    if (transform.isOnItsSide) {
+        marginLines = FindMarginLines(blobs, *size);
+        bilevel = Own(pixCopy(nullptr, bilevel.get()));
+        for (const CRect& line : { marginLines.head, marginLines.foot }) {
+            pixRasterop(bilevel.get(), line.left, line.top, line.Width(), line.Height(), PIX_CLR, nullptr, 0, 0);
+            if (gray)
+                pixRasterop(gray.get(), line.left, line.top, line.Width(), line.Height(), PIX_SET, nullptr, 0, 0);
+        }
+        bilevel = Own(pixRotate90(bilevel.get(), CounterClockwise));
+        gray = gray ? Own(pixRotate90(gray.get(), CounterClockwise)) : nullptr;
+        blobs = FindBlobs(bilevel);
+    }
+    return bilevel;
+}
+
+void CScan::FindPrint(const CPix& bilevel)
+{
+    const bool isIdeographic = lettering_ == Lettering::Ideographic;
+    rect = CRect(0, 0, WidthOf(bilevel), HeightOf(bilevel));
+    if (std::optional<std::vector<CBlob>> joined = isIdeographic ? std::nullopt : JoinDots(bilevel, blobs))
+        blobs = std::move(*joined);
+    RemoveScreens(blobs, rect);
+    // The pieces of ideographs lie as close together as the grains of a picture.
+    if (!isIdeographic)
+        RemoveTextures(blobs, rect);
+    slope = MeasureSlope(blobs);
+    LevelBlobs(blobs, slope);
+    letterSize = isIdeographic ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
+    if (letterSize && IsNoise(blobs, rect, *letterSize))
+        letterSize.reset();
+    if (letterSize)
+        TakeAwayRules();
+}
+
+// Faded print falls apart at the usual threshold, and coarse or blurred print runs together.
+CPix CScan::KeepMoreLettersWhole(CPix bilevel)
+{
+    constexpr double PoorLetters = 0.5;
+    if (!gray || !letterSize || RateLetters(blobs, *letterSize) >= PoorLetters)
+        return bilevel;
     const CPix sample = CutSample(gray, blobs);
     const int usual = threshold;
-    double best = RateLetters(FindBlobs(Binarize(sample, usual)), *letterSize);
+    double best = RateLetters(FindBlobs(Kestrel::Binarize(sample, usual)), *letterSize);
     bool isBetterSharp = false;
     for (const bool isSharp : { false, true }) {
         const CPix picture = isSharp ? Sharpen(sample) : sample;
         const int faintStroke = FindFaintStroke(picture);
         for (const double lightness : { 0.35, 0.45, LetterLightness, 0.75, 0.84 }) {
             const int candidate = Lighten(faintStroke, lightness);
-            const double rating = RateLetters(FindBlobs(Binarize(picture, candidate)), *letterSize);
+            const double rating = RateLetters(FindBlobs(Kestrel::Binarize(picture, candidate)), *letterSize);
             if (rating > best) {
                 best = rating;
                 threshold = candidate;
@@ -241,54 +272,49 @@ CPix CScan::BinarizeAnew(const CPix& bilevel)
         gray = Sharpen(gray);
     else if (threshold == usual)
         return bilevel;
-    const CPix better = RemoveLonePixels(Binarize(gray, threshold));
-    Measure(better, FindBlobs(better));
-    return better;
+    bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
+    blobs = FindBlobs(bilevel);
+    FindPrint(bilevel);
+    return bilevel;
 }
 
-// The rightmost column becomes the first line.
-void CScan::LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found)
+void CScan::EnlargeAndTurn(const CPix& bilevel)
 {
-    constexpr int CounterClockwise = -1;
-    const std::optional<int> size = MeasureIdeographSize(found);
-    transform.isOnItsSide = size && IsSetInColumns(found, *size);
-    if (transform.isOnItsSide) {
-        marginLines = FindMarginLines(found, *size);
-        bilevel = Own(pixCopy(nullptr, bilevel.get()));
-        for (const CRect& line : { marginLines.head, marginLines.foot }) {
-            pixRasterop(bilevel.get(), line.left, line.top, line.Width(), line.Height(), PIX_CLR, nullptr, 0, 0);
-            if (gray)
-                pixRasterop(gray.get(), line.left, line.top, line.Width(), line.Height(), PIX_SET, nullptr, 0, 0);
-        }
-        bilevel = Own(pixRotate90(bilevel.get(), CounterClockwise));
-        gray = gray ? Own(pixRotate90(gray.get(), CounterClockwise)) : nullptr;
-        found = FindBlobs(bilevel);
-    }
-}
-
-void CScan::Measure(const CPix& bilevel, std::vector<CBlob> found)
-{
-    rect = CRect(0, 0, WidthOf(bilevel), HeightOf(bilevel));
-    std::optional<std::vector<CBlob>> joined = isIdeographic_ ? std::nullopt : JoinDots(bilevel, found);
-    blobs = std::move(joined ? *joined : found);
-    RemoveScreens(blobs, rect);
-    // The pieces of ideographs lie as close together as the grains of a picture.
-    if (!isIdeographic_)
-        RemoveTextures(blobs, rect);
-    slope = MeasureSlope(blobs);
-    LevelBlobs(blobs, slope);
-    letterSize = isIdeographic_ ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
-    if (letterSize && IsNoise(blobs, rect, *letterSize))
-        letterSize.reset();
-    if (letterSize) {
-        rules = FindRules(blobs, slope, *letterSize);
-        DissolveRulings(blobs, *letterSize, isIdeographic_);
-        if (isIdeographic_)
-            RemovePictures(blobs, rect, *letterSize);
+    constexpr double MaxSlopeToKeep = 0.025;
+    const double scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, Traits[int(lettering_)], rect) : 1;
+    const double angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
+    if (scale == 1 && angle == 0)
+        return;
+    // Nothing of the kind is worth the time for a picture without text.
+    const auto hasWord = [&] {
+        return lettering_ == Lettering::Ideographic
+               || std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText);
+    };
+    if (!letterSize || !hasWord()) {
+        slope = 0;
         LevelBlobs(blobs, slope);
-        if (!isIdeographic_)
-            RemoveBrokenRules(blobs, *letterSize);
+        return;
     }
+    transform.scale = scale;
+    transform.angle = angle;
+    const bool isGray = gray != nullptr;
+    const CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
+    gray = isGray ? changed : nullptr;
+    const CPix level = Kestrel::Binarize(changed, threshold);
+    blobs = FindBlobs(level);
+    FindPrint(level);
+}
+
+void CScan::TakeAwayRules()
+{
+    const bool isIdeographic = lettering_ == Lettering::Ideographic;
+    rules = FindRules(blobs, slope, *letterSize);
+    DissolveRulings(blobs, *letterSize, isIdeographic);
+    if (isIdeographic)
+        RemovePictures(blobs, rect, *letterSize);
+    LevelBlobs(blobs, slope);
+    if (!isIdeographic)
+        RemoveBrokenRules(blobs, *letterSize);
 }
 
 } // namespace Kestrel

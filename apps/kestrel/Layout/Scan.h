@@ -44,17 +44,18 @@ struct CScan {
     CMarginLines marginLines;
 
 private:
-    // Returns the bilevel picture with all its text black on white.
-    CPix Load(PIX* picture);
-    // Returns the bilevel picture that keeps most letters whole.
-    CPix BinarizeAnew(const CPix& bilevel);
-    void Measure(const CPix& bilevel, std::vector<CBlob> found);
-    void LayColumnsOnTheirSide(CPix& bilevel, std::vector<CBlob>& found);
+    // Each of these steps leaves the blobs of the bilevel picture that it returns.
+    CPix Binarize(PIX* picture);
+    CPix InvertPanels(CPix bilevel);
+    CPix LayColumnsOnTheirSide(CPix bilevel);
+    CPix KeepMoreLettersWhole(CPix bilevel);
+    void EnlargeAndTurn(const CPix& bilevel);
 
-    bool isIdeographic_;
-    bool isJoined_;
-    bool hasHairlineStems_;
-    bool isStacked_;
+    // Leaves the blobs that may be print, and measures them.
+    void FindPrint(const CPix& bilevel);
+    void TakeAwayRules();
+
+    Lettering lettering_;
 };
 
 } // namespace Kestrel
