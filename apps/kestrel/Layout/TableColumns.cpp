@@ -64,7 +64,7 @@ bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
            && std::ranges::adjacent_find(lists, std::not_fn(isPitch)) == lists.end();
 }
 
-// Whether most lines end where no further word would have fitted, or are too long for a cell.
+// Whether the lines end where no further word would have fitted, or are too long for a cell.
 bool AreLinesOfText(std::span<const CRowSide> rows, bool isRight, int letterSize)
 {
     constexpr int LeastWidth = 14;
@@ -72,8 +72,10 @@ bool AreLinesOfText(std::span<const CRowSide> rows, bool isRight, int letterSize
     constexpr int WordWidth = 5;
     const auto getEnd = [&](const CRowSide& row) { return isRight ? -row.distance - row.width : row.distance; };
     const int room = Median(rows, getEnd) - getEnd(std::ranges::min(rows, {}, getEnd));
-    return Median(rows, &CRowSide::cellWidth)
-           >= (room <= WordWidth * letterSize ? LeastWidth : PlainWidth) * letterSize;
+    const int least = (room <= WordWidth * letterSize ? LeastWidth : PlainWidth) * letterSize;
+    // The words of many a justified line lie as far apart as cells.
+    return 3 * std::ranges::count_if(rows, [&](const CRowSide& row) { return row.cellWidth >= least; })
+           >= std::ssize(rows);
 }
 
 // Whether one side has the prices or the numbers that belong to lines of the other: it is too narrow for a text.
