@@ -51,7 +51,7 @@ bool HaveRunningText(std::span<const CRuledCell> cells, std::span<const CCellLin
         }
         hasText = hasText || lines[cell].size() > 1;
     }
-    return hasText && cells.size() > 1;
+    return hasText;
 }
 
 // Whether a cell of one line stands beside a text of several.
@@ -81,6 +81,8 @@ bool AreOutOfStep(std::span<const CCellLines> cells, int size)
 
 bool ReadsByCell(std::span<const CRuledCell> cells, int size, bool isRightToLeft, const CLineFinder& findLines)
 {
+    if (cells.size() < 2)
+        return false;
     std::vector<CCellLines> lines;
     for (const CRuledCell& cell : cells)
         lines.push_back(findLines(cell.pieces));

@@ -75,7 +75,7 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
 // The lines of one column, still without their ink.
 std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& scan, CPageScript script, int letterSize)
 {
-    if (!HasStackedMarks(script.lettering))
+    if (script.lettering == Lettering::Cased)
         return FindLines(PartCells(letters, scan.rules, letterSize, script.isRightToLeft), scan.slope, letterSize,
                          script.lettering);
     const auto findLines = [&](std::span<const CBlobList> parts) {
