@@ -52,5 +52,12 @@ TEST(Spaces, FollowFromTheWordsWhereTheWidthsMislead)
     }
 }
 
+// The wide gaps between the columns make its space look narrow, so the month must be a known word.
+TEST(Spaces, PartTheDayOfAStatementFromItsMonth)
+{
+    CRenderedPage row(U"03 Jun          Balance brought forward              1,204.18", "Carlito-Regular.ttf");
+    EXPECT_EQ(row.Read(), "03 Jun Balance brought forward 1,204.18\n");
+}
+
 } // namespace
 } // namespace Kestrel
