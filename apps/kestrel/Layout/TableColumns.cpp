@@ -44,14 +44,9 @@ std::vector<CTableColumn> FindTableColumns(const CChainList& chains, int letterS
 bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
 {
     constexpr int MinWidth = 7; // the figures of a table may stand as evenly
-    std::vector<CTableColumn> lists;
-    for (const CTableColumn& column : columns) {
-        const bool followsBullet = !lists.empty() && lists.back().Width() < 2 * letterSize;
-        if (followsBullet)
-            lists.back().right = column.right;
-        else
-            lists.push_back(column);
-    }
+    // Without its bullets, and without the ends of a few long lines.
+    std::vector<CTableColumn> lists(columns.begin(), columns.end());
+    std::erase_if(lists, [&](const CTableColumn& column) { return column.Width() < 2 * letterSize; });
     if (lists.size() < 2)
         return false;
     const int pitch = lists[1].left - lists[0].left;
