@@ -70,9 +70,9 @@ protected:
         return Print(text, corner, { .pointSize = 14 }, "FreeSerif.otf:arabic");
     }
 
-    std::vector<CRect> FindArabicLines() const
+    std::vector<CRect> FindRightToLeftLines(Lettering lettering) const
     {
-        const CPageLayout layout(page.get(), 300, { .lettering = Lettering::Joined, .isRightToLeft = true });
+        const CPageLayout layout(page.get(), 300, { .lettering = lettering, .isRightToLeft = true });
         std::vector<CRect> found;
         for (size_t block = 0; block < layout.Blocks().size(); ++block)
             for (const CBlockLine& line : layout.Blocks()[block].lines)
@@ -529,10 +529,19 @@ TEST_F(Layout, ReadsEachCellOfAnArabicTableWholeAndTheRightOneFirst)
     const auto cells = Join(
         { PrintArabic(U"عاد الأولاد إلى\nالمدرسة في\nالصباح", { 600, 120 }), PrintArabic(U"لكل شخص الحق", { 120, 190 }),
           PrintArabic(U"حرية التعبير\nوالرأي", { 600, 440 }), PrintArabic(U"المدرسة", { 120, 440 }) });
-    const std::vector<CRect> found = FindArabicLines();
+    const std::vector<CRect> found = FindRightToLeftLines(Lettering::Joined);
     ASSERT_THAT(found, SizeIs(cells.size()));
     for (size_t cell = 0; cell < cells.size(); ++cell)
         EXPECT_GT(4 * (found[cell] & cells[cell].box).Area(), 3 * found[cell].Area()) << cell;
+}
+
+TEST_F(Layout, KeepsTheLinesOfHebrewWholeWhoseStemsTheScannerHasLost)
+{
+    const auto lines = Print(U"יום אחד לא נמצאו המשקפיים\nהילדים חיפשו בארונות ומתחת\nלשולחן ולא מצאו דבר\n"
+                             "מאז נהגו לשבת יחד בשעה ארבע\nוהספרן סיפר להם סיפור חדש",
+                             { 200, 100 }, { .pointSize = 15 }, "FreeSerif.otf:hebrew");
+    page = Own(pixOpenBrick(nullptr, page.get(), 2, 1));
+    EXPECT_THAT(FindRightToLeftLines(Lettering::Square), SizeIs(lines.size()));
 }
 
 TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
@@ -541,7 +550,7 @@ TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
     const auto lines = Join({ PrintArabic(Text, { 200, 100 }), PrintArabic(Text, { 200, 860 }) });
     for (int x = 200; x < 700; x += 80)
         Fill({ x, 400, x + 60, 800 });
-    const std::vector<CRect> found = FindArabicLines();
+    const std::vector<CRect> found = FindRightToLeftLines(Lettering::Joined);
     for (const CRenderedLine& line : lines)
         EXPECT_TRUE(std::ranges::any_of(found, [&](const CRect& box) {
             return 4 * (box & line.box).Area() > 3 * std::max(box.Area(), line.box.Area());

@@ -21,11 +21,11 @@ constexpr double BaseLineReach = 0.15; // what ends no farther from the base lin
 constexpr double SlightThickening = 0.05;
 constexpr double UsualThickening = 0.11;
 
-// The ink of a small dot of an i.
+// The ink of a small dot of an i, or of an Arabic letter.
 double GetDotInk(const CScanLine& line)
 {
-    constexpr double ShareOfXHeightSquare = 0.03;
-    return ShareOfXHeightSquare * line.xHeight * line.xHeight;
+    const double shareOfXHeightSquare = line.lettering == Lettering::Joined ? 0.02 : 0.03;
+    return shareOfXHeightSquare * line.xHeight * line.xHeight;
 }
 
 bool IsSmall(const CBlob& blob, const CScanLine& line)

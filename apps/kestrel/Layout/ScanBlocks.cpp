@@ -55,6 +55,27 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
     }
 }
 
+// Hebrew has heavy bars and thin stems. Where those break, the bars would line up in rows of their own. Empty
+// when the letters are whole.
+std::vector<CBlob> MendStems(const CScan& scan)
+{
+    std::vector<int> widths{ *scan.letterSize };
+    for (const CBlob& blob : scan.blobs)
+        if (2 * blob.Width() > *scan.letterSize)
+            widths.push_back(blob.Width());
+    // Whole letters are higher than wide. Mending those would only join them to their vowel points.
+    const int width = Median(widths);
+    if (width < *scan.letterSize)
+        return {};
+
+    const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
+    for (const CBlob& blob : scan.blobs)
+        Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+    std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, width / 2)));
+    LevelBlobs(blobs, scan.slope);
+    return blobs;
+}
+
 // Columns that go from right to left, and are flush on the right, are ordinary ones in a mirror.
 std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan, int letterSize, bool isRightToLeft)
 {
@@ -115,8 +136,9 @@ void DropDots(std::vector<CChain>& chains, int letterSize)
 // For each column.
 std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScript script)
 {
-    const int letterSize = *scan.letterSize;
-    std::vector<CChain> chains = FindTextChains(scan.blobs, scan.rect, letterSize);
+    const std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
+    const int letterSize = MeasureLetterSize(mended).value_or(*scan.letterSize);
+    std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
     if (script.lettering == Lettering::Joined)
         DropDots(chains, letterSize);
     std::vector<std::vector<CScanLine>> columns;
