@@ -1,11 +1,11 @@
 // Small Chinese, Japanese and Korean pages, from the picture to the text.
 #include "Images/Raster/RasterImage.h"
 #include "Layout/PageLayout.h"
-#include "Output/EuropeanRuns.h"
-#include "Output/TextParts.h"
-#include "Output/Typography.h"
 #include "Rendering/RenderedText.h"
 #include "Support/Session/RenderedPage.h"
+#include "Text/Cjk/EuropeanRuns.h"
+#include "Text/TextParts.h"
+#include "Text/Typography.h"
 
 #include <Kestrel/Utf8.h>
 

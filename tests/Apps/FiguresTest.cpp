@@ -1,7 +1,7 @@
 // Figures that the library takes for letters or marks.
-#include "Output/FigureSpaces.h"
-#include "Output/Typography.h"
-#include "Output/WordSpaces.h"
+#include "Text/FigureSpaces.h"
+#include "Text/Typography.h"
+#include "Text/WordSpaces.h"
 
 #include <Kestrel/Utf8.h>
 

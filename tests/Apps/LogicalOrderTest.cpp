@@ -1,8 +1,8 @@
-#include "Output/LogicalOrder.h"
+#include "Text/RightToLeft/LogicalOrder.h"
 
 #include "Apps/WrittenBlock.h"
-#include "Output/ArabicSpaces.h"
-#include "Output/TextParts.h"
+#include "Text/RightToLeft/ArabicSpaces.h"
+#include "Text/TextParts.h"
 
 #include <gmock/gmock.h>
 

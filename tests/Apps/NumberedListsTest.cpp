@@ -1,4 +1,4 @@
-#include "Output/NumberedLists.h"
+#include "Text/NumberedLists.h"
 
 #include "Apps/WrittenBlock.h"
 

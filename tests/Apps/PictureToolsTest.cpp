@@ -1,9 +1,9 @@
 // The fast ways of the host, against Leptonica's.
 #include "Input/PlainPng.h"
-#include "Layout/Enlargement.h"
-#include "Layout/Opening.h"
-#include "Layout/Textures.h"
-#include "Layout/Threshold.h"
+#include "Layout/Picture/Enlargement.h"
+#include "Layout/Picture/Opening.h"
+#include "Layout/Picture/Textures.h"
+#include "Layout/Picture/Threshold.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
-#include "Output/Typography.h"
+#include "Text/Typography.h"
 
 #include "Apps/WrittenBlock.h"
-#include "Output/TextParts.h"
+#include "Text/TextParts.h"
 
 #include <gmock/gmock.h>
 

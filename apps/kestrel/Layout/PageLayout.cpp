@@ -1,11 +1,11 @@
 #include "Layout/PageLayout.h"
 
-#include "Layout/ArabicDots.h"
-#include "Layout/BarredSigns.h"
 #include "Layout/Ideographs/CurrencySigns.h"
 #include "Layout/Ideographs/HangulVowels.h"
 #include "Layout/Ideographs/VoicingMarks.h"
 #include "Layout/LineNoise.h"
+#include "Layout/Lines/ArabicDots.h"
+#include "Layout/Lines/BarredSigns.h"
 
 namespace Kestrel {
 

@@ -2,8 +2,8 @@
 // to the picture's.
 #pragma once
 
+#include "Layout/Ink/TextChains.h"
 #include "Layout/StraightBlock.h"
-#include "Layout/TextChains.h"
 
 namespace Kestrel {
 

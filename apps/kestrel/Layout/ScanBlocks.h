@@ -1,9 +1,9 @@
 // Finds the text blocks of a scan and their lines.
 #pragma once
 
+#include "Layout/Lines/ScanLine.h"
 #include "Layout/PageScript.h"
-#include "Layout/Scan.h"
-#include "Layout/ScanLine.h"
+#include "Layout/Picture/Scan.h"
 
 namespace Kestrel {
 

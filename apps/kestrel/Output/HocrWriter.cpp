@@ -1,5 +1,5 @@
-#include "Output/LogicalOrder.h"
 #include "Output/Writers.h"
+#include "Text/RightToLeft/LogicalOrder.h"
 
 #include <Kestrel/Utf8.h>
 

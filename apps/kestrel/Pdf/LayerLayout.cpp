@@ -1,6 +1,6 @@
 #include "Pdf/LayerLayout.h"
 
-#include "Layout/Threshold.h"
+#include "Layout/Picture/Threshold.h"
 #include "Pdf/LayerLines.h"
 #include "Pdf/OtherText.h"
 #include "Pdf/Proofreading.h"

@@ -1,7 +1,7 @@
 #include "Layout/Ideographs/CurrencySigns.h"
 
-#include "Layout/Opening.h"
-#include "Output/TextParts.h"
+#include "Layout/Picture/Opening.h"
+#include "Text/TextParts.h"
 
 namespace Kestrel {
 

@@ -1,6 +1,6 @@
 #include "Layout/Ideographs/HangulVowels.h"
 
-#include "Output/CjkCharacters.h"
+#include "Text/Cjk/CjkCharacters.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,12 +1,12 @@
 #include "Layout/Ideographs/IdeographLines.h"
 
-#include "Layout/Columns.h"
+#include "Layout/Columns/Columns.h"
 #include "Layout/Ideographs/IdeographRows.h"
 #include "Layout/Ideographs/WritingDirection.h"
-#include "Layout/InkSharing.h"
+#include "Layout/Ink/TextChains.h"
+#include "Layout/Lines/InkSharing.h"
 #include "Layout/Median.h"
-#include "Layout/RuledCells.h"
-#include "Layout/TextChains.h"
+#include "Layout/Tables/RuledCells.h"
 
 #include <cmath>
 #include <ranges>

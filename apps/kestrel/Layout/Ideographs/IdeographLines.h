@@ -2,8 +2,8 @@
 // the ideographs, also where it holds only European letters.
 #pragma once
 
-#include "Layout/Scan.h"
-#include "Layout/ScanLine.h"
+#include "Layout/Lines/ScanLine.h"
+#include "Layout/Picture/Scan.h"
 
 namespace Kestrel {
 

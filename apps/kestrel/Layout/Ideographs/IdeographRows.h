@@ -2,7 +2,7 @@
 // is the band that they share, not a base line.
 #pragma once
 
-#include "Layout/Chain.h"
+#include "Layout/Ink/Chain.h"
 
 namespace Kestrel {
 

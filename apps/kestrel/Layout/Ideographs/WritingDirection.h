@@ -1,7 +1,7 @@
 // What must be known of a Chinese, Japanese or Korean page before its lines can be looked for.
 #pragma once
 
-#include "Layout/Blob.h"
+#include "Layout/Ink/Blob.h"
 
 #include <optional>
 

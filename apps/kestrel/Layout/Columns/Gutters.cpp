@@ -1,0 +1,216 @@
+#include "Layout/Columns/Gutters.h"
+
+#include "Layout/Columns/TableColumns.h"
+#include "Layout/Median.h"
+
+#include <functional>
+#include <limits>
+#include <numeric>
+#include <tuple>
+#include <utility>
+
+namespace Kestrel {
+
+namespace {
+
+// All lengths are in letter sizes.
+constexpr double PlainGutterWidth = 2.5; // too wide to be a chance stack of word spaces
+constexpr int MinSidebarWidth = 3;
+
+constexpr int MaxHangingIndent = 8;
+
+constexpr int MinFlushRows = 3;
+// So many flush rows are no chance, however many others make way for a picture.
+constexpr int PlainFlushRows = 8;
+
+bool HasRunningText(std::span<const CRowSide> side, int letterSize)
+{
+    const auto isLong = [&](const CRowSide& row) { return row.width >= MinColumnWidth * letterSize; };
+    return std::ranges::count_if(side, isLong) >= MinRowsBesideInset;
+}
+
+// The narrower two columns are, and the white between them, the more rows it takes to tell them from chance.
+bool HaveEnoughRows(std::span<const CRowSide> left, std::span<const CRowSide> right, int flushRows, int white,
+                    int letterSize)
+{
+    // Indented lines and short headings do not interrupt a column.
+    const int rows = std::min({ 4 * flushRows / 3, int(right.size()), int(left.size()) });
+    const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
+    const bool isPlain = white >= PlainGutterWidth * letterSize;
+    return width >= MinSidebarWidth * letterSize
+           && rows >= (!isPlain                                      ? 7
+                       : width > 3 * MinColumnWidth * letterSize / 2 ? 3
+                                                                     : 5);
+}
+
+// The numbers of paragraphs may hang in the margin of their column, so that its other lines begin at an indent. Numbers
+// that stand nearer to the text before them, `white` away, belong to that: they are prices or pages.
+int CountFlushRows(std::span<const CRowSide> rows, int white, int letterSize)
+{
+    const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
+    std::vector<CRowSide> flush;
+    std::vector<CRowSide> indented;
+    for (const CRowSide& row : rows)
+        (isFlush(row) ? flush : indented).push_back(row);
+    if (flush.size() < MinFlushRows || indented.empty())
+        return int(flush.size());
+    const int indent = Median(indented, &CRowSide::distance);
+    if (indent > MaxHangingIndent * letterSize || indent - Median(flush, &CRowSide::cellWidth) >= white)
+        return int(flush.size());
+    const auto hangs = [&](const CRowSide& row) { return std::abs(row.distance - indent) < letterSize / 2; };
+    return int(flush.size() + std::ranges::count_if(indented, hangs));
+}
+
+// The text of a letter begins below the blocks in its head, and belongs to neither of them.
+void ExcludeTextBelowBlocks(CGutter& gutter, std::span<const CRowSide> left, std::span<const CRowSide> right,
+                            int letterSize)
+{
+    if (HasRunningText(left, letterSize) || HasRunningText(right, letterSize))
+        return;
+    const auto& [shorter, longer] =
+        left.back().base < right.back().base ? std::tie(left, right) : std::tie(right, left);
+    std::vector<int> pitches;
+    for (size_t row = 1; row < longer.size(); ++row)
+        pitches.push_back(longer[row].base - longer[row - 1].base);
+    for (size_t row = 1; row < longer.size(); ++row)
+        if (longer[row].base > shorter.back().base && pitches[row - 1] > 2 * Median(pitches))
+            gutter.bottom = std::min(gutter.bottom, longer[row].base - pitches[row - 1] / 2);
+}
+
+// The number of flush rows right of the channel when it parts two columns, else 0.
+int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
+{
+    const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
+    const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
+    if (left.size() < MinFlushRows)
+        return 0;
+    const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
+    const int flush = CountFlushRows(right, white, letterSize);
+    if (flush < MinFlushRows || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
+        return 0;
+    const bool areColumns =
+        (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))
+        || (HaveEnoughRows(left, right, flush, white, letterSize) && !PartsCells(chains, gutter, letterSize));
+    if (areColumns)
+        ExcludeTextBelowBlocks(gutter, left, right, letterSize);
+    return areColumns ? flush : 0;
+}
+
+// The left edges that at least three chains share.
+std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
+{
+    std::vector<int> lefts;
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain))
+            lefts.push_back(chain->box.left);
+    std::ranges::sort(lefts);
+    std::vector<int> edges;
+    for (size_t index = 0; index + 2 < lefts.size(); ++index) {
+        const bool isNew = edges.empty() || lefts[index] - edges.back() > letterSize / 4;
+        if (isNew && lefts[index + 2] - lefts[index] < letterSize)
+            edges.push_back(lefts[index]);
+    }
+    return edges;
+}
+
+// The table under two columns is no part of them, even if a gap between its cells carries on the gutter.
+void ExcludeTable(CGutter& channel, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> rows = MeasureSide(chains, channel, true, letterSize);
+    const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
+    const auto belowColumn = std::find_if(rows.rbegin(), rows.rend(), isFlush).base();
+    const auto table = std::find_if(belowColumn, rows.end(), std::mem_fn(&CRowSide::hasCells));
+    if (table != rows.end())
+        channel.bottom = table->base - letterSize;
+}
+
+// A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
+// is narrower than the gutter.
+void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
+    const std::vector<CRowSide> right = MeasureSide(chains, channel, true, letterSize);
+    if (left.size() < 3 || right.size() < 3)
+        return;
+    const auto isAcross = [&](const CRowSide& start, const CRowSide& end, std::span<const CRowSide> others) {
+        const int gutter = std::ranges::min(others, {}, &CRowSide::distance).distance;
+        return std::abs(start.base - end.base) <= 5 * letterSize / 4
+               && 5 * (start.distance + end.distance) < 4 * gutter;
+    };
+    if (isAcross(left.front(), right.front(), std::span(left).subspan(1)))
+        channel.top = std::max(left.front().base, right.front().base);
+    if (isAcross(left.back(), right.back(), std::span(left).first(left.size() - 1)))
+        channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
+}
+
+// Nothing is read on across a picture, so the texts on its two sides are columns, as far as the white beside it
+// reaches.
+CGutter MeasureGutterAtPicture(const CChainList& chains, const CRect& picture, int letterSize)
+{
+    CGutter gutter{ picture.right, std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), 0,
+                    picture.Width() };
+    for (const CChain* chain : chains) {
+        const CRect core = chain->box.Inflated(-2 * letterSize, 0);
+        const auto isAcross = [&](int side) { return core.left < side && core.right > side; };
+        if (!isAcross(picture.left) && !isAcross(picture.right))
+            continue;
+        if (MiddleRow(*chain) < std::midpoint(picture.top, picture.bottom))
+            gutter.top = std::max(gutter.top, chain->box.bottom);
+        else
+            gutter.bottom = std::min(gutter.bottom, chain->box.top);
+    }
+    const auto hasTextBeside = [&](int side, bool isRight) {
+        const CGutter beside{ side, picture.top, picture.bottom };
+        return HasRunningText(MeasureSide(chains, beside, isRight, letterSize), letterSize);
+    };
+    if (hasTextBeside(picture.left, false) && hasTextBeside(picture.right, true))
+        gutter.rows = int(MeasureSide(chains, gutter, true, letterSize).size());
+    return gutter;
+}
+
+} // namespace
+
+std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
+{
+    std::vector<CGutter> channels;
+    for (const int x : FindFlushEdges(chains, letterSize)) {
+        int top = std::numeric_limits<int>::min();
+        int flushChains = 0;
+        const auto endAt = [&](int bottom) {
+            if (std::exchange(flushChains, 0) >= 3)
+                channels.push_back({ x, top, bottom });
+        };
+        for (const CChain* chain : chains) {
+            const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
+            // The frame around a column reaches into the gutter.
+            const int reach = 4 * letterSize;
+            if (IsRule(*chain) && (chain->box.left > x - reach || chain->box.right < x + reach))
+                continue;
+            if (chain->box.left >= x) {
+                flushChains += chain->box.left < x + letterSize;
+            } else if (chain->box.right > x - MinGutterWidth * letterSize && !isSpeck) {
+                endAt(chain->box.top);
+                top = chain->box.bottom;
+            }
+        }
+        endAt(std::numeric_limits<int>::max());
+    }
+    for (CGutter& channel : channels) {
+        ExcludeTable(channel, chains, letterSize);
+        ExcludeLinesAcross(channel, chains, letterSize);
+    }
+    return channels;
+}
+
+std::vector<CGutter> FindGutters(const CChainList& chains, std::span<const CRect> pictures, int letterSize)
+{
+    std::vector<CGutter> gutters = FindChannels(chains, letterSize);
+    for (CGutter& gutter : gutters)
+        gutter.rows = CountColumnRows(chains, gutter, letterSize);
+    for (const CRect& picture : pictures)
+        gutters.push_back(MeasureGutterAtPicture(chains, picture, letterSize));
+    std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
+    return gutters;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,129 @@
+#include "Layout/Columns/RowSides.h"
+
+#include "Layout/Median.h"
+
+#include <utility>
+
+namespace Kestrel {
+
+namespace {
+
+// The rows of a side that follow one another without a wide gap.
+struct CRowGroup {
+    int top = 0;
+    int rows = 0;
+};
+
+std::vector<CRowGroup> GroupRows(std::span<const CRowSide> rows)
+{
+    std::vector<int> pitches;
+    for (size_t row = 1; row < rows.size(); ++row)
+        pitches.push_back(rows[row].base - rows[row - 1].base);
+    const int usual = Median(pitches);
+    std::vector<CRowGroup> groups{ { rows.front().base, 1 } };
+    for (size_t row = 1; row < rows.size(); ++row) {
+        if (2 * pitches[row - 1] > 3 * usual)
+            groups.push_back({ rows[row].base, 0 });
+        ++groups.back().rows;
+    }
+    return groups;
+}
+
+} // namespace
+
+bool IsRule(const CChain& chain)
+{
+    return chain.letters.empty();
+}
+
+int MiddleRow(const CChain& chain)
+{
+    return (chain.bodyTop + chain.bodyBottom) / 2;
+}
+
+std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
+                                  double cellGap)
+{
+    std::vector<CRowSide> rows;
+    std::vector<std::pair<int, int>> spans;
+    int base = 0;
+    int widest = 0;
+    const auto closeRow = [&] {
+        if (spans.empty())
+            return;
+        std::ranges::sort(spans);
+        auto [start, end] = spans.front();
+        int farthest = end;
+        int cellEnd = end;
+        for (const auto& [near, far] : spans) {
+            end = near - end < 4 * letterSize ? std::max(end, far) : end;
+            cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
+            farthest = std::max(farthest, far);
+        }
+        rows.push_back({ start, end - start, cellEnd - start, base, end < farthest });
+        spans.clear();
+    };
+    int row = 0;
+    // A page of noise has thousands of short gutters, so only the chains beside this one are looked at.
+    const auto rowOf = [](const CChain* chain) { return MiddleRow(*chain); };
+    const auto first = std::ranges::lower_bound(chains, gutter.top, {}, rowOf);
+    const auto last = std::ranges::lower_bound(first, chains.end(), gutter.bottom, {}, rowOf);
+    for (const CChain* chain : std::ranges::subrange(first, last)) {
+        const CRect& box = chain->box;
+        if (IsRule(*chain) || (box.left >= gutter.x) != isRight)
+            continue;
+        if (MiddleRow(*chain) > row + letterSize)
+            closeRow();
+        row = spans.empty() ? MiddleRow(*chain) : row;
+        // The marks over a word are a chain of their own.
+        if (spans.empty() || box.Width() > widest) {
+            base = chain->bodyBottom;
+            widest = box.Width();
+        }
+        spans.push_back(isRight ? std::pair(box.left - gutter.x, box.right - gutter.x)
+                                : std::pair(gutter.x - box.right, gutter.x - box.left));
+    }
+    closeRow();
+    return rows;
+}
+
+bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+{
+    constexpr double MaxSlip = 0.6; // by as much, old-style figures hang below the line
+    std::vector<int> shifts;
+    const auto addShifts = [&](std::span<const CRowSide> rows, std::span<const CRowSide> others, int sign) {
+        for (const CRowSide& row : rows) {
+            const auto distance = [&](const CRowSide& other) { return std::abs(other.base - row.base); };
+            shifts.push_back(sign * (std::ranges::min(others, {}, distance).base - row.base));
+        }
+    };
+    addShifts(left, right, 1);
+    addShifts(right, left, -1);
+    const auto countNear = [&](int usual) {
+        return std::ranges::count_if(
+            shifts, [&](int shift) { return std::abs(shift - usual) <= MaxSlip * letterSize; });
+    };
+    return std::ranges::any_of(shifts, [&](int usual) { return 3 * countNear(usual) > 2 * std::ssize(shifts); });
+}
+
+bool AreLabels(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+{
+    constexpr size_t MinLabels = 3;
+    const std::vector<CRowGroup> groups = GroupRows(left);
+    const std::vector<CRowGroup> others = GroupRows(right);
+    const size_t count = std::min(groups.size(), others.size());
+    if (count < MinLabels)
+        return false;
+    const auto isNear = [&](int row, int other) { return 2 * std::abs(row - other) <= letterSize; };
+    bool isRagged = false;
+    for (size_t index = 0; index < count; ++index) {
+        const int expected = groups[0].top + int(index) * (groups[1].top - groups[0].top);
+        if (std::min(groups[index].rows, others[index].rows) < 2 || !isNear(groups[index].top, others[index].top)
+            || !isNear(groups[index].top, expected))
+            return false;
+        isRagged = isRagged || groups[index].rows != others[index].rows;
+    }
+    return isRagged;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,49 @@
+// How the text of a page lies on the two sides of a white channel, and whether that makes them columns or cells.
+#pragma once
+
+#include "Layout/Ink/Chain.h"
+
+#include <span>
+
+namespace Kestrel {
+
+using CChainList = std::vector<const CChain*>;
+
+// Rulings are chains without letters.
+bool IsRule(const CChain& chain);
+int MiddleRow(const CChain& chain);
+
+// A white channel with the flush left edge of a column at `x`.
+struct CGutter {
+    int x = 0;
+    int top = 0;
+    int bottom = 0;
+    int rows = 0;  // flush ones, if it parts columns
+    int width = 0; // to the left of `x`, of the picture that stands in it
+};
+
+struct CRowSide {
+    int distance = 0;  // from the gutter to the nearest text
+    int width = 0;     // of the text that follows without a wide gap
+    int cellWidth = 0; // of the text up to a gap as wide as a gutter
+    int base = 0;
+    bool hasCells = false; // more text after a wide gap
+};
+
+constexpr double MinGutterWidth = 1.1; // in letter sizes
+
+// How the text of each row on one side of a gutter lies. The chains are sorted by row.
+std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
+                                  double cellGap = MinGutterWidth);
+
+// The next two compare sides that have several rows each.
+
+// The cells of a table keep step with one another, even when the paper is warped and they stand a little higher on one
+// side. The lines of two columns do not, or only by chance.
+bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize);
+
+// The labels of a sheet begin side by side and at even distances, but some have more lines than their neighbours. The
+// rows of a table have all their cells.
+bool AreLabels(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize);
+
+} // namespace Kestrel

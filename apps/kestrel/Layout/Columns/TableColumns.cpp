@@ -1,0 +1,170 @@
+#include "Layout/Columns/TableColumns.h"
+
+#include "Layout/Median.h"
+
+#include <functional>
+#include <limits>
+#include <utility>
+
+namespace Kestrel {
+
+namespace {
+
+struct CTableColumn {
+    int left = 0;
+    int right = 0;
+
+    int Width() const { return right - left; }
+};
+
+// What stands between the white channels that few chains cross.
+std::vector<CTableColumn> FindTableColumns(const CChainList& chains, int letterSize)
+{
+    const int gap = int(MinGutterWidth * letterSize);
+    std::vector<std::pair<int, int>> steps; // the places where one more chain begins or one has ended
+    for (const CChain* chain : chains) {
+        steps.emplace_back(chain->box.left, 1);
+        steps.emplace_back(chain->box.right + gap, -1);
+    }
+    std::ranges::sort(steps);
+    const int few = int(chains.size()) / 48;
+    std::vector<CTableColumn> columns;
+    int crossing = 0;
+    for (const auto& [place, step] : steps) {
+        const int before = std::exchange(crossing, crossing + step);
+        if (before <= few && crossing > few)
+            columns.push_back({ place, place });
+        else if (before > few && crossing <= few)
+            columns.back().right = place - gap;
+    }
+    return columns;
+}
+
+// An index, or a list that is set in columns. These are as wide as one another, while those of a table fit their cells.
+bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
+{
+    constexpr int MinWidth = 7; // the figures of a table may stand as evenly
+    // Without its bullets, and without the ends of a few long lines.
+    std::vector<CTableColumn> lists(columns.begin(), columns.end());
+    std::erase_if(lists, [&](const CTableColumn& column) { return column.Width() < 2 * letterSize; });
+    if (lists.size() < 2)
+        return false;
+    const int pitch = lists[1].left - lists[0].left;
+    const auto isPitch = [&](const CTableColumn& list, const CTableColumn& next) {
+        return std::abs(next.left - list.left - pitch) <= letterSize;
+    };
+    const auto [narrowest, widest] = std::ranges::minmax(lists, {}, &CTableColumn::Width);
+    return narrowest.Width() >= MinWidth * letterSize
+           && (lists.size() > 2 || 4 * narrowest.Width() > 3 * widest.Width())
+           && std::ranges::adjacent_find(lists, std::not_fn(isPitch)) == lists.end();
+}
+
+// Whether the lines end where no further word would have fitted, or are too long for a cell.
+bool AreLinesOfText(std::span<const CRowSide> rows, bool isRight, int letterSize)
+{
+    constexpr int LeastWidth = 14;
+    constexpr int PlainWidth = 25;
+    constexpr int WordWidth = 5;
+    const auto getEnd = [&](const CRowSide& row) { return isRight ? -row.distance - row.width : row.distance; };
+    const int room = Median(rows, getEnd) - getEnd(std::ranges::min(rows, {}, getEnd));
+    const int least = (room <= WordWidth * letterSize ? LeastWidth : PlainWidth) * letterSize;
+    // The words of many a justified line lie as far apart as cells.
+    return 3 * std::ranges::count_if(rows, [&](const CRowSide& row) { return row.cellWidth >= least; })
+           >= std::ssize(rows);
+}
+
+// Whether one side has the prices or the numbers that belong to lines of the other: it is too narrow for a text.
+bool AreFiguresOf(std::span<const CRowSide> lines, std::span<const CRowSide> figures, int letterSize)
+{
+    constexpr int MaxWidth = 7;
+    const auto isOnLine = [&](const CRowSide& figure) {
+        return std::ranges::any_of(
+            lines, [&](const CRowSide& line) { return 3 * std::abs(line.base - figure.base) <= letterSize; });
+    };
+    return Median(figures, &CRowSide::width) < MaxWidth * letterSize
+           && 5 * std::ranges::count_if(figures, isOnLine) >= 4 * std::ssize(figures);
+}
+
+// The first and the last base line of a cell.
+using CCellRows = std::pair<int, int>;
+
+int MeasureClosePitch(std::span<const CRowSide> rows)
+{
+    std::vector<int> pitches{ std::numeric_limits<int>::max() };
+    for (size_t row = 1; row < rows.size(); ++row)
+        pitches.push_back(rows[row].base - rows[row - 1].base);
+    const auto close = pitches.begin() + std::ssize(pitches) / 4;
+    std::ranges::nth_element(pitches, close);
+    return *close;
+}
+
+// There is a little more white between two cells than between the lines of one.
+std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
+{
+    std::vector<CCellRows> cells;
+    for (const CRowSide& row : rows) {
+        if (cells.empty() || row.base - cells.back().second > 1.08 * linePitch)
+            cells.emplace_back(row.base, row.base);
+        cells.back().second = row.base;
+    }
+    return cells;
+}
+
+bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+{
+    constexpr int MinCells = 4;
+    const int linePitch = std::min(MeasureClosePitch(left), MeasureClosePitch(right));
+    std::vector<CCellRows> cells = FindCells(left, linePitch);
+    std::vector<CCellRows> others = FindCells(right, linePitch);
+    if (cells.size() > others.size())
+        std::swap(cells, others);
+    const auto isInStep = [&](const CCellRows& cell) {
+        return std::ranges::any_of(others, [&](const CCellRows& other) {
+            return 3 * std::abs(other.first - cell.first) <= letterSize
+                   || 3 * std::abs(other.first + other.second - cell.first - cell.second) <= 2 * letterSize;
+        });
+    };
+    return std::ssize(cells) >= MinCells && 5 * std::ranges::count_if(cells, isInStep) >= 4 * std::ssize(cells);
+}
+
+} // namespace
+
+bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize)
+{
+    constexpr size_t MinRowsOfList = 14;
+    CChainList table = chains;
+    std::erase_if(table, [&](const CChain* chain) {
+        return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;
+    });
+    const std::vector<CTableColumn> columns = FindTableColumns(table, letterSize);
+    const auto next =
+        std::ranges::find_if(columns, [&](const CTableColumn& column) { return column.right > channel.x; });
+    if (next == columns.begin() || next == columns.end())
+        return false;
+    // What stands farther apart than the two sides, such as a menu beside the table, is no part of it.
+    const int white = next->left - std::prev(next)->right;
+    const auto areNear = [&](const CTableColumn& column, const CTableColumn& other) {
+        return 5 * (other.left - column.right) <= 6 * white;
+    };
+    auto first = std::prev(next);
+    while (first != columns.begin() && areNear(*std::prev(first), *first))
+        --first;
+    auto last = next;
+    while (std::next(last) != columns.end() && areNear(*last, *std::next(last)))
+        ++last;
+    std::erase_if(
+        table, [&](const CChain* chain) { return chain->box.right <= first->left || chain->box.left >= last->right; });
+
+    // The words of a justified line may lie far apart, but not as far as the columns.
+    const double cellGap = std::clamp(0.75 * white / letterSize, MinGutterWidth, 3.0);
+    const std::vector<CRowSide> left = MeasureSide(table, channel, false, letterSize, cellGap);
+    const std::vector<CRowSide> right = MeasureSide(table, channel, true, letterSize, cellGap);
+    if (left.empty() || right.empty()
+        || (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize)))
+        return false;
+    const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
+    return (!areTexts && AreInStep(left, right, letterSize)) || AreCellsInStep(left, right, letterSize)
+           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,285 @@
+#include "Layout/Ink/TextChains.h"
+
+#include "Layout/Median.h"
+#include "Layout/Picture/Pictures.h"
+
+namespace Kestrel {
+
+namespace {
+
+constexpr double WordGap = 1.0;      // in body heights
+constexpr int SmallPrintHeight = 12; // always taken for a letter, however large the rest of the page is set
+
+bool HasLetterShape(const CBlob& blob)
+{
+    return blob.Height() < 15 * blob.Width() && blob.Width() < 25 * blob.Height() && blob.Fill() > 0.07;
+}
+
+CBlobList SelectLetters(std::span<const CBlob> blobs, int minHeight)
+{
+    CBlobList letters;
+    for (const CBlob& blob : blobs)
+        if (blob.Height() >= minHeight && HasLetterShape(blob))
+            letters.push_back(&blob);
+    return letters;
+}
+
+// The parts of the page that pictures and black borders take up, at a coarse resolution.
+class CPictureMask {
+public:
+    CPictureMask(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+        : boxes_(FindPictures(blobs, page, letterSize))
+    {
+        CPix pictures;
+        for (const CBlob& blob : blobs) {
+            if (IsPictureSized(blob, letterSize)) {
+                pictures = pictures ? pictures : Own(pixCreate(page.right + Cell, page.bottom + Cell, 1));
+                Paint(pictures, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+                pictures_.push_back(&blob);
+            }
+        }
+        if (pictures) {
+            const int reach = 6 * letterSize / Cell + 1;
+            const CPix coarse = Own(pixReduceRankBinaryCascade(pictures.get(), 1, 1, 1, 0));
+            const CPix closed = Own(pixCloseSafeBrick(nullptr, coarse.get(), reach, reach));
+            mask_ = Own(pixDilateBrick(nullptr, closed.get(), 3, 3));
+        }
+    }
+
+    bool Covers(const CChain& chain) const
+    {
+        const auto isCovered = [this](const CBlob* letter) {
+            const CRect& box = letter->scanBox;
+            l_uint32 value = 0;
+            pixGetPixel(mask_.get(), (box.left + box.right) / 2 / Cell, (box.top + box.bottom) / 2 / Cell, &value);
+            return value != 0
+                   || std::ranges::any_of(boxes_, [&](const CRect& picture) { return picture.Contains(box); });
+        };
+        return mask_ && 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
+    }
+
+    // The boxes of the pictures whose few words are mere labels. Not so a black border or an ornamental frame, which
+    // leave the middle free, nor a picture with text flowing around it.
+    std::vector<CRect> FindLabelledPictures(std::span<const CChain> chains) const
+    {
+        std::vector<CRect> boxes;
+        for (const CBlob* picture : pictures_) {
+            int textInk = 0;
+            for (const CChain& chain : chains)
+                for (const CBlob* letter : chain.letters)
+                    textInk += chain.Count() >= 3 && picture->box.Contains(letter->box) ? letter->ink : 0;
+            const CRect middle = picture->scanBox.Inflated(-picture->Width() / 4, -picture->Height() / 4);
+            const CPix covered = Own(pixCreate(middle.Width() / Cell + 1, middle.Height() / Cell + 1, 1));
+            Paint(covered, mask_, -middle.left / Cell, -middle.top / Cell);
+            if (5 * textInk < picture->ink && picture->Fill() < 0.5
+                && CountInk(covered) > 0.35 * middle.Area() / (Cell * Cell))
+                boxes.push_back(picture->box);
+        }
+        return boxes;
+    }
+
+private:
+    static constexpr int Cell = 8;
+    CBlobList pictures_;
+    std::vector<CRect> boxes_;
+    CPix mask_;
+};
+
+bool IsNearEdge(const CChain& chain, const CRect& page, int distance)
+{
+    return std::ranges::all_of(
+        chain.letters,
+        [&](const CBlob* letter) {
+            const CRect& box = letter->scanBox;
+            return std::min({ box.left, box.top, page.right - box.right, page.bottom - box.bottom }) < distance;
+        });
+}
+
+// The columns that the text is set in, and the rows that it spans. Long chains tell them best, but a lone heading says
+// nothing of the calendar below it.
+CRect FindTypeArea(std::span<const CChain> chains)
+{
+    constexpr int LongChain = 8;
+    CRect area, longArea;
+    int letters = 0, lettersInLong = 0;
+    for (const CChain& chain : chains) {
+        if (!IsEvidentText(chain))
+            continue;
+        area |= chain.box;
+        letters += chain.Count();
+        if (chain.Count() >= LongChain) {
+            longArea |= chain.box;
+            lettersInLong += chain.Count();
+        }
+    }
+    return 4 * lettersInLong > letters ? longArea : area;
+}
+
+// A scan often shows a strip of the facing page: a narrow column whose words the edge of the picture cuts off.
+void DropFacingPage(std::vector<CChain>& chains, const CRect& page, int letterSize)
+{
+    for (const bool isLeft : { true, false }) {
+        // Distances from that edge.
+        const auto near = [&](const CChain& chain) {
+            return isLeft ? chain.letters.front()->scanBox.left : page.right - chain.letters.back()->scanBox.right;
+        };
+        std::vector<std::pair<int, int>> spans;
+        for (const CChain& chain : chains)
+            if (IsEvidentText(chain))
+                spans.emplace_back(near(chain), near(chain) + chain.box.Width());
+        std::ranges::sort(spans);
+        int stripEnd = 0;
+        auto span = spans.begin();
+        for (; span != spans.end() && span->first < stripEnd + 3 * letterSize; ++span)
+            stripEnd = std::max(stripEnd, span->second);
+        const auto cutWords = std::count_if(
+            spans.begin(), span, [](auto cut) { return cut.first <= 1; });
+        const auto endsBeforeEdge = [&](auto other) { return other.second < page.right - letterSize; };
+        // A picture that was cropped to its text has no margin on the other side either.
+        if (cutWords >= 3 && span != spans.end() && stripEnd < page.right / 4
+            && std::all_of(span, spans.end(), endsBeforeEdge))
+            std::erase_if(chains, [&](const CChain& chain) { return near(chain) < stripEnd + letterSize; });
+    }
+}
+
+bool IsBeside(const CChain& chain, const CChain& other, int distance)
+{
+    return Overlap(chain.box.left, chain.box.right, other.box.left, other.box.right) > -distance
+           && 2 * Overlap(chain.bodyTop, chain.bodyBottom, other.bodyTop, other.bodyBottom) > other.BodyHeight();
+}
+
+// A page number or the "1." of a list may stand well outside the type area, if it looks the part.
+bool IsLabel(const CChain& chain, int letterSize)
+{
+    return chain.BodyHeight() > 0.75 * letterSize && chain.BodyHeight() < 2 * letterSize
+           && (chain.Count() == 1 || chain.Alignment() > 0.6)
+           && std::ranges::any_of(
+               chain.letters, [](const CBlob* letter) { return letter->Fill() < 0.62; });
+}
+
+bool ContinuesText(const CChain& chain, std::span<const CChain> chains, int letterSize)
+{
+    const auto isTextBeside = [&](const CChain& other) {
+        return &other != &chain && IsBeside(chain, other, 3 * letterSize) && IsEvidentText(other);
+    };
+    return std::ranges::any_of(chains, isTextBeside);
+}
+
+// The page numbers of a table of contents: old-style ones look less like text than their neighbours.
+bool StandsInColumnOfLabels(const CChain& chain, std::span<const CChain> chains, int letterSize)
+{
+    constexpr int MinOthers = 3;
+    const auto isBelowOrAbove = [&](const CChain& other) {
+        return &other != &chain && std::abs(other.box.right - chain.box.right) <= letterSize / 2
+               && IsLabel(other, letterSize);
+    };
+    return chain.BodyHeight() > letterSize / 2 && chain.BodyHeight() < 2 * letterSize
+           && std::ranges::count_if(chains, isBelowOrAbove) >= MinOthers;
+}
+
+CBlobList FindLettersOfWords(std::span<const CBlob> blobs)
+{
+    CBlobList letters;
+    for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap))
+        if (IsEvidentText(chain))
+            letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
+    return letters;
+}
+
+CBlob TurnByQuarter(const CBlob& blob, bool isClockwise)
+{
+    const CRect& box = blob.box;
+    const CRect turned = isClockwise ? CRect(-box.bottom, box.left, -box.top, box.right)
+                                     : CRect(box.top, -box.right, box.bottom, -box.left);
+    return { Own(pixRotate90(blob.pixels.get(), isClockwise ? 1 : -1)), turned, turned, blob.ink };
+}
+
+} // namespace
+
+std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
+{
+    const std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap);
+    for (const bool needsEvidence : { true, false }) {
+        // Each letter votes once per row of its height, or a halftone's many dots would win.
+        std::vector<int> votes;
+        for (const CChain& chain : chains) {
+            if (!needsEvidence || IsEvidentText(chain)) {
+                const int rows = std::min(chain.BodyHeight(), 30) - MinLetterHeight + 1;
+                votes.insert(votes.end(), size_t(chain.Count()) * std::max(rows, 1), chain.BodyHeight());
+            }
+        }
+        if (!votes.empty())
+            return std::max(Median(votes), MinLetterHeight);
+    }
+    return std::nullopt;
+}
+
+bool IsEvidentText(const CChain& chain)
+{
+    return chain.Count() >= 3 && chain.Alignment() >= 0.6 && chain.box.Width() > 3 * chain.BodyHeight() / 2
+           && Median(chain.letters, &CBlob::Fill) < 0.75 && !chain.IsRowOfLumps();
+}
+
+int64_t CountTextInk(std::span<const CBlob> blobs)
+{
+    int64_t ink = 0;
+    for (const CBlob* letter : FindLettersOfWords(blobs))
+        ink += letter->ink;
+    return ink;
+}
+
+CPrintedLetters CountPrintedLetters(std::span<const CBlob> blobs)
+{
+    const CBlobList candidates = SelectLetters(blobs, MinLetterHeight);
+    CPrintedLetters letters{ .upright = int(FindLettersOfWords(blobs).size()) };
+    if (2 * letters.upright > std::ssize(candidates))
+        return letters;
+    for (const bool isClockwise : { true, false }) {
+        std::vector<CBlob> turned;
+        for (const CBlob* blob : candidates)
+            turned.push_back(TurnByQuarter(*blob, isClockwise));
+        letters.sideways = std::max(letters.sideways, int(FindLettersOfWords(turned).size()));
+    }
+    return letters;
+}
+
+std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+{
+    const int minHeight = std::clamp(letterSize * 3 / 5, MinLetterHeight, std::max(SmallPrintHeight, letterSize / 3));
+    std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, minHeight), WordGap);
+
+    const CPictureMask pictures(blobs, page, letterSize);
+    const std::vector<CRect> labelled = pictures.FindLabelledPictures(chains);
+    std::erase_if(chains, [&](const CChain& chain) {
+        if (std::ranges::any_of(labelled, [&](const CRect& box) { return box.Contains(chain.box); }))
+            return true;
+        if (pictures.Covers(chain))
+            return chain.Count() < 8 || chain.Alignment() < 0.85 || !IsEvidentText(chain);
+        // Drop capitals and letters that touch the next line are given to their lines later.
+        const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
+        // Framed pictures side by side stand on one line too.
+        const auto isPicture = [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); };
+        return isGiant
+               && (chain.Alignment() < 0.6 || 2 * std::ranges::count_if(chain.letters, isPicture) > chain.Count());
+    });
+
+    DropFacingPage(chains, page, letterSize);
+
+    const CRect typeArea = FindTypeArea(chains);
+    std::vector<CChain> text;
+    for (const CChain& chain : chains) {
+        const double inside = Overlap(chain.box.left, chain.box.right, typeArea.left, typeArea.right);
+        // The edges of a scan are where its dirt is, unless it is a mere clipping.
+        const bool isNearEdge = IsNearEdge(chain, page, letterSize) && page.Height() > 12 * letterSize;
+        const auto isPlacedLikeText = [&] {
+            return inside > 0 || IsLabel(chain, letterSize) || StandsInColumnOfLabels(chain, chains, letterSize);
+        };
+        const bool looksLikeText =
+            IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6 : !isNearEdge && isPlacedLikeText();
+        if (looksLikeText || ContinuesText(chain, chains, letterSize))
+            text.push_back(chain);
+    }
+    return text;
+}
+
+} // namespace Kestrel

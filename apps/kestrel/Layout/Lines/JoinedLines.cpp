@@ -1,0 +1,169 @@
+#include "Layout/Lines/JoinedLines.h"
+
+#include "Layout/Median.h"
+
+#include <cmath>
+#include <limits>
+#include <map>
+#include <numeric>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr double XHeightPerAlef = 2.0 / 3;
+// Alef and lam are so common that this share of the blobs is no taller than they, and few are taller.
+constexpr double AlefRank = 0.8;
+// In letter sizes.
+constexpr double StrokeWidth = 0.12;
+constexpr double MaxBend = 0.3;
+constexpr double MinJoinedWidth = 1.3;
+// What is taller is a piece of a picture. No text beside it holds its marks.
+constexpr double MaxAlef = 6;
+// In alef heights: how far from the base line the dots and the hamza of its letters lie.
+constexpr double MarksAbove = 1.45;
+constexpr double MarksBelow = 0.75;
+constexpr int MinBlobsToMeasure = 8;
+
+// The black pixels in each row of the levelled page.
+class CRowProfile {
+public:
+    explicit CRowProfile(int letterSize) : stroke_(std::max(2, int(std::lround(StrokeWidth * letterSize)))) {}
+
+    void Add(const CBlob& blob, int sign = 1)
+    {
+        for (int row = 0; row < blob.Height(); ++row) {
+            l_int32 ink = 0;
+            pixCountPixelsInRow(blob.pixels.get(), row, &ink, nullptr);
+            for (int step = 0; step < stroke_; ++step) {
+                falls_[blob.box.top + row + 1 + step] += sign * ink;
+                falls_[blob.box.top + row - step] -= sign * ink;
+            }
+        }
+    }
+
+    // The row at which the ink falls off most.
+    int FindFoot(int from = std::numeric_limits<int>::min(), int to = std::numeric_limits<int>::max()) const
+    {
+        const auto end = falls_.upper_bound(to);
+        const auto foot = std::ranges::max_element(falls_.lower_bound(from), end, {}, &CFalls::value_type::second);
+        return foot != end ? foot->first : std::midpoint(from, to);
+    }
+
+    bool Crosses(const CBlob& blob, int foot) const { return blob.box.top < foot && blob.box.bottom >= foot - stroke_; }
+
+private:
+    using CFalls = std::map<int, int>;
+
+    int stroke_;
+    // By how much the rows just above outweigh those from here on.
+    CFalls falls_;
+};
+
+struct CJoinedRow {
+    CBlobList blobs; // from left to right
+    int foot = 0;
+    int alefHeight = 0;
+};
+
+int MeasureAlef(const CJoinedRow& row)
+{
+    std::vector<int> heights;
+    for (const CBlob* blob : row.blobs)
+        heights.push_back(row.foot - blob->box.top);
+    std::ranges::sort(heights);
+    return heights[std::lround(AlefRank * double(heights.size() - 1))];
+}
+
+// The heaviest stroke first. It takes the blobs that it runs through, and the marks around them.
+std::vector<CJoinedRow> FindRows(CBlobList blobs, int letterSize)
+{
+    std::ranges::stable_sort(blobs, {}, [](const CBlob* blob) { return blob->box.left; });
+    CRowProfile profile(letterSize);
+    for (const CBlob* blob : blobs)
+        profile.Add(*blob);
+
+    std::vector<CJoinedRow> rows;
+    while (!blobs.empty()) {
+        CJoinedRow row{ .foot = profile.FindFoot() };
+        const auto isOnRow = [&](const CBlob* blob) { return profile.Crosses(*blob, row.foot); };
+        std::ranges::copy_if(blobs, std::back_inserter(row.blobs), isOnRow);
+        if (row.blobs.empty())
+            break;
+        row.alefHeight = MeasureAlef(row);
+        const bool hasMarks = row.alefHeight < MaxAlef * letterSize;
+        std::erase_if(blobs, [&](const CBlob* blob) {
+            const double elevation =
+                (row.foot - std::midpoint(blob->box.top, blob->box.bottom)) / double(row.alefHeight);
+            const bool isTaken = isOnRow(blob) || (hasMarks && elevation < MarksAbove && elevation > -MarksBelow);
+            if (isTaken)
+                profile.Add(*blob, -1);
+            return isTaken;
+        });
+        rows.push_back(std::move(row));
+    }
+    return rows;
+}
+
+// A stand-in for the blob that fills the rows of a small letter.
+CBlob ToBody(CBlob blob, int foot, int height)
+{
+    const int toScan = blob.scanBox.top - blob.box.top;
+    blob.box = CRect(blob.box.left, foot - height, blob.box.right, foot);
+    blob.scanBox = CRect(blob.scanBox.left, foot + toScan - height, blob.scanBox.right, foot + toScan);
+    return blob;
+}
+
+// A blob of several letters has a foot of its own, which lets the line bend.
+CScanLine MeasureRow(const CJoinedRow& row, double pageSlope, int letterSize)
+{
+    const int reach = int(MaxBend * letterSize);
+    const int xHeight = std::max(1, int(std::lround(XHeightPerAlef * row.alefHeight)));
+    std::vector<CBlob> bodies;
+    for (const CBlob* blob : row.blobs) {
+        int foot = row.foot;
+        if (blob->Width() >= MinJoinedWidth * letterSize) {
+            CRowProfile own(letterSize);
+            own.Add(*blob);
+            foot = own.FindFoot(row.foot - reach, row.foot + reach);
+        }
+        bodies.push_back(ToBody(*blob, foot, xHeight));
+    }
+    CChain chain{ .bodyTop = row.foot - xHeight, .bodyBottom = row.foot };
+    for (const CBlob& body : bodies)
+        chain.letters.push_back(&body);
+    CScanLine line = MeasureLine(chain, pageSlope, Lettering::Joined);
+    line.xHeight = xHeight;
+    return line;
+}
+
+} // namespace
+
+std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize)
+{
+    std::vector<CJoinedRow> rows;
+    std::vector<int> alefHeights;
+    for (const CBlobList& letters : parts) {
+        std::vector<CJoinedRow> own = FindRows(letters, letterSize);
+        // The first rows are the longest.
+        for (const CJoinedRow& row : std::span(own).first((own.size() + 1) / 2))
+            alefHeights.push_back(row.alefHeight);
+        std::ranges::sort(own, {}, &CJoinedRow::foot);
+        std::ranges::move(own, std::back_inserter(rows));
+    }
+    if (rows.empty())
+        return {};
+    const int usual = Median(alefHeights);
+    std::erase_if(rows, [&](const CJoinedRow& row) { return 5 * row.alefHeight < 2 * usual; });
+
+    std::vector<CScanLine> lines;
+    for (CJoinedRow& row : rows) {
+        // It may well have no tall letter.
+        if (row.alefHeight < usual && std::ssize(row.blobs) < MinBlobsToMeasure)
+            row.alefHeight = usual;
+        lines.push_back(MeasureRow(row, pageSlope, letterSize));
+    }
+    return lines;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,13 @@
+// Finds the lines of Arabic print. Its blobs are parts of words that rise and hang as they please, so their boxes do
+// not line up; but most of their ink lies in the stroke that joins the letters, just above the base line.
+#pragma once
+
+#include "Layout/Lines/ScanLine.h"
+
+namespace Kestrel {
+
+// The lines of one column, still without their ink. Each of its parts reads from top to bottom. Their x-height is two
+// thirds of an alef.
+std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize);
+
+} // namespace Kestrel

@@ -1,0 +1,29 @@
+#include "Layout/Picture/Legibility.h"
+
+#include <algorithm>
+
+namespace Kestrel {
+
+double RateLetters(std::span<const CBlob> blobs, int letterSize)
+{
+    // In heights of the small letters. What is larger than a group is no print of this size.
+    constexpr double MaxCrumbSize = 0.7;
+    constexpr double MaxLetterWidth = 1.4;
+    constexpr double MaxLetterHeight = 1.9;
+    constexpr double MaxGroupWidth = 8;
+    constexpr double MaxGroupHeight = 3;
+    int letters = 0, crumbs = 0, groups = 0;
+    for (const CBlob& blob : blobs) {
+        const double width = double(blob.Width()) / letterSize, height = double(blob.Height()) / letterSize;
+        if (std::max(width, height) < MaxCrumbSize)
+            ++crumbs;
+        else if (width <= MaxLetterWidth)
+            letters += height < MaxLetterHeight;
+        else
+            groups += width <= MaxGroupWidth && height <= MaxGroupHeight;
+    }
+    // A broken letter leaves two crumbs or more.
+    return (letters - 0.5 * crumbs - groups) / std::max(letters + crumbs + groups, 1);
+}
+
+} // namespace Kestrel

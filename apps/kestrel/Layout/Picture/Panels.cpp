@@ -1,0 +1,310 @@
+#include "Layout/Picture/Panels.h"
+
+#include "Layout/Ink/TextChains.h"
+#include "Layout/Median.h"
+#include "Layout/Picture/Opening.h"
+#include "Layout/Picture/Threshold.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <optional>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr double LightestGround = 0.8; // of the paper's shade
+constexpr int LetterStroke = 5;        // of body text
+constexpr int MinPanelHeight = 4 * MinLetterHeight;
+constexpr double MinPanelFill = 0.55;
+// The blurred rim of a panel is neither ground nor paper.
+constexpr int RimWidth = 3;
+
+int ShadeAt(const CPix& gray, int x, int y)
+{
+    return GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);
+}
+
+void SetShade(const CPix& gray, int x, int y, int shade)
+{
+    SET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x, shade);
+}
+
+// The first and the last black row of a column.
+std::pair<int, int> FindEdges(const CPix& bilevel, int x)
+{
+    const auto isBlack = [&](int y) {
+        return GET_DATA_BIT(pixGetData(bilevel.get()) + size_t(y) * pixGetWpl(bilevel.get()), x) != 0;
+    };
+    int top = 0, bottom = HeightOf(bilevel) - 1;
+    while (top < bottom && !isBlack(top))
+        ++top;
+    while (top < bottom && !isBlack(bottom))
+        --bottom;
+    return { top, bottom };
+}
+
+// The shade that the given share of the pixels under the mask do not exceed.
+int FindShade(const CPix& gray, const CPix& mask, double share)
+{
+    l_float32 shade = 0;
+    pixGetRankValueMasked(gray.get(), mask.get(), 0, 0, 1, float(share), &shade, nullptr);
+    return int(shade);
+}
+
+bool IsPlain(const CPix& gray)
+{
+    l_int32 darkest = 0, lightest = 0;
+    pixGetExtremeValue(gray.get(), 1, L_SELECT_MIN, nullptr, nullptr, nullptr, &darkest);
+    pixGetExtremeValue(gray.get(), 1, L_SELECT_MAX, nullptr, nullptr, nullptr, &lightest);
+    return darkest == lightest;
+}
+
+// The shade of the paper in each part of the page, where it is no lighter than usual. With the light of a lamp or a
+// window, the paper on the far side is as dark as a panel on the near one.
+CPix MeasurePaper(const CPix& coarse, int usual)
+{
+    constexpr int Columns = 6;
+    constexpr int Rows = 8;
+    constexpr double PaperRank = 0.95; // so that white print counts on a part that is all panel
+    const int width = WidthOf(coarse) / Columns + 1;
+    const int height = HeightOf(coarse) / Rows + 1;
+    const CPix parts = Own(pixCreate(Columns, Rows, 8));
+    const auto forEachPart = [](auto handle) {
+        for (int row = 0; row < Rows; ++row)
+            for (int column = 0; column < Columns; ++column)
+                handle(column, row);
+    };
+    forEachPart([&](int column, int row) {
+        BOX box{ .x = column * WidthOf(coarse) / Columns, .y = row * HeightOf(coarse) / Rows, .w = width, .h = height };
+        const CPix part = Own(pixClipRectangle(coarse.get(), &box, nullptr));
+        SetShade(parts, column, row, std::min(FindShade(part, nullptr, PaperRank), usual));
+    });
+    // Light falls off little by little. A part that is far darker than its neighbour is all panel, on the same paper.
+    for (int step = 1; step < Columns + Rows; ++step) {
+        for (const CPix& lightest : { Own(pixDilateGray(parts.get(), 3, 1)), Own(pixDilateGray(parts.get(), 1, 3)) }) {
+            forEachPart([&](int column, int row) {
+                const int paper = ShadeAt(lightest, column, row);
+                if (ShadeAt(parts, column, row) < LightestGround * paper)
+                    SetShade(parts, column, row, paper);
+            });
+        }
+    }
+    return parts;
+}
+
+// The shade at which a panel begins, at each place of the page.
+CPix MapLightestGround(const CPix& coarse, int paper)
+{
+    const CPix parts = MeasurePaper(coarse, paper);
+    pixMultConstantGray(parts.get(), LightestGround);
+    const CPix map = Own(pixScaleBySamplingToSize(parts.get(), WidthOf(coarse), HeightOf(coarse)));
+    const int reachX = WidthOf(map) / WidthOf(parts) / 2, reachY = HeightOf(map) / HeightOf(parts) / 2;
+    return IsPlain(map) ? map : Own(pixBlockconvGray(map.get(), nullptr, reachX, reachY));
+}
+
+// Most pages are lit evenly, and have one such shade.
+CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
+{
+    if (IsPlain(lightestGround))
+        return Binarize(gray, ShadeAt(lightestGround, 0, 0));
+    const CPix fine = Own(pixScaleBySamplingToSize(lightestGround.get(), WidthOf(gray), HeightOf(gray)));
+    return Own(pixVarThresholdToBinary(gray.get(), fine.get()));
+}
+
+CPix CutOut(const CPix& picture, const CRect& rect)
+{
+    BOX box{ .x = rect.left, .y = rect.top, .w = rect.Width(), .h = rect.Height() };
+    return Own(pixClipRectangle(picture.get(), &box, nullptr));
+}
+
+// The panel with its print. There is none if the piece is a letter or a frame.
+CPix FindPanelArea(const CBlob& piece, const CPix& dark)
+{
+    // The ground may be narrow above and below a word.
+    const CPix ground = Own(pixSeedfillBinary(nullptr, piece.pixels.get(), CutOut(dark, piece.box).get(), 8));
+    const CPix panel = Own(pixHolesByFilling(ground.get(), 4));
+    Paint(panel, ground, 0, 0);
+    return CountInk(panel) > MinPanelFill * piece.Width() * MeasureLevelHeight(piece) ? panel : nullptr;
+}
+
+// The height that hardly a letter exceeds. Most ideographs fall apart into lower pieces, but some enclose white as a
+// badge does.
+int MeasureHighLetters(std::span<const CBlob> pieces)
+{
+    std::vector<int> heights;
+    for (const CBlob& piece : pieces)
+        if (piece.Height() >= MinLetterHeight)
+            heights.push_back(piece.Height());
+    const auto high = heights.begin() + std::ssize(heights) * 9 / 10;
+    std::ranges::nth_element(heights, high);
+    return heights.empty() ? 0 : *high * 11 / 10;
+}
+
+void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt);
+
+// The print of a panel in black on the page's paper, or nothing if it has no text.
+CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int paper)
+{
+    const CPix print = Own(pixCreateTemplate(panel.get()));
+    for (int y = 0; y < HeightOf(panel); ++y) {
+        for (int x = 0; x < WidthOf(panel); ++x) {
+            const int depth = (ShadeAt(panel, x, y) - ground) * paper / (ink - ground);
+            SetShade(print, x, y, paper - std::clamp(depth, 0, paper));
+        }
+    }
+    const CPix outside = Own(pixInvert(nullptr, area.get()));
+    pixSetMasked(print.get(), outside.get(), paper);
+    // Buttons and the like are panels on a panel.
+    FlattenPieces(print, Binarize(print, int(LightestGround * paper)), [&](const CRect&) { return paper; });
+    const CPix bilevel = Binarize(print, paper / 2);
+    const std::vector<CBlob> letters = FindBlobs(bilevel);
+    return 2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, MakeBlob(area, {})) ? print : nullptr;
+}
+
+void Flatten(const CPix& gray, const CPix& dark, const CBlob& piece, int paper)
+{
+    // Bold words that run together look solid too, but their shades are far apart.
+    constexpr int MaxSpread = 24;
+    constexpr int MinContrast = 40;
+    // Dark or light print, with its blur, may take up the rest.
+    constexpr double LeastGround = 0.65;
+    const CPix area = FindPanelArea(piece, dark);
+    if (!area)
+        return;
+    const CPix panel = CutOut(gray, piece.box);
+    const int darkGround = FindShade(panel, piece.pixels, 1 - LeastGround);
+    const int lightGround = FindShade(panel, piece.pixels, 0.9);
+    if (FindShade(panel, piece.pixels, LeastGround) - darkGround > MaxSpread)
+        return;
+    const CPix framed = Own(pixAddBorder(area.get(), RimWidth, 0));
+    const CPix inside = Own(pixErodeBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
+    const CPix core = Own(pixRemoveBorder(inside.get(), RimWidth));
+    // Thin strokes do not reach the shade of the paper.
+    const CPix light = Own(pixSubtract(nullptr, core.get(), Binarize(panel, lightGround + MinContrast).get()));
+    const int lightInk = CountInk(light) > 0 ? FindShade(panel, light, 0.75) : lightGround;
+    for (const auto& [ground, ink] : { std::pair(lightGround, lightInk), std::pair(darkGround, 0) }) {
+        const CPix print =
+            std::abs(ink - ground) >= MinContrast ? ExtractPrint(panel, core, ground, ink, paper) : nullptr;
+        if (print) {
+            const CPix whole = Own(pixDilateBrick(nullptr, framed.get(), 2 * RimWidth + 1, 2 * RimWidth + 1));
+            pixSetMaskedGeneral(gray.get(), whole.get(), paper, piece.box.left - RimWidth, piece.box.top - RimWidth);
+            pixCombineMaskedGeneral(gray.get(), print.get(), core.get(), piece.box.left, piece.box.top);
+            return;
+        }
+    }
+}
+
+void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt)
+{
+    for (const CBlob& panel : FindPanels(FindBlobs(Open(dark, LetterStroke, LetterStroke)), dark))
+        Flatten(gray, dark, panel, paperAt(panel.box));
+}
+
+} // namespace
+
+int MeasureLevelHeight(const CBlob& panel)
+{
+    const int margin = panel.Width() / 8;
+    const auto [leftTop, leftBottom] = FindEdges(panel.pixels, margin);
+    const auto [rightTop, rightBottom] = FindEdges(panel.pixels, panel.Width() - 1 - margin);
+    const int upper = rightTop - leftTop, lower = rightBottom - leftBottom;
+    const int fall = upper > 0 ? std::min(upper, lower) : std::min(-upper, -lower);
+    return panel.Height() - std::max(fall, 0) * panel.Width() / std::max(panel.Width() - 2 * margin, 1);
+}
+
+std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel)
+{
+    // Thicker than a rule and than the strokes of white print.
+    constexpr int Thickness = MinPanelHeight / 2;
+    // In heights of the small letters, of which capitals have one and a half.
+    constexpr double MinBadgeHeight = 1.65;
+    constexpr double MinBadgeWidth = 0.8; // in heights of the badge
+    std::optional<int> letterSize;
+    int highLetter = 0;
+    const auto isHigherThanLetters = [&](int height) {
+        if (!letterSize) {
+            const std::vector<CBlob> letters = FindBlobs(bilevel);
+            letterSize = MeasureLetterSize(letters).value_or(0);
+            highLetter = MeasureHighLetters(letters);
+        }
+        return height > MinBadgeHeight * *letterSize && height > highLetter;
+    };
+    const auto isPanel = [&](const CBlob& area) {
+        const int height = area.Width() >= 2 * MinLetterHeight ? MeasureLevelHeight(area) : 0;
+        return height >= 2 * MinLetterHeight && area.ink > MinPanelFill * area.Width() * height
+               && ((height >= MinPanelHeight && area.Width() >= 3 * MinPanelHeight)
+                   || (area.Width() > MinBadgeWidth * height && isHigherThanLetters(height)));
+    };
+    std::vector<CBlob> panels;
+    for (const CBlob& piece : pieces) {
+        if (isPanel(piece)) {
+            panels.push_back(piece);
+        } else if (piece.Height() >= MinPanelHeight && piece.Width() >= 3 * MinPanelHeight) {
+            const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
+            for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
+                const CPix ground = Own(pixCopy(nullptr, solid.pixels.get()));
+                pixRasterop(ground.get(), 0, 0, solid.Width(), solid.Height(), PIX_SRC & PIX_DST, piece.pixels.get(),
+                            solid.box.left, solid.box.top);
+                const CBlob area =
+                    MakeBlob(ground, { piece.scanBox.left + solid.box.left, piece.scanBox.top + solid.box.top });
+                if (area.pixels && isPanel(area))
+                    panels.push_back(area);
+            }
+        }
+    }
+    return panels;
+}
+
+bool HasEvenRim(const CBlob& area)
+{
+    const int height = MeasureLevelHeight(area);
+    const int width = std::min(2 * height, area.Width() / 3);
+    return CountInk(Open(area.pixels, std::max(width, 1), std::max(height / 3, 1))) > 0.87 * area.ink;
+}
+
+bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
+{
+    // In heights of the panel.
+    constexpr double MinLetter = 0.3;
+    constexpr double MaxShift = 0.2;
+    constexpr int MarginsInHeight = 8;
+    constexpr double MaxInk = 0.4;
+    CRect row;
+    CBlobList letters;
+    int64_t ink = 0;
+    for (const CBlob& piece : print) {
+        row |= piece.box;
+        ink += piece.ink;
+        if (piece.Height() > MinLetter * panel.Height())
+            letters.push_back(&piece);
+    }
+    const int margin = panel.Height() / MarginsInHeight;
+    return panel.box.Inflated(-margin, -margin).Contains(row)
+           && std::abs(row.top - panel.box.top + row.bottom - panel.box.bottom) < MaxShift * panel.Height()
+           && double(ink) < MaxInk * panel.ink && HasEvenRim(panel)
+           && !std::ranges::all_of(letters, [](const CBlob* letter) { return HasEvenRim(*letter); });
+}
+
+CPix FlattenPanels(const CPix& gray)
+{
+    constexpr double PaperRank = 0.9;
+    constexpr float Reduction = 0.125;
+    const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
+    l_float32 paper = 0;
+    pixGetRankValueMasked(coarse.get(), nullptr, 0, 0, 1, PaperRank, &paper, nullptr);
+    const CPix lightestGround = MapLightestGround(coarse, int(paper));
+    if (CountInk(Open(FindDarkAreas(coarse, lightestGround), 3, 3)) == 0)
+        return gray;
+    const CPix flat = Own(pixCopy(nullptr, gray.get()));
+    const CPix dark = FindDarkAreas(gray, lightestGround);
+    const auto paperAround = [&](const CRect& box) {
+        const int x = int((box.left + box.right) / 2 * Reduction), y = int((box.top + box.bottom) / 2 * Reduction);
+        return int(ShadeAt(lightestGround, x, y) / LightestGround);
+    };
+    FlattenPieces(flat, dark, paperAround);
+    return flat;
+}
+
+} // namespace Kestrel

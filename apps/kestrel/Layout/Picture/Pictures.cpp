@@ -1,0 +1,66 @@
+#include "Layout/Picture/Pictures.h"
+
+#include <algorithm>
+
+namespace Kestrel {
+
+bool IsPictureSized(const CBlob& blob, int letterSize)
+{
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    return longer > 12 * letterSize && shorter > 4 * letterSize;
+}
+
+std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+{
+    // The border of a page and the frame around a text are thin, or leave room for the text.
+    constexpr double MinFill = 0.2;
+    constexpr double MaxShareOfPage = 0.25;
+    struct CPicture {
+        CRect box;
+        double ink = 0;
+    };
+    const auto isTooLarge = [&](const CRect& box) { return double(box.Area()) > MaxShareOfPage * double(page.Area()); };
+    std::vector<CPicture> pictures;
+    for (const CBlob& blob : blobs) {
+        if (!IsPictureSized(blob, letterSize) || isTooLarge(blob.scanBox))
+            continue;
+        CPicture picture{ blob.scanBox, double(blob.ink) };
+        for (auto other = pictures.begin(); other != pictures.end();) {
+            if (other->box.Inflated(letterSize, letterSize).Intersects(picture.box)) {
+                picture.box |= other->box;
+                picture.ink += other->ink;
+                pictures.erase(other);
+                other = pictures.begin();
+            } else {
+                ++other;
+            }
+        }
+        pictures.push_back(picture);
+    }
+    std::vector<CRect> boxes;
+    for (const CPicture& picture : pictures)
+        // The rings of a pattern are thin, but fill their picture together.
+        if (!isTooLarge(picture.box) && picture.ink >= MinFill * double(picture.box.Area()))
+            boxes.push_back(picture.box);
+    return boxes;
+}
+
+void RemovePictures(std::vector<CBlob>& blobs, const CRect& page, int letterSize)
+{
+    for (CRect picture : FindPictures(blobs, page, letterSize)) {
+        // Cut off at the sides, the rings of a pattern may be too narrow for pictures, but no character is as high.
+        const auto isRim = [&](const CBlob& blob) {
+            const CRect& box = blob.scanBox;
+            return blob.Height() > 4 * letterSize && box.top >= picture.top - letterSize
+                   && box.bottom <= picture.bottom + letterSize && !picture.Contains(box)
+                   && picture.Inflated(letterSize, 0).Intersects(box);
+        };
+        for (auto rim = std::ranges::find_if(blobs, isRim); rim != blobs.end();
+             rim = std::ranges::find_if(blobs, isRim))
+            picture |= rim->scanBox;
+        const CRect reach = picture.Inflated(letterSize, letterSize);
+        std::erase_if(blobs, [&](const CBlob& blob) { return reach.Contains(blob.scanBox); });
+    }
+}
+
+} // namespace Kestrel

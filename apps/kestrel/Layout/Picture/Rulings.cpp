@@ -1,0 +1,254 @@
+#include "Layout/Picture/Rulings.h"
+
+#include "Layout/Median.h"
+#include "Layout/Picture/Opening.h"
+
+#include <algorithm>
+
+namespace Kestrel {
+
+namespace {
+
+// The streak of a dirty scanner down the page, with what it touches of every line, or a rule with the words on it.
+bool IsLoneRule(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+{
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    return !isAmongIdeographs && shorter > letterSize && longer >= 8 * shorter;
+}
+
+// A box to be ticked, or the frame around a narrow cell: its sides are straight and hold all its ink.
+bool IsFrame(const CBlob& blob, int letterSize)
+{
+    constexpr double LeastHole = 0.45;
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    const bool isBox = 4 * shorter > 3 * letterSize && 7 * shorter > 6 * longer;
+    if ((!isBox && shorter < 2 * letterSize) || blob.Fill() > 0.5)
+        return false;
+    const int corner = std::max(std::min(letterSize, shorter) / 8, 2);
+    const auto countInk = [&](int left, int top, int width, int height) {
+        const CPix part = Own(pixCreate(width, height, 1));
+        Paint(part, blob.pixels, -left, -top);
+        return CountInk(part);
+    };
+    // Those of a round letter are white.
+    for (const int left : { 0, blob.Width() - corner })
+        for (const int top : { 0, blob.Height() - corner })
+            if (countInk(left, top, corner, corner) == 0)
+                return false;
+    const int side = std::min(letterSize, shorter) / 3;
+    return 20 * countInk(side, side, blob.Width() - 2 * side, blob.Height() - 2 * side) < blob.ink
+           && CountInk(Own(pixHolesByFilling(blob.pixels.get(), 4))) > LeastHole * blob.Width() * blob.Height();
+}
+
+// Whether the straight strokes of a piece form a box of this size, judged by its upper side.
+bool HasTopOfBox(const CPix& pixels, int size)
+{
+    const CPix strokes = Open(pixels, 3 * size / 4, 1);
+    Paint(strokes, Open(pixels, 1, 3 * size / 4), 0, 0);
+    const CRect box = MakeBlob(strokes, {}).scanBox;
+    if (6 * std::max(std::abs(box.Width() - size), std::abs(box.Height() - size)) > size)
+        return false;
+    const auto countInk = [&](const CRect& rect, int spread) {
+        const CPix part = Own(pixCreate(rect.Width(), rect.Height(), 1));
+        Paint(part, pixels, -rect.left, -rect.top);
+        pixDilateBrick(part.get(), part.get(), 1, spread);
+        return CountInk(part);
+    };
+    const int depth = size / 8 + 1;
+    // A round letter bulges beyond its straight strokes, and has no corners.
+    const CRect bulge(box.left + size / 3, box.top - 2, box.right - size / 3, box.top);
+    return countInk({ box.left, box.top, box.left + depth, box.top + depth }, 1) > 0
+           && 10 * countInk({ box.left, box.top, box.right, box.top + depth }, 2 * depth) > 9 * depth * box.Width()
+           && 5 * countInk(bulge, 1) < 3 * bulge.Area();
+}
+
+// The boxes that look like the empty ones but for the mark in them, which may reach beyond their sides.
+void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBoxes)
+{
+    if (emptyBoxes.empty())
+        return;
+    const int size = Median(emptyBoxes, &CRect::Width);
+    const auto isTickedBox = [&](const CBlob& blob) {
+        const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+        if (6 * shorter < 5 * size || longer > 2 * size)
+            return false;
+        CPix pixels = blob.pixels;
+        int sides = 0;
+        for (; sides < 4 && HasTopOfBox(pixels, size); ++sides)
+            pixels = Own(pixRotate90(pixels.get(), 1));
+        return sides == 4;
+    };
+    std::erase_if(blobs, isTickedBox);
+}
+
+// The strokes of the blob if it is mostly long, thin and straight ones; else null.
+CPix SelectRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+{
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
+    if (!isLone && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
+        return nullptr;
+    const CPix rules = Open(blob.pixels, (isAmongIdeographs ? 6 : 2) * letterSize, 1);
+    Paint(rules, Open(blob.pixels, 1, 5 * letterSize / 2), 0, 0);
+    const int thick = letterSize / 2 + 1;
+    const bool isRuling = CountInk(rules) > (isAmongIdeographs || isLone ? 0.2 : 0.7) * blob.ink
+                          && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
+    return isRuling ? rules : nullptr;
+}
+
+// The ink of a lone rule that belongs to letters on both sides of it.
+CPix FindCrossings(const CPix& rule, const CPix& letters, bool isUpright)
+{
+    const int reach = CountInk(rule) / std::max(WidthOf(rule), HeightOf(rule)) + 2;
+    const CPix bridged = Own(pixCloseSafeBrick(nullptr, letters.get(), isUpright ? reach : 1, isUpright ? 1 : reach));
+    return Own(pixAnd(nullptr, bridged.get(), rule.get()));
+}
+
+// Letters that merely hang from a rule have kept their line, and lose more by being cut off.
+bool HangsFromRule(const CPix& letters, const CPix& rule)
+{
+    const int pastRaggedEdge = 2 * CountInk(rule) / WidthOf(rule) + 2;
+    const auto countBeside = [&](int shift) {
+        const CPix moved = Own(pixTranslate(nullptr, rule.get(), 0, shift, L_BRING_IN_WHITE));
+        return CountInk(Own(pixAnd(nullptr, moved.get(), letters.get())));
+    };
+    return countBeside(pastRaggedEdge) > 2 * countBeside(-pastRaggedEdge);
+}
+
+// The thin blobs that follow one another in a straight row, in coordinates that make the row level.
+struct CDashRow {
+    std::vector<size_t> blobs;
+    CRect box;
+    CRect lastDash;
+    int inkLength = 0;
+};
+
+std::vector<CDashRow> LinkDashes(std::span<const CRect> boxes, int maxThickness, int maxGap)
+{
+    std::vector<size_t> dashes;
+    for (size_t index = 0; index < boxes.size(); ++index)
+        if (boxes[index].Height() <= std::min(maxThickness + boxes[index].Width() / 50, 2 * boxes[index].Width()))
+            dashes.push_back(index);
+    std::ranges::stable_sort(dashes, {}, [&](size_t index) { return boxes[index].left; });
+
+    std::vector<CDashRow> rows;
+    std::vector<size_t> open;
+    for (const size_t index : dashes) {
+        const CRect& dash = boxes[index];
+        std::erase_if(
+            open, [&](size_t row) { return dash.left - rows[row].box.right > maxGap; });
+        auto next = std::ranges::find_if(open, [&](size_t row) {
+            return Overlap(dash.top, dash.bottom, rows[row].lastDash.top, rows[row].lastDash.bottom) >= 0;
+        });
+        if (next == open.end()) {
+            next = open.insert(next, rows.size());
+            rows.emplace_back();
+        }
+        CDashRow& row = rows[*next];
+        row.blobs.push_back(index);
+        row.box |= dash;
+        row.lastDash = dash;
+        row.inkLength += dash.Width();
+    }
+    return rows;
+}
+
+// Whether a letter stands next to one of its ends, on the same line.
+bool StandsInText(const CDashRow& row, std::span<const CRect> boxes, int letterSize)
+{
+    const CRect before(row.box.left - 2 * letterSize, boxes[row.blobs.front()].top, row.box.left,
+                       boxes[row.blobs.front()].top + 1);
+    const CRect after(row.box.right, row.lastDash.top, row.box.right + 2 * letterSize, row.lastDash.top + 1);
+    return std::ranges::any_of(boxes, [&](const CRect& box) {
+        return box.Height() > 0.6 * letterSize && box.Height() < 2 * letterSize && box.Width() > 0.2 * letterSize
+               && (box.Intersects(before) || box.Intersects(after));
+    });
+}
+
+} // namespace
+
+CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
+{
+    const int minLength = 8 * letterSize;
+    CRules rules;
+    const auto add = [&](std::vector<CRect>& boxes, const CBlob& blob, CBlob& part) {
+        part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
+        LevelBlobs({ &part, 1 }, slope);
+        boxes.push_back(part.box);
+    };
+    for (const CBlob& blob : blobs) {
+        if (blob.Width() < minLength || (blob.Height() > letterSize && blob.Fill() > 0.2))
+            continue;
+        const size_t others = rules.level.size();
+        for (CBlob& part : FindBlobs(Open(blob.pixels, 2 * letterSize, 1)))
+            if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width())
+                add(rules.level, blob, part);
+        const bool isGrid = rules.level.size() > others + 1;
+        if (isGrid)
+            for (CBlob& part : FindBlobs(Open(blob.pixels, 1, 5 * letterSize / 2)))
+                if (2 * part.ink < letterSize * part.Height())
+                    add(rules.upright, blob, part);
+    }
+    return rules;
+}
+
+void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
+{
+    constexpr size_t MinDashes = 4;
+    constexpr int MinLength = 6; // letter sizes
+    std::vector<bool> isRule(blobs.size());
+    for (const bool isLevel : { true, false }) {
+        std::vector<CRect> boxes;
+        for (const auto& [pixels, scanBox, box, ink] : blobs)
+            boxes.push_back(isLevel ? box : CRect(box.top, box.left, box.bottom, box.right));
+        // The stems of a column of letters are thin too, but further apart than the dashes of a frame.
+        const int maxGap = isLevel ? letterSize : letterSize / 3 + 1;
+        for (const CDashRow& row : LinkDashes(boxes, letterSize / (isLevel ? 4 : 3) + 1, maxGap)) {
+            if (row.blobs.size() >= MinDashes && row.box.Width() > MinLength * letterSize
+                && row.inkLength > 0.35 * row.box.Width() && !(isLevel && StandsInText(row, boxes, letterSize)))
+                for (const size_t index : row.blobs)
+                    isRule[index] = true;
+        }
+    }
+    std::vector<CBlob> kept;
+    for (size_t index = 0; index < blobs.size(); ++index)
+        if (!isRule[index])
+            kept.push_back(std::move(blobs[index]));
+    blobs = std::move(kept);
+}
+
+void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
+{
+    const int maxRaggedEdge = std::max(2, letterSize / 10);
+    std::vector<CBlob> freed;
+    std::vector<CRect> boxes;
+    std::erase_if(blobs, [&](const CBlob& blob) {
+        if (!isAmongIdeographs && IsFrame(blob, letterSize)) {
+            if (std::max(blob.Width(), blob.Height()) < 3 * letterSize)
+                boxes.push_back(blob.scanBox);
+            return true;
+        }
+        const CPix rules = SelectRules(blob, letterSize, isAmongIdeographs);
+        if (!rules)
+            return false;
+        const bool isUpright = blob.Height() > blob.Width();
+        const CPix rest = Own(pixSubtract(nullptr, blob.pixels.get(), rules.get()));
+        const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
+        if (isLone && !isUpright && HangsFromRule(rest, rules))
+            return false;
+        if (isLone)
+            Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
+        for (CBlob& part : FindBlobs(rest)) {
+            const int breadth = isUpright ? part.Width() : part.Height();
+            if (std::min(part.Width(), part.Height()) > maxRaggedEdge && (!isLone || 3 * breadth > letterSize)) {
+                part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
+                freed.push_back(std::move(part));
+            }
+        }
+        return true;
+    });
+    RemoveTickedBoxes(blobs, boxes);
+    blobs.insert(blobs.end(), freed.begin(), freed.end());
+}
+
+} // namespace Kestrel

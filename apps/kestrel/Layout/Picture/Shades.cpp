@@ -1,0 +1,333 @@
+#include "Layout/Picture/Shades.h"
+
+#include "Layout/Picture/Panels.h"
+#include "Layout/Picture/Threshold.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <span>
+#include <vector>
+
+namespace Kestrel {
+
+namespace {
+
+constexpr int White = 255;
+// In a picture that is evened out, nothing lighter is taken for the core of a stroke.
+constexpr int FaintestStroke = 190;
+// The ink is measured in cells, and the paper in tiles of several cells. Leptonica swaps the bytes within each group of
+// four, which never leaves a cell.
+constexpr int CellSide = 8;
+constexpr int CellsInTile = 4;
+constexpr int TileSide = CellSide * CellsInTile;
+constexpr int GroupSize = sizeof(l_uint32);
+
+using CHistogram = std::array<int64_t, White + 1>;
+
+int CountCells(int pixels, int side)
+{
+    return (pixels + side - 1) / side;
+}
+
+// The whole groups of four pixels of a row.
+std::span<uint8_t> RowOf(const CPix& gray, int y)
+{
+    l_uint32* const words = pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get());
+    return { reinterpret_cast<uint8_t*>(words), size_t(WidthOf(gray) / GroupSize * GroupSize) };
+}
+
+// The pixels of a row in their order.
+class CShades {
+public:
+    CShades(const CPix& gray, int y) : bytes_(RowOf(gray, y).data()) {}
+
+    int operator[](int x) const { return GET_DATA_BYTE(bytes_, x); }
+    void Set(int x, int shade) { SET_DATA_BYTE(bytes_, x, shade); }
+    // Of the four pixels that begin here.
+    bool IsGroupWhite(int x) const { return reinterpret_cast<const l_uint32*>(bytes_)[x / GroupSize] == ~l_uint32{}; }
+
+private:
+    uint8_t* bytes_;
+};
+
+// The least value that is not exceeded by the given share of the weight.
+int Percentile(const CHistogram& weights, double share)
+{
+    double rest = (1 - share) * double(std::reduce(weights.begin(), weights.end()));
+    int value = White;
+    while (value > 0 && (rest -= double(weights[value])) >= 0)
+        --value;
+    return value;
+}
+
+CHistogram SampleShades(const CPix& gray, int left, int top, int width, int height, int step)
+{
+    CHistogram shades{};
+    for (int y = top; y < std::min(top + height, HeightOf(gray)); y += step) {
+        const CShades row(gray, y);
+        for (int x = left, end = std::min(left + width, WidthOf(gray)); x < end; x += step)
+            ++shades[row[x]];
+    }
+    return shades;
+}
+
+// Most of the picture is dark, and what stands out from that is light.
+bool IsLightOnDark(const CPix& gray)
+{
+    const int step = std::clamp(HeightOf(gray) / 100, 1, 7);
+    const CHistogram shades = SampleShades(gray, 0, 0, WidthOf(gray), HeightOf(gray), step);
+    double sum = 0;
+    for (int shade = 0; shade <= White; ++shade)
+        sum += double(shade * shades[shade]);
+    const double mean = sum / double(std::reduce(shades.begin(), shades.end()));
+    const int median = Percentile(shades, 0.5);
+    // A sheet of paper on a dark desk would make the mean far lighter.
+    return median < White / 2 && mean > median + 2 && mean < median + 35;
+}
+
+CPix Smooth(const CPix& map, int reachX, int reachY)
+{
+    const int border = std::max(reachX, reachY) + 1;
+    const CPix framed = Own(pixAddContinuedBorder(map.get(), border, border, border, border));
+    return Own(pixRemoveBorder(Own(pixBlockconvGray(framed.get(), nullptr, reachX, reachY)).get(), border));
+}
+
+// The shade of the paper in each cell. Under pictures, black borders and heavy print it is that of their surroundings.
+CPix MapPaper(const CPix& gray)
+{
+    constexpr int DarkestPaper = 80;
+    constexpr double PaperRank = 0.75;
+    constexpr int Sampling = 3;
+    CPix tiles = Own(pixCreate(CountCells(WidthOf(gray), TileSide), CountCells(HeightOf(gray), TileSide), 8));
+    for (int y = 0; y < HeightOf(tiles); ++y) {
+        CShades row(tiles, y);
+        for (int x = 0, width = WidthOf(tiles); x < width; ++x) {
+            const int paper =
+                Percentile(SampleShades(gray, x * TileSide, y * TileSide, TileSide, TileSide, Sampling), PaperRank);
+            row.Set(x, paper >= DarkestPaper ? paper : 0);
+        }
+    }
+    if (pixFillMapHoles(tiles.get(), WidthOf(tiles), HeightOf(tiles), L_FILL_BLACK) != 0)
+        pixSetAll(tiles.get());
+    tiles = Own(pixCloseGray(tiles.get(), 3, 3));
+    return Smooth(Own(pixExpandReplicate(tiles.get(), CellsInTile)), CellsInTile / 2, CellsInTile / 2);
+}
+
+// For each cell, how far its shades are apart, in 255ths of the paper's shade.
+CPix MapContrast(const CPix& gray, const CPix& paper)
+{
+    CPix contrast = Own(pixCreateTemplate(paper.get()));
+    const size_t width = RowOf(gray, 0).size();
+    std::vector<uint8_t> darkest(width);
+    for (int top = 0; top < HeightOf(gray); top += CellSide) {
+        std::ranges::fill(darkest, White);
+        for (int y = top; y < std::min(top + CellSide, HeightOf(gray)); ++y) {
+            const uint8_t* const row = RowOf(gray, y).data();
+            for (size_t x = 0; x < width; ++x)
+                darkest[x] = std::min(darkest[x], row[x]);
+        }
+        const CShades levels(paper, top / CellSide);
+        CShades cells(contrast, top / CellSide);
+        for (size_t left = 0; left < width; left += CellSide) {
+            const int ink =
+                std::ranges::min(std::span(darkest).subspan(left, std::min<size_t>(CellSide, width - left)));
+            const int level = std::max(levels[int(left / CellSide)], 1);
+            cells.Set(int(left / CellSide), std::max(level - ink, 0) * White / level);
+        }
+    }
+    return contrast;
+}
+
+// That of the page's print. Strong cells count most, or the grain of the paper would win; the inside of a black border
+// or a picture does not count.
+int FindUsualContrast(const CPix& contrast)
+{
+    const CPix weakestNearby = Own(pixErodeGray(contrast.get(), 7, 7));
+    CHistogram weights{};
+    for (int y = 0; y < HeightOf(contrast); ++y) {
+        const CShades row(contrast, y), weakest(weakestNearby, y);
+        for (int x = 0, width = WidthOf(contrast); x < width; ++x) {
+            const int value = row[x] - weakest[x];
+            weights[value] += value * value;
+        }
+    }
+    return Percentile(weights, 0.5);
+}
+
+// For each cell, the contrast that is to become that of black on white: that of the print around it. What is much
+// fainter than the page's print stays faint, as it shows through from the other side or is dirt.
+CPix MapInk(const CPix& gray, const CPix& paper)
+{
+    constexpr int MinContrast = 50;
+    constexpr double FaintestPrint = 0.65;
+    const CPix contrast = MapContrast(gray, paper);
+    const int least = std::max(MinContrast, int(FaintestPrint * FindUsualContrast(contrast)));
+    const CPix ink = Own(pixDilateGray(contrast.get(), 5, 3));
+    for (int y = 0; y < HeightOf(ink); ++y) {
+        CShades row(ink, y);
+        for (int x = 0, width = WidthOf(ink); x < width; ++x)
+            row.Set(x, std::max(row[x], least));
+    }
+    return Smooth(ink, 2, 1);
+}
+
+CPix Stretch(const CPix& gray, const CPix& paper, const CPix& ink)
+{
+    constexpr int GainShift = 4;
+    CPix even = Own(pixCreateTemplateNoInit(gray.get()));
+    const size_t width = pixGetWpl(gray.get()) * sizeof(l_uint32);
+    std::vector<uint8_t> levels(size_t(WidthOf(paper)) * CellSide);
+    std::vector<uint8_t> gains(levels.size());
+    for (int y = 0; y < HeightOf(gray); ++y) {
+        const CShades papers(paper, y / CellSide), inks(ink, y / CellSide);
+        for (int cell = 0; y % CellSide == 0 && cell < WidthOf(paper); ++cell) {
+            const int level = papers[cell];
+            const int range = std::max(level * inks[cell] / White, 1 << GainShift);
+            std::fill_n(&levels[cell * CellSide], CellSide, level);
+            std::fill_n(&gains[cell * CellSide], CellSide, (White << GainShift) / range);
+        }
+        const uint8_t* const from = RowOf(gray, y).data();
+        uint8_t* const to = RowOf(even, y).data();
+        const uint8_t *const level = levels.data(), *const gain = gains.data();
+        for (size_t x = 0; x < width; ++x) {
+            const uint8_t depth = std::max(level[x], from[x]) - from[x];
+            to[x] = uint8_t(White - std::min<uint16_t>(uint16_t(depth * gain[x]) >> GainShift, White));
+        }
+    }
+    return even;
+}
+
+// How dark the grain of the paper and the noise of the scanner get in a picture that is evened out. White is the upper
+// quartile of the paper, so the median of the page lies two thirds of a standard deviation below it.
+int MeasureNoise(const CPix& even)
+{
+    constexpr int ReachInMedians = 7;
+    constexpr int Sampling = 7;
+    const CHistogram shades = SampleShades(even, 0, 0, WidthOf(even), HeightOf(even), Sampling);
+    return ReachInMedians * (White - Percentile(shades, 0.5));
+}
+
+// How dark it gets between the letters and the lines, where the print of the other side may show through.
+int MeasureShowThrough(const CPix& even)
+{
+    constexpr int PlainInk = 100;
+    constexpr int Reduction = 4;
+    constexpr double CoreRank = 0.03;
+    // It comes out darker where there is no print nearby.
+    constexpr double Margin = 2.1;
+    const CPix ink = Own(pixReduceRankBinaryCascade(Binarize(even, PlainInk).get(), 1, 1, 0, 0));
+    const CPix between = Own(pixDilateBrick(nullptr, ink.get(), 15, 15));
+    pixSubtract(between.get(), between.get(), Own(pixDilateBrick(nullptr, ink.get(), 3, 3)).get());
+    CHistogram shades{};
+    for (int y = 0; y < HeightOf(between); ++y) {
+        const l_uint32* const row = pixGetData(between.get()) + size_t(y) * pixGetWpl(between.get());
+        const CShades evenRow(even, y * Reduction);
+        for (int x = 0, width = WidthOf(between); x < width; ++x)
+            if (GET_DATA_BIT(row, x) != 0)
+                ++shades[evenRow[x * Reduction]];
+    }
+    const int darkness = shades == CHistogram{} ? 0 : White - Percentile(shades, CoreRank);
+    const int reach = int(Margin * darkness);
+    return reach > White - FaintestStroke ? reach : 0;
+}
+
+void Bleach(const CPix& even, int darkness)
+{
+    const auto lightest = uint8_t(White - darkness);
+    for (int y = 0; y < HeightOf(even); ++y)
+        for (uint8_t& shade : RowOf(even, y))
+            shade = shade >= lightest ? White : shade;
+}
+
+} // namespace
+
+bool HasShades(const CPix& gray)
+{
+    std::array<bool, White + 1> isSeen{};
+    for (int y = 0; y < HeightOf(gray); ++y) {
+        for (const uint8_t shade : RowOf(gray, y))
+            isSeen[shade] = true;
+        if (std::ranges::count(isSeen, true) > 2)
+            return true;
+    }
+    return false;
+}
+
+CPix EvenOut(const CPix& picture, bool hasHairlineStems)
+{
+    // With more noise than this, the picture is better blurred a little.
+    constexpr int MaxSharpNoise = 80;
+    constexpr int MaxBleaching = 128;
+    const auto stretch = [](const CPix& gray) {
+        const CPix paper = MapPaper(gray);
+        return Stretch(gray, paper, MapInk(gray, paper));
+    };
+    const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
+    CPix even = stretch(gray);
+    if (MeasureNoise(even) > MaxSharpNoise) {
+        even.reset();
+        even = stretch(Own(pixBlockconvGray(gray.get(), nullptr, 1, 1)));
+    }
+    const int showThrough = hasHairlineStems ? 0 : MeasureShowThrough(even);
+    Bleach(even, std::min(std::max(MeasureNoise(even), showThrough), MaxBleaching));
+    return even;
+}
+
+CPix Sharpen(const CPix& gray)
+{
+    constexpr int Reach = 2;
+    constexpr int Side = 2 * Reach + 1;
+    const int width = WidthOf(gray), height = HeightOf(gray);
+    // With its bytes in the order of the pixels, so that neighbours lie side by side.
+    const CPix plain = Own(pixEndianByteSwapNew(gray.get()));
+    const CPix sharp = Own(pixCreateTemplate(gray.get()));
+    std::vector<uint16_t> columns(width + 2 * Reach);
+    for (int y = 0; y < height; ++y) {
+        std::ranges::fill(columns, 0);
+        for (int near = y - Reach; near <= y + Reach; ++near) {
+            const uint8_t* const row = RowOf(plain, std::clamp(near, 0, height - 1)).data();
+            for (int x = 0; x < width; ++x)
+                columns[x + Reach] += row[x];
+        }
+        std::fill_n(columns.begin(), Reach, columns[Reach]);
+        std::fill_n(columns.end() - Reach, Reach, columns[width + Reach - 1]);
+        const uint8_t* const from = RowOf(plain, y).data();
+        uint8_t* const to = RowOf(sharp, y).data();
+        for (int x = 0; x < width; ++x) {
+            uint16_t sum = 0;
+            for (int column = 0; column < Side; ++column)
+                sum += columns[x + column];
+            to[x] = uint8_t(std::clamp(2 * from[x] - sum / (Side * Side), 0, White));
+        }
+    }
+    pixEndianByteSwap(sharp.get());
+    return sharp;
+}
+
+int FindFaintStroke(const CPix& even)
+{
+    constexpr double FaintCoreRank = 0.85;
+    constexpr int RowStep = 5;
+    CHistogram cores{};
+    for (int y = 1; y + 1 < HeightOf(even); y += RowStep) {
+        const CShades above(even, y - 1), row(even, y), below(even, y + 1);
+        for (int x = 1, width = WidthOf(even); x + 1 < width; ++x) {
+            if (x % GroupSize == 0 && row.IsGroupWhite(x)) {
+                x += GroupSize - 1;
+                continue;
+            }
+            const int shade = row[x];
+            if (shade > FaintestStroke)
+                continue;
+            // Along the rim of a stroke the shade changes little; across its core it is least.
+            const int left = row[x - 1], right = row[x + 1], up = above[x], down = below[x];
+            const bool isUpright = std::max(left, right) > std::max(up, down);
+            cores[shade] += shade <= (isUpright ? std::min(left, right) : std::min(up, down));
+        }
+    }
+    return Percentile(cores, FaintCoreRank);
+}
+
+} // namespace Kestrel

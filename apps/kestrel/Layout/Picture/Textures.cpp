@@ -1,0 +1,148 @@
+#include "Layout/Picture/Textures.h"
+
+#include "Layout/Median.h"
+#include "Layout/Picture/Opening.h"
+
+#include <algorithm>
+#include <array>
+
+namespace Kestrel {
+
+namespace {
+
+struct CGrainKind {
+    int minHeight = 0;
+    int maxHeight = 0;
+    // In heights of the usual grain.
+    double maxGap = 0;
+    double maxRemoved = 0;
+    int maxInterruption = 0; // in pixels
+};
+
+// A few letters of a heading are as large as a patch of leader dots.
+void DropSparsePatches(const CPix& patches, const CBlobList& grains, int cell)
+{
+    constexpr int MinGrainsInPatch = 20;
+    for (const CBlob& patch : FindBlobs(patches)) {
+        const CRect box(patch.box.left * cell, patch.box.top * cell, patch.box.right * cell, patch.box.bottom * cell);
+        const auto isWithin = [&](const CBlob* grain) { return box.Intersects(grain->scanBox); };
+        if (std::ranges::count_if(grains, isWithin) < MinGrainsInPatch)
+            pixRasterop(patches.get(), patch.box.left, patch.box.top, patch.Width(), patch.Height(),
+                        PIX_DST & PIX_NOT(PIX_SRC), patch.pixels.get(), 0, 0);
+    }
+}
+
+void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind& kind)
+{
+    constexpr size_t MinGrains = 400;
+    constexpr int MinPatchSide = 9;
+    CBlobList grains;
+    for (const CBlob& blob : blobs)
+        if (blob.Height() >= kind.minHeight && blob.Height() <= kind.maxHeight)
+            grains.push_back(&blob);
+    if (grains.size() < MinGrains)
+        return;
+    const int size = Median(grains, &CBlob::Height);
+    const auto isRemovable = [&](const CBlob& blob) {
+        return std::max(blob.Width(), blob.Height()) < kind.maxRemoved * size;
+    };
+    // A coarse picture of the grains, in which the usual one is a few pixels high.
+    const int cell = std::max(2, size / 5);
+    CPix mask = Own(pixCreate(page.right / cell + 1, page.bottom / cell + 1, 1));
+    for (const CBlob* grain : grains) {
+        if (const CRect& box = grain->scanBox; isRemovable(*grain)) {
+            pixRasterop(mask.get(), box.left / cell, box.top / cell, box.Width() / cell + 1, box.Height() / cell + 1,
+                        PIX_SET, nullptr, 0, 0);
+        }
+    }
+    const int gap = int(kind.maxGap * size / cell) + 1;
+    const int patch = MinPatchSide * size / cell;
+    mask = Own(pixCloseSafeBrick(nullptr, mask.get(), gap, gap));
+    mask = Open(mask, patch, patch);
+    DropSparsePatches(mask, grains, cell);
+    if (CountInk(mask) == 0)
+        return;
+    mask = Own(pixCloseSafeBrick(nullptr, mask.get(), patch, patch));
+    // Letters break up a screen. Among them only grains of the usual size go, which spares their own dots.
+    const int bridge = kind.maxInterruption / cell + 1;
+    const CPix amongLetters = Own(pixCloseSafeBrick(nullptr, mask.get(), 1, bridge));
+    std::erase_if(blobs, [&](const CBlob& blob) {
+        const CRect& box = blob.scanBox;
+        const CPix& area = std::max(blob.Width(), blob.Height()) <= size + 1 ? amongLetters : mask;
+        l_uint32 isTexture = 0;
+        pixGetPixel(area.get(), (box.left + box.right) / 2 / cell, (box.top + box.bottom) / 2 / cell, &isTexture);
+        return isTexture != 0 && isRemovable(blob);
+    });
+}
+
+} // namespace
+
+CPix RemoveLonePixels(const CPix& bilevel)
+{
+    constexpr int LastBit = 31;
+    const int width = pixGetWpl(bilevel.get());
+    const l_uint32 inside = ~l_uint32{} << (width * (LastBit + 1) - WidthOf(bilevel));
+    CPix kept = Own(pixCreateTemplateNoInit(bilevel.get()));
+    // With a white word on either side.
+    std::array<std::vector<l_uint32>, 3> rows;
+    rows.fill(std::vector<l_uint32>(width + 2));
+    for (int y = -1; y < HeightOf(bilevel); ++y) {
+        std::ranges::rotate(rows, rows.begin() + 1);
+        if (y + 1 < HeightOf(bilevel)) {
+            std::copy_n(pixGetData(bilevel.get()) + size_t(y + 1) * width, width, rows[2].begin() + 1);
+            rows[2][width] &= inside;
+        } else {
+            std::ranges::fill(rows[2], 0);
+        }
+        const l_uint32 *const above = &rows[0][1], *const row = &rows[1][1], *const below = &rows[2][1];
+        l_uint32* const target = pixGetData(kept.get()) + size_t(std::max(y, 0)) * width;
+        for (int x = 0; x < width; ++x) {
+            const l_uint32 column = above[x] | row[x] | below[x];
+            const l_uint32 before = above[x - 1] | row[x - 1] | below[x - 1];
+            const l_uint32 after = above[x + 1] | row[x + 1] | below[x + 1];
+            target[x] =
+                row[x] & (above[x] | below[x] | column >> 1 | before << LastBit | column << 1 | after >> LastBit);
+        }
+    }
+    return kept;
+}
+
+void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page)
+{
+    // Text may be printed over a screen of fine dots, so there only the dots go.
+    RemoveGrains(
+        blobs, page,
+        { .minHeight = 2, .maxHeight = MinLetterHeight + 2, .maxGap = 1.5, .maxRemoved = 2.5, .maxInterruption = 80 });
+}
+
+void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
+{
+    RemoveGrains(blobs, page,
+                 { .minHeight = MinLetterHeight, .maxHeight = page.bottom, .maxGap = 0.5, .maxRemoved = 10 });
+}
+
+// Counts the letters in low strips. From one strip to the next, what lies by chance differs by the root of twice its
+// number, however dense it is, but the edge of a line makes a leap.
+bool IsNoise(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+{
+    constexpr int MinCount = 1000;
+    constexpr int StripWidth = 30; // in letters
+    constexpr double MaxLeap = 1.4;
+    const int width = StripWidth * letterSize, height = std::max(letterSize / 2, 2);
+    const int columns = page.right / width + 1;
+    std::vector<int> counts(size_t(page.bottom / height + 1) * columns);
+    int total = 0;
+    for (const CBlob& blob : blobs) {
+        const int x = (blob.box.left + blob.box.right) / 2, y = (blob.box.top + blob.box.bottom) / 2;
+        if (2 * blob.Height() < letterSize || !page.Contains({ x, y, x + 1, y + 1 }))
+            continue;
+        ++counts[size_t(y / height) * columns + x / width];
+        ++total;
+    }
+    int64_t leaps = 0;
+    for (size_t strip = columns; strip < counts.size(); ++strip)
+        leaps += int64_t{ counts[strip] - counts[strip - columns] } * (counts[strip] - counts[strip - columns]);
+    return total >= MinCount && double(leaps) < MaxLeap * 2 * total;
+}
+
+} // namespace Kestrel

@@ -1,0 +1,76 @@
+#include "Text/Cjk/CutCharacters.h"
+
+#include "Text/Cjk/CjkCharacters.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace Kestrel {
+namespace {
+
+// Whether an upright stroke makes another vowel of that of a syllable, the next in Unicode's order: ㅓ becomes ㅔ.
+bool TakesStroke(char16_t syllable)
+{
+    return IsHangul(syllable) && GetHangulLastConsonant(syllable) == 0
+           && IsAmong(char16_t(u'ㅏ' + GetHangulVowel(syllable)), u"ㅏㅑㅓㅕㅡ");
+}
+
+// The ideograph for one may be cut into two dashes at its serif, a kana may lose its ticks, and a syllable its last
+// stroke.
+std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
+{
+    if (IsAmong(left, u"-—") && IsAmong(right, u"-—") && IsIdeograph(next))
+        return u'—';
+    if (right == u'"'
+        && IsAmong(left, u"かきくけこさしすせそたちつてとはひふへほカキクケコサシスセソタチツテトハヒフヘホ"))
+        return left + 1;
+    if (IsAmong(right, u"Il|1") && TakesStroke(left))
+        return left + HangulLastConsonantCount; // the same with the next vowel
+    return std::nullopt;
+}
+
+// Those of a percent sign whose stroke has faded. The full stop after a degree sign would stand further off.
+bool AreRingsOfPercent(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return left.character == u'°' && IsAmong(right.character, u"°。0oO〇") && right.rect.left <= left.rect.right;
+}
+
+// In a column these are two characters for one, but stand closer than characters do.
+bool AreStrokesOfTwo(const CTextCharacter& left, const CTextCharacter& right, int size)
+{
+    const auto isStroke = [&](const CTextCharacter& stroke) {
+        return IsAmong(stroke.character, u"一ー—-_") && 4 * stroke.rect.Width() < size
+               && 2 * stroke.rect.Height() > size;
+    };
+    return isStroke(left) && isStroke(right) && (left.rect | right.rect).Width() < 0.85 * size;
+}
+
+} // namespace
+
+void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
+{
+    constexpr char16_t Joined = 0;          // what is left of a character that has become part of the one before it
+    constexpr double WidestCharacter = 1.1; // in ideographs; two whole ones are wider
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    for (size_t index = 1; index < characters.size(); ++index) {
+        CTextCharacter& left = *characters[index - 1];
+        CTextCharacter& right = *characters[index];
+        const char16_t next = index + 1 < characters.size() ? characters[index + 1]->character : 0;
+        std::optional<char16_t> whole = JoinHalves(left.character, right.character, next);
+        if (AreRingsOfPercent(left, right))
+            whole = u'%';
+        else if (isColumn && AreStrokesOfTwo(left, right, size))
+            whole = u'二';
+        if (whole && (left.rect | right.rect).Width() < WidestCharacter * size) {
+            left.character = *whole;
+            left.rect |= right.rect;
+            right.character = Joined;
+        }
+    }
+    for (CRecognizerTextWord& word : line.words)
+        std::erase_if(
+            CharactersOf(word), [](const CTextCharacter& half) { return half.character == Joined; });
+    line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+}
+
+} // namespace Kestrel

@@ -1,0 +1,96 @@
+#include "Text/Cjk/HangulSpaces.h"
+
+#include "Text/Cjk/CjkCharacters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kestrel {
+
+namespace {
+
+// In steps from one syllable to the next within a word.
+constexpr double ShortestStepOverSpace = 1.12;
+constexpr double NarrowestSpaceAfterMark = 0.2;
+constexpr double Tolerance = 0.1;
+
+// From the middle of a syllable to that of the next, if both are syllables.
+std::optional<double> GetStep(const CTextCharacter& left, const CTextCharacter& right)
+{
+    const bool areSyllables = IsHangul(left.character) && IsHangul(right.character);
+    return areSyllables ? std::optional(StepBetween(left, right)) : std::nullopt;
+}
+
+std::vector<double> CollectSteps(CRecognizerTextLine& line)
+{
+    std::vector<double> steps;
+    const std::vector<CTextCharacter*> characters = ListCharacters(line);
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (const std::optional<double> step = GetStep(*characters[index - 1], *characters[index]))
+            steps.push_back(*step);
+    std::ranges::sort(steps);
+    return steps;
+}
+
+// Most words have several syllables, so the shorter steps are those within words.
+double GetPitch(std::span<const double> sortedSteps)
+{
+    return sortedSteps[2 * sortedSteps.size() / 5];
+}
+
+// A line too short to tell has the pitch of the page, unless its letters are of another size.
+std::optional<double> FindPitch(std::span<const double> sortedSteps, double usualPitch)
+{
+    constexpr size_t EnoughSteps = 12;
+    if (sortedSteps.size() >= EnoughSteps)
+        return GetPitch(sortedSteps);
+    const bool isUsual = !sortedSteps.empty() && std::abs(sortedSteps.front() - usualPitch) <= Tolerance * usualPitch;
+    return isUsual ? std::optional(usualPitch) : std::nullopt;
+}
+
+// None where the library has to tell.
+std::optional<bool> IsOverSpace(const CTextCharacter& left, const CTextCharacter& right, double pitch)
+{
+    if (const std::optional<double> step = GetStep(left, right))
+        return *step > ShortestStepOverSpace * pitch;
+    const bool isAfterMark = IsAmong(left.character, u".,，");
+    if (isAfterMark && IsHangul(right.character) && GapBetween(left, right) > NarrowestSpaceAfterMark * pitch)
+        return true;
+    return std::nullopt;
+}
+
+void SettleSpaces(CWords& words, double pitch)
+{
+    const auto isOverSpace = [&](const CTextCharacter& left, const CTextCharacter& right) {
+        return IsOverSpace(left, right, pitch).value_or(false);
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const CCharacters& characters = CharactersOf(*word);
+        if (const auto last = std::ranges::adjacent_find(characters, isOverSpace); last != characters.end())
+            word = PartWord(words, word, last + 1 - characters.begin());
+        else if (const auto next = std::next(word); next != words.end())
+            if (const std::optional<bool> hasSpace = IsOverSpace(characters.back(), CharactersOf(*next).front(), pitch))
+                SetSpaceAfter(*word, *hasSpace);
+    }
+}
+
+} // namespace
+
+void SettleHangulSpaces(std::span<CPageBlock> blocks)
+{
+    std::vector<double> steps;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            std::ranges::copy(CollectSteps(line), std::back_inserter(steps));
+    if (steps.empty())
+        return;
+    std::ranges::sort(steps);
+    const double usualPitch = GetPitch(steps);
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            if (const std::optional<double> pitch = FindPitch(CollectSteps(line), usualPitch))
+                SettleSpaces(line.words, *pitch);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,112 @@
+#include "Text/Dashes.h"
+
+#include <algorithm>
+
+namespace Kestrel {
+namespace {
+
+// In heights of the small letters. An en dash has 0.75 to 1.1 of them, an em dash 1.2 to 2.2.
+constexpr double ShortestEmDash = 1.25;
+constexpr double ShortestExpectedEmDash = 1.05;
+constexpr double ShortestEnDash = 0.68;
+
+// A range goes upwards, as in "22–136" and "134–40"; most telephone numbers and dates do not.
+bool IsRange(const CCharacters& characters, size_t dash)
+{
+    std::u16string from;
+    std::u16string to;
+    for (size_t index = dash; index > 0 && IsDigit(characters[index - 1]); --index)
+        from.insert(from.begin(), characters[index - 1].character);
+    for (size_t index = dash + 1; index < characters.size() && IsDigit(characters[index]); ++index)
+        to += characters[index].character;
+    return !from.empty() && !to.empty() && from.front() != u'0' && to.front() != u'0'
+           && (to.size() != from.size() || to > from);
+}
+
+enum class DashPlace { Alone, InRange, InNumber, InWord };
+
+DashPlace FindPlace(const CRecognizerTextWord& word, size_t index)
+{
+    const CCharacters& characters = word.Best().characters;
+    if (word.Best().flags.Has(TextWordFlag::FixedPitch)) // where a hyphen is as wide as a letter
+        return DashPlace::InWord;
+    if (IsRange(characters, index))
+        return DashPlace::InRange;
+    const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
+                            && (index == 0 || IsDigit(characters[index - 1]));
+    return isInNumber ? DashPlace::InNumber : characters.size() == 1 ? DashPlace::Alone : DashPlace::InWord;
+}
+
+// The library has one long dash, and takes an en dash for it or for a hyphen. Print has three, which differ only in
+// their width; that of a hyphen depends much on the face.
+char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, const CHyphens& hyphens)
+{
+    // In hyphens of the page.
+    constexpr double WidestHyphen = 1.2;
+    constexpr double NarrowestEnDash = 1.4;
+    const int width = dash.rect.Width();
+    const bool isSure = place == DashPlace::InRange || (place == DashPlace::InNumber && hyphens.narrow);
+    const double hyphen = isSure ? hyphens.narrow.value_or(hyphens.median) : hyphens.median;
+    const double inHyphens = width / (hyphen * xHeight);
+    const bool isWide = width > ShortestEnDash * xHeight && inHyphens > NarrowestEnDash;
+    const bool mayBeMisread = place == DashPlace::Alone || isSure;
+    if (dash.character == u'-' && !(mayBeMisread && isWide && 2 * width > 5 * dash.rect.Height()))
+        return u'-';
+    if (width >= ShortestEmDash * xHeight || width <= dash.rect.Height())
+        return u'—';
+    return inHyphens < WidestHyphen ? u'-' : u'–';
+}
+
+// Russian sets an em dash between words, and Spanish one before and behind what the speaker does, as in "—dijo—".
+bool IsEmDashExpected(const CCharacters& characters, size_t dash, bool isCyrillic)
+{
+    const bool followsLetter = dash > 0 && IsEuropeanLetter(characters[dash - 1]);
+    const bool precedesLetter = dash + 1 < characters.size() && IsEuropeanLetter(characters[dash + 1]);
+    return followsLetter != precedesLetter || (isCyrillic && characters.size() == 1);
+}
+
+} // namespace
+
+// Only those beside a letter are likely to be hyphens.
+CHyphens MeasureHyphens(std::span<CPageBlock> blocks)
+{
+    std::vector<double> widths;
+    for (CPageBlock& block : blocks) {
+        for (CRecognizerTextLine& line : block.text.lines) {
+            for (CRecognizerTextWord& word : line.words) {
+                const CCharacters& characters = CharactersOf(word);
+                for (size_t index = 1; index + 1 < characters.size(); ++index)
+                    if (characters[index].character == u'-'
+                        && (IsEuropeanLetter(characters[index - 1]) || IsEuropeanLetter(characters[index + 1])))
+                        widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
+            }
+        }
+    }
+    if (widths.empty())
+        return {};
+    constexpr size_t EnoughHyphens = 3;
+    std::ranges::sort(widths);
+    CHyphens hyphens{ .median = widths[(widths.size() - 1) / 2] };
+    if (widths.size() >= EnoughHyphens)
+        hyphens.narrow = widths[widths.size() / 4];
+    return hyphens;
+}
+
+void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
+{
+    const bool isCyrillic = HasCyrillic(words);
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 0; index < characters.size(); ++index) {
+            CTextCharacter& dash = characters[index];
+            if (dash.character != u'-' && dash.character != u'—')
+                continue;
+            dash.character = TellDash(dash, FindPlace(word, index), xHeight, hyphens);
+            if (dash.character == u'–' && dash.rect.Width() >= ShortestExpectedEmDash * xHeight
+                && IsEmDashExpected(characters, index, isCyrillic))
+                dash.character = u'—';
+        }
+    }
+}
+
+} // namespace Kestrel

@@ -1,0 +1,193 @@
+#include "Text/FigureCells.h"
+
+#include "Text/TextParts.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <span>
+#include <string_view>
+
+namespace Kestrel {
+namespace {
+
+// The figures behind the decimal sign of an amount.
+constexpr size_t Cents = 2;
+
+struct CLikeness {
+    std::u16string_view signs;
+    std::u16string_view figures;
+};
+
+constexpr CLikeness Likenesses[] = {
+    { u"Il|[]!ІΙاเ", u"1" }, { u"ПΠ", u"11" }, { u"Ю", u"10" }, { u"OoОоΟο๐", u"0" }, { u"Зз", u"3" }, { u"б", u"6" },
+};
+
+// The words between two wide gaps of a line.
+struct CCell {
+    const CRecognizerTextLine* line;
+    CWords::iterator first;
+    CWords::iterator last;
+
+    std::ranges::subrange<CWords::iterator> Words() const { return { first, std::next(last) }; }
+    int Left() const { return first->Best().Rect().left; }
+    int Right() const { return last->Best().Rect().right; }
+};
+
+enum class CellKind { Number, LooksLikeNumber, Marks, Words };
+
+const CLikeness* FindLikeness(char16_t character)
+{
+    const auto likeness =
+        std::ranges::find_if(Likenesses, [=](const CLikeness& row) { return IsAmong(character, row.signs); });
+    return likeness == std::end(Likenesses) ? nullptr : likeness;
+}
+
+CellKind GetKind(const CCell& cell)
+{
+    constexpr std::u16string_view Marks = u".,:%-–—+±";
+    bool hasFigure = false;
+    bool hasLikeness = false;
+    for (const CRecognizerTextWord& word : cell.Words()) {
+        for (const CTextCharacter& sign : word.Best().characters) {
+            const bool isFigure = u_isdigit(sign.character) && sign.character != u'๐';
+            const bool isAlike = !isFigure && FindLikeness(sign.character) != nullptr;
+            if (!isFigure && !isAlike && !IsAmong(sign.character, Marks))
+                return CellKind::Words;
+            hasFigure |= isFigure;
+            hasLikeness |= isAlike;
+        }
+    }
+    return hasLikeness ? CellKind::LooksLikeNumber : hasFigure ? CellKind::Number : CellKind::Marks;
+}
+
+// Not counting those of words such as "4th".
+bool HasFigure(const CRecognizerTextLine& line)
+{
+    return std::ranges::any_of(
+        line.words,
+        [](const CRecognizerTextWord& word) {
+            const CCharacters& characters = word.Best().characters;
+            return std::ranges::any_of(characters, IsDigit) && std::ranges::none_of(characters, IsSmallLetter);
+        });
+}
+
+std::vector<CCell> FindCells(CRecognizerTextLine& line)
+{
+    constexpr double FarApart = 2; // in heights of the small letters
+    std::vector<CCell> cells;
+    if (line.words.empty())
+        return cells;
+    const double widestGap = FarApart * GetXHeight(line);
+    for (auto word = line.words.begin(); word != line.words.end(); ++word)
+        if (!cells.empty() && word->Best().Rect().left - cells.back().Right() < widestGap)
+            cells.back().last = word;
+        else
+            cells.push_back({ &line, word, word });
+    return cells;
+}
+
+bool ShareColumn(const CCell& first, const CCell& second)
+{
+    return first.Left() < second.Right() && second.Left() < first.Right();
+}
+
+CCharacters WithFigures(const CCharacters& characters)
+{
+    CCharacters figures;
+    for (const CTextCharacter& sign : characters) {
+        const CLikeness* const likeness = FindLikeness(sign.character);
+        const std::u16string_view text = likeness ? likeness->figures : std::u16string_view(&sign.character, 1);
+        const int count = int(text.size());
+        for (int index = 0; index < count; ++index) {
+            CTextCharacter& figure = figures.emplace_back(sign);
+            figure.character = text[index];
+            figure.rect.left = sign.rect.left + sign.rect.Width() * index / count;
+            figure.rect.right = sign.rect.left + sign.rect.Width() * (index + 1) / count;
+        }
+    }
+    return figures;
+}
+
+void WriteFigures(const CCell& cell)
+{
+    constexpr double WidestJoint = 0.3; // in heights of a figure
+    for (CRecognizerTextWord& word : cell.Words())
+        CharactersOf(word) = WithFigures(CharactersOf(word));
+    for (auto word = cell.first; word != cell.last; ++word) {
+        const CRect next = std::next(word)->Best().Rect();
+        if (next.left - word->Best().Rect().right < WidestJoint * next.Height())
+            SetSpaceAfter(*word, false);
+    }
+}
+
+// The sign before the cents of an amount such as "12.50"; 0 if the cell holds none.
+char16_t FindDecimalSign(const CCell& cell)
+{
+    const CCharacters& number = cell.first->Best().characters;
+    if (cell.first != cell.last || number.size() <= Cents + 1 || !IsDigit(number.front())
+        || !std::all_of(number.end() - Cents, number.end(), IsDigit))
+        return 0;
+    const char16_t sign = number[number.size() - Cents - 1].character;
+    return IsAmong(sign, u".,") ? sign : u'\0';
+}
+
+// Under "12.50" and flush with it, "7 00" has lost its point.
+void RestoreDecimalSign(const CCell& cell, std::span<const CCell> numbers)
+{
+    constexpr double WidestPoint = 1; // in heights of a figure
+    if (std::next(cell.first) != cell.last)
+        return;
+    CCharacters& whole = CharactersOf(*cell.first);
+    const CCharacters& cents = CharactersOf(*cell.last);
+    const int height = cents.front().rect.Height();
+    const CRect gap(whole.back().rect.right, cents.front().rect.bottom - height / 4, cents.front().rect.left,
+                    cents.front().rect.bottom);
+    if (cents.size() != Cents || !std::ranges::all_of(whole, IsDigit) || !std::ranges::all_of(cents, IsDigit)
+        || gap.Width() > WidestPoint * height)
+        return;
+    const auto isFlushAmount = [&](const CCell& other) {
+        return FindDecimalSign(other) != 0 && 2 * std::abs(other.Right() - cell.Right()) <= height;
+    };
+    const auto amount = std::ranges::find_if(numbers, isFlushAmount);
+    if (amount == numbers.end())
+        return;
+    CTextCharacter point = whole.back();
+    point.character = FindDecimalSign(*amount);
+    point.rect = gap;
+    whole.push_back(std::move(point));
+    SetSpaceAfter(*cell.first, false);
+}
+
+} // namespace
+
+void RestoreFigureCells(CPageBlock& block)
+{
+    constexpr int EnoughNumbers = 2;
+    std::vector<CCell> numbers;
+    std::vector<CCell> others;
+    std::vector<CCell> doubtful;
+    for (CRecognizerTextLine& line : block.text.lines) {
+        const std::vector<CCell> cells = FindCells(line);
+        for (const CCell& cell : cells) {
+            const CellKind kind = GetKind(cell);
+            if (kind != CellKind::Marks)
+                (kind == CellKind::Number ? numbers : kind == CellKind::Words ? others : doubtful).push_back(cell);
+        }
+    }
+    for (const CCell& cell : doubtful) {
+        const auto isInColumn = [&](const CCell& other) { return ShareColumn(cell, other); };
+        const auto numberCount = std::ranges::count_if(numbers, isInColumn);
+        const auto followsNumber = [&](const CCell& other) { return other.line < cell.line && isInColumn(other); };
+        // The heads of columns, as in "U  I", have no figures beside or above them.
+        if ((HasFigure(*cell.line) || std::ranges::any_of(numbers, followsNumber)) && numberCount >= EnoughNumbers
+            && numberCount > std::ranges::count_if(others, isInColumn))
+            WriteFigures(cell);
+    }
+    for (const CCell& cell : numbers)
+        RestoreDecimalSign(cell, numbers);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,171 @@
+#include "Text/Figures.h"
+
+#include <algorithm>
+#include <map>
+
+namespace Kestrel {
+namespace {
+
+// Counts the shapes of a sign on a page.
+using CShapeCounts = std::map<int, int>;
+
+int MostFrequent(const CShapeCounts& counts)
+{
+    return std::ranges::max_element(
+               counts, {}, [](const auto& shape) { return shape.second; })
+        ->first;
+}
+
+// An O in a number is a zero, as in "7.4O" or "O.OO", unless it is broader than the figures beside it, as that of "O2"
+// and "H2O" is.
+void TellZeros(CWords& words)
+{
+    const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
+    const auto isRound = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"OО"); };
+    const auto isOfNumber = [&](const CTextCharacter& sign) { return IsDigit(sign) || isMark(sign) || isRound(sign); };
+    const auto isOtherLetter = [&](const CTextCharacter& sign) { return IsEuropeanLetter(sign) && !isRound(sign); };
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const bool hasLetters = std::ranges::any_of(characters, isOtherLetter);
+        for (auto first = std::ranges::find_if(characters, isOfNumber); first != characters.end();) {
+            const auto last = std::find_if_not(first, characters.end(), isOfNumber);
+            const bool isAmount = std::any_of(first, last, isMark) && std::count_if(first, last, isRound) > 1;
+            int figureWidth = 0;
+            for (auto sign = first; sign != last; ++sign)
+                figureWidth = std::max(figureWidth, IsDigit(*sign) ? sign->rect.Width() : 0);
+            for (auto sign = first; sign != last; ++sign)
+                if (isRound(*sign)
+                    && (figureWidth > 0 ? 5 * sign->rect.Width() < 6 * figureWidth : isAmount && !hasLetters))
+                    sign->character = u'0';
+            first = std::find_if(last, characters.end(), isOfNumber);
+        }
+    }
+}
+
+// The 1 and 0 of old-style figures pass for an i and an o in "27/10" and "NT$510".
+void TellOldStyleFigures(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto isCurrency = [](const CTextCharacter& sign) {
+            return u_charType(sign.character) == U_CURRENCY_SYMBOL;
+        };
+        const auto currency = std::ranges::find_if(characters, isCurrency);
+        const std::span number(currency == characters.end() ? characters.begin() : currency, characters.end());
+        const auto has = [&](char16_t sign) {
+            return std::ranges::count(number, sign, &CTextCharacter::character) > 0;
+        };
+        const auto isOther = [](const CTextCharacter& sign) {
+            return u_isalpha(sign.character) && !IsAmong(sign.character, u"io");
+        };
+        if ((currency != characters.end() || has(u'/')) && has(u'o') && std::ranges::any_of(number, IsDigit)
+            && std::ranges::none_of(number, isOther))
+            for (CTextCharacter& sign : number)
+                sign.character = ToFigure(sign.character);
+    }
+}
+
+// The noughts of "1 000" pass for the Russian ООО. They are slimmer than the letters, but for those of narrow faces,
+// which have the name of a company behind them, as in "ООО «Мир»".
+void TellThousands(CWords& words)
+{
+    const auto isNought = [](const CTextCharacter& sign) {
+        return IsAmong(sign.character, u"OОoо") && 5 * sign.rect.Width() < 4 * sign.rect.Height();
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        const auto next = std::next(word);
+        const bool isCompany = next != words.end() && IsAmong(CharactersOf(*next).front().character, u"«„“\"");
+        if (word != words.begin() && IsDigit(CharactersOf(*std::prev(word)).back()) && !isCompany
+            && characters.size() >= 3 && std::all_of(characters.begin(), characters.begin() + 3, isNought)
+            && std::none_of(characters.begin() + 3, characters.end(), IsEuropeanLetter))
+            for (size_t index = 0; index < 3; ++index)
+                characters[index].character = u'0';
+    }
+}
+
+// Alone, an old-style 1 passes for the numeral I, and the O of "O King" for a zero. The one is as low as the small
+// letters, and the other rounder than any digit.
+void TellLoneFigures(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        const auto next = std::next(word);
+        if (next == words.end() || !next->Best().flags.Has(TextWordFlag::InDictionary)
+            || std::ranges::count_if(characters, IsAlphanumeric) != 1)
+            continue;
+        CTextCharacter& sign = *std::ranges::find_if(characters, IsAlphanumeric);
+        const bool isTall = sign.rect.Height() >= LowestCapital * xHeight;
+        if (sign.character == u'I' && !isTall && next->Best().Rect().Height() >= LowestCapital * sign.rect.Height())
+            sign.character = u'1';
+        else if (sign.character == u'0' && isTall && 5 * sign.rect.Width() >= 4 * sign.rect.Height())
+            sign.character = u'O';
+    }
+}
+
+// The zero of Thai is a ring as well, but a number has figures of one kind. The library may take it for several words.
+void TellThaiZeros(CWords& words)
+{
+    constexpr char16_t ThaiZero = u'๐';
+    std::vector<CTextCharacter*> zeros;
+    bool hasDigit = false;
+    bool hasThaiDigit = false;
+    for (CRecognizerTextWord& word : words) {
+        for (CTextCharacter& sign : CharactersOf(word)) {
+            hasDigit |= IsDigit(sign);
+            hasThaiDigit |= sign.character > ThaiZero && sign.character <= u'๙';
+            if (sign.character == ThaiZero)
+                zeros.push_back(&sign);
+        }
+        if (word.Best().flags.Has(TextWordFlag::Continued))
+            continue;
+        if (hasDigit && !hasThaiDigit)
+            for (CTextCharacter* zero : zeros)
+                zero->character = u'0';
+        zeros.clear();
+        hasDigit = hasThaiDigit = false;
+    }
+}
+
+} // namespace
+
+// A serif I before a colon, as in "I:12", makes a better number than a word. In old books the 1 does have that shape,
+// so it is left alone unless the page's other ones, those amid numbers, look different.
+void TellLeadingLetters(std::span<CPageBlock> blocks)
+{
+    constexpr int EnoughOnes = 3;
+    CShapeCounts ones;
+    CShapeCounts letters;
+    std::vector<CTextCharacter*> doubtful;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            for (CRecognizerTextWord& word : line.words) {
+                CCharacters& characters = CharactersOf(word);
+                for (size_t index = 0; index < characters.size(); ++index) {
+                    CTextCharacter& sign = characters[index];
+                    if (sign.character == u'I')
+                        ++letters[sign.grapheme];
+                    else if (sign.character == u'1' && index > 0 && IsDigit(characters[index - 1]))
+                        ++ones[sign.grapheme];
+                    else if (sign.character == u'1' && index == 0 && characters.size() > 2
+                             && characters[1].character == u':')
+                        doubtful.push_back(&sign);
+                }
+            }
+    if (ones.empty() || ones[MostFrequent(ones)] < EnoughOnes)
+        return;
+    for (CTextCharacter* sign : doubtful)
+        if (sign->grapheme != MostFrequent(ones) && letters.contains(sign->grapheme))
+            sign->character = u'I';
+}
+
+void TellFigures(CWords& words, int xHeight)
+{
+    TellZeros(words);
+    TellOldStyleFigures(words);
+    TellThousands(words);
+    TellLoneFigures(words, xHeight);
+    TellThaiZeros(words);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,415 @@
+#include "Text/Signs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <string_view>
+#include <utility>
+
+namespace Kestrel {
+namespace {
+
+// Whether there is room for a space on either side of a sign.
+bool HasRoom(const CWords& words, CWords::const_iterator word, size_t index, int xHeight)
+{
+    const CCharacters& characters = word->Best().characters;
+    const auto isFar = [&](const CRect& left, const CRect& right) {
+        return right.left - left.right >= NarrowestSpace * xHeight;
+    };
+    const bool hasRoomBefore =
+        index > 0 ? isFar(characters[index - 1].rect, characters[index].rect)
+                  : word == words.begin() || isFar(std::prev(word)->Best().Rect(), characters[index].rect);
+    const bool hasRoomAfter =
+        index + 1 < characters.size()
+            ? isFar(characters[index].rect, characters[index + 1].rect)
+            : std::next(word) == words.end() || isFar(characters[index].rect, std::next(word)->Best().Rect());
+    return hasRoomBefore && hasRoomAfter;
+}
+
+// Makes words of the sign and of what stands on either side.
+void SetApart(CWords& words, CWords::iterator word, size_t index)
+{
+    if (index + 1 < CharactersOf(*word).size())
+        word = PartWord(words, word, index + 1);
+    if (index > 0)
+        PartWord(words, word, index);
+}
+
+bool IsInsideNumber(const CCharacters& characters, size_t index)
+{
+    return index > 0 && index + 1 < characters.size() && IsDigit(characters[index - 1])
+           && IsDigit(characters[index + 1]) && !characters[index + 1].flags.Has(CharacterFlag::Superscript);
+}
+
+bool IsGreek(const CTextCharacter& character)
+{
+    return character.character >= u'Ά' && character.character <= u'ώ';
+}
+
+// The library has one dot at mid-height, and takes that of "6 pages · 2 MB" and the Greek semicolon for a bullet, a
+// hyphen or a 1. It is no bigger than a full stop.
+void TellMiddleDots(CWords& words, int xHeight, double fullStop)
+{
+    constexpr double Tolerance = 1.33;
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        CCharacters& characters = CharactersOf(*word);
+        for (size_t index = 0; index < characters.size(); ++index) {
+            CTextCharacter& dot = characters[index];
+            const int width = dot.rect.Width();
+            const int height = dot.rect.Height();
+            if (!IsAmong(dot.character, u"•-1") || 3 * width > 4 * height || 2 * height > xHeight
+                || width + height > 2 * Tolerance * fullStop * xHeight)
+                continue;
+            if (IsInsideNumber(characters, index)) {
+                dot.character = u'.'; // of old-style figures, which hang below the line
+            } else if (index > 0 && index + 1 == characters.size() && IsGreek(characters[index - 1])) {
+                dot.character = u'·';
+            } else if (HasRoom(words, word, index, xHeight)) {
+                dot.character = u'·';
+                SetApart(words, word, index);
+                break;
+            }
+        }
+    }
+}
+
+// A number, or a letter that stands for one as in "(W × H)".
+bool IsFactor(CRecognizerTextWord& word, const CTextCharacter& nearest)
+{
+    return IsDigit(nearest) || std::ranges::count_if(CharactersOf(word), IsAlphanumeric) == 1;
+}
+
+// The sign of "15 × 20 cm" is lower than an x, and stands lower than an asterisk.
+bool MayBeTimesSign(const CRecognizerTextWord& word, const CTextCharacter& sign, int xHeight)
+{
+    constexpr double HighestSign = 0.9;
+    const bool isLowAsterisk = sign.character == u'*' && !word.Best().flags.Has(TextWordFlag::FixedPitch)
+                               && 2 * (word.Best().baseLine - sign.rect.bottom) < xHeight;
+    return (IsAmong(sign.character, u"xX") || isLowAsterisk) && sign.rect.Height() <= HighestSign * xHeight;
+}
+
+// As in "15×20", which may have been printed with spaces.
+void TellTimesSignInWord(CWords& words, CWords::iterator word, int xHeight)
+{
+    CCharacters& characters = CharactersOf(*word);
+    for (size_t index = 1; index + 1 < characters.size(); ++index) {
+        if (MayBeTimesSign(*word, characters[index], xHeight) && IsDigit(characters[index - 1])
+            && IsDigit(characters[index + 1])) {
+            characters[index].character = u'×';
+            if (HasRoom(words, word, index, xHeight))
+                SetApart(words, word, index);
+            return;
+        }
+    }
+}
+
+void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
+{
+    const auto next = std::next(word);
+    CCharacters& characters = CharactersOf(*word);
+    if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(*word, characters[0], xHeight))
+        return;
+    const auto previous = std::prev(word);
+    const bool isCount = std::ranges::all_of(CharactersOf(*previous), IsDigit); // as in "4 × screws"
+    if (isCount
+        || (next != words.end() && IsFactor(*previous, CharactersOf(*previous).back())
+            && IsFactor(*next, CharactersOf(*next).front())))
+        characters[0].character = u'×';
+}
+
+void TellTimesSigns(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        TellTimesSignInWord(words, word, xHeight);
+        TellLoneTimesSign(words, word, xHeight);
+    }
+}
+
+// Hebrew, Arabic or Thai.
+bool HasEasternLetter(const CRecognizerTextWord& word)
+{
+    return std::ranges::any_of(
+        word.Best().characters,
+        [](const CTextCharacter& sign) { return sign.character >= u'\u0590' && sign.character < u'\u0E80'; });
+}
+
+// Takes the last word of a cell. The number may be a part of it, or the word before it.
+void TellLitre(CWords& words, CWords::iterator word, int xHeight)
+{
+    constexpr double WidestGap = 1.25; // in heights of the small letters
+    const CTextCharacter sign = CharactersOf(*word).back();
+    if (!IsAmong(sign.character, u"1I|"))
+        return;
+    const bool isInNumber = CharactersOf(*word).size() > 1;
+    auto number = isInNumber || word == words.begin() ? word : std::prev(word);
+    const bool beginsLine = number == words.begin();
+    if (!beginsLine && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
+        return;
+    // Without a word before them, "5 1" are two figures.
+    const bool isApart = !isInNumber && !number->Best().flags.Has(TextWordFlag::Continued);
+    if (beginsLine && isApart && sign.character == u'1')
+        return;
+    const size_t length = CharactersOf(*number).size() - (isInNumber ? 1 : 0);
+    const CTextCharacter& digit = CharactersOf(*number)[length - 1];
+    const int gap = GapBetween(digit, sign);
+    // In many faces, two ones have as much white between them as there is in a space.
+    const bool mayBeEleven = sign.character == u'1' && digit.character == u'1';
+    if (!IsDigit(digit) || mayBeEleven || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
+        return;
+    if (isInNumber)
+        number = PartWord(words, word, length);
+    SetSpaceAfter(*number, true);
+    // "In 1969 I" and "Act 2 I" end a line, but hardly a cell with others behind it.
+    const bool isCell = beginsLine || std::next(word) != words.end();
+    if (isCell || !std::ranges::all_of(CharactersOf(*number), IsDigit))
+        CharactersOf(*word).back().character = u'l';
+}
+
+// As in "½ l milk" and "0,75 l, please". The pronoun I may follow a whole number, and "I" an Italian clause "2.1".
+bool IsLitreOfFraction(const CWords& words, CWords::const_iterator word)
+{
+    const std::u16string sign = word->Best().Text();
+    const bool endsPhrase = sign.size() == 2 && IsAmong(sign.back(), u",;.)");
+    if (word == words.begin() || !IsAmong(sign.front(), u"I|") || (sign.size() > 1 && !endsPhrase))
+        return false;
+    const std::u16string number = std::prev(word)->Best().Text();
+    const size_t mark = number.find_last_not_of(u"0123456789");
+    const size_t decimals = number.size() - 1 - mark;
+    if (mark == number.npos || decimals == 0)
+        return IsAmong(number.back(), u"¼½¾");
+    const bool mayBeClause = number[mark] == u'.' && !endsPhrase && !number.starts_with(u"0.");
+    return mark > 0 && decimals <= 2 && IsAmong(number[mark], u",./") && !mayBeClause;
+}
+
+// The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
+void TellLitres(CWords& words, int xHeight)
+{
+    // The litre is another word there, and a line may begin with the price.
+    if (std::ranges::any_of(words, HasEasternLetter))
+        return;
+    constexpr double CellGap = 2; // in heights of the small letters
+    constexpr int MostWords = 7;
+    int wordsInCell = 0;
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const auto next = std::next(word);
+        const bool endsCell = next == words.end() || next->Best().flags.Has(TextWordFlag::Leader)
+                              || next->Best().Rect().left - CharactersOf(*word).back().rect.right >= CellGap * xHeight;
+        CCharacters& characters = CharactersOf(*word);
+        if (IsLitreOfFraction(words, word))
+            characters[0].character = u'l';
+        ++wordsInCell;
+        if (endsCell && std::exchange(wordsInCell, 0) <= MostWords)
+            TellLitre(words, word, xHeight);
+    }
+}
+
+// A dash before a number is a minus sign. Where it was typed as a hyphen it stays one.
+void TellMinusSigns(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        if (characters.size() > 1 && characters[0].character == u'–' && IsDigit(characters[1]))
+            characters[0].character = u'−';
+    }
+}
+
+// The library takes the letters of "2.º" and "D.ª" for a degree sign and a raised a, and may leave the point out, which
+// Italian does not set.
+void TellOrdinals(CWords& words, int xHeight)
+{
+    constexpr double GapWithPoint = 0.45; // in heights of the small letters
+    const auto isIn = [&](std::u16string_view language) {
+        return std::ranges::any_of(
+            words, [=](const CRecognizerTextWord& word) { return word.Best().languageName == language; });
+    };
+    const bool setsPoint = isIn(u"Spanish") || isIn(u"Portuguese");
+    if (!setsPoint && !isIn(u"Italian"))
+        return;
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& sign = characters[index];
+            const CTextCharacter left = characters[index - 1];
+            const bool isRaised = sign.flags.Has(CharacterFlag::Superscript);
+            const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character);
+            if ((left.character != u'.' && !IsDigit(left)) || !endsWord)
+                continue;
+            if (sign.character == u'a' && isRaised) {
+                sign.character = u'ª';
+                sign.flags.Set(CharacterFlag::Superscript, false);
+            } else if (setsPoint && sign.character == u'°' && IsDigit(left)
+                       && GapBetween(left, sign) >= GapWithPoint * xHeight) {
+                sign.character = u'º';
+                CTextCharacter point = left;
+                point.character = u'.';
+                point.rect = { left.rect.right, left.rect.bottom, sign.rect.left, left.rect.bottom };
+                characters.insert(characters.begin() + index, point);
+            }
+        }
+    }
+}
+
+// Signs that the library knows only as a likeness of others.
+void TellRaisedSigns(CWords& words, bool isCyrillic)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& left = characters[index - 1];
+            CTextCharacter& sign = characters[index];
+            if (sign.character != u'°')
+                continue;
+            if (left.character == u'.') { // the Spanish "n.º"
+                sign.character = u'º';
+            } else if (left.character == u'N' && isCyrillic) {
+                left.character = u'№';
+                left.rect |= sign.rect;
+                characters.erase(characters.begin() + index);
+            }
+        }
+    }
+}
+
+// "m²" is a character of its own, which the library reads as a raised figure.
+void TellPowers(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        for (size_t index = 1; index < characters.size(); ++index) {
+            CTextCharacter& power = characters[index];
+            const bool isUnit = characters[index - 1].character == u'm' || characters[index - 1].character == u'м';
+            if (!isUnit || !power.flags.Has(CharacterFlag::Superscript)
+                || (power.character != u'2' && power.character != u'3'))
+                continue;
+            power.character = power.character == u'2' ? u'²' : u'³';
+            power.flags.Set(CharacterFlag::Superscript, false);
+        }
+    }
+}
+
+// How far a mark reaches below the base line, in heights of the small letters.
+double MeasureDepth(const CRecognizerTextWord& word, const CTextCharacter& mark, int xHeight)
+{
+    return double(mark.rect.bottom - word.Best().baseLine) / std::max(xHeight, 1);
+}
+
+// Where the print is so small that commas have hardly a tail, the library takes them for full stops, and semicolons for
+// colons. They are still higher than wide, and reach below the line. A colon that seems to do so may belong to figures
+// or letters that stand low, but a semicolon is higher than a small letter too.
+void TellCommas(CWords& words, int xHeight, double leastDepth)
+{
+    constexpr double LeastSlimness = 1.2;
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        // Without a letter that shows the base line. That of Arabic is no measure, and its commas are others.
+        if (characters.size() == 1 || std::ranges::any_of(characters, IsArabicLetter))
+            continue;
+        for (CTextCharacter& mark : characters) {
+            if (!IsAmong(mark.character, u".:") || MeasureDepth(word, mark, xHeight) <= leastDepth)
+                continue;
+            if (mark.character == u':' && mark.rect.Height() > (1 + leastDepth) * xHeight)
+                mark.character = u';';
+            else if (mark.character == u'.' && mark.rect.Height() >= LeastSlimness * mark.rect.Width())
+                mark.character = u',';
+        }
+    }
+}
+
+// Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint.
+void TellLoneColons(CWords& words, int xHeight)
+{
+    const auto hasSpaceAfter = [](const CRecognizerTextWord& word) {
+        return !word.Best().flags.Has(TextWordFlag::Continued);
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const auto next = std::next(word);
+        if (word == words.begin() || next == words.end() || word->Best().Text() != u".")
+            continue;
+        const auto label = std::prev(word);
+        const char16_t labelEnd = label->Best().characters.back().character;
+        if ((u_isalpha(labelEnd) || labelEnd == u')') && IsDigit(next->Best().characters.front())
+            && hasSpaceAfter(*label) && hasSpaceAfter(*word) && HasRoom(words, word, 0, xHeight))
+            CharactersOf(*word).front().character = u':';
+    }
+}
+
+// Cut in two, the sign of "4.2%" passes for "96". It is no higher than wide, which two figures are not.
+void JoinPercentSigns(CWords& words)
+{
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto areHalves = [](const CTextCharacter& left, const CTextCharacter& right) {
+            const CRect whole = left.rect | right.rect;
+            return left.character == u'9' && right.character == u'6' && right.rect.left <= left.rect.right
+                   && whole.Width() < whole.Height();
+        };
+        const auto left = std::ranges::adjacent_find(characters, areHalves);
+        if (left == characters.end())
+            continue;
+        left->character = u'%';
+        left->rect |= std::next(left)->rect;
+        characters.erase(std::next(left));
+    }
+}
+
+std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
+{
+    std::vector<double> widths;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            for (CRecognizerTextWord& word : line.words)
+                for (const CTextCharacter& character : CharactersOf(word))
+                    if (character.character == u'.')
+                        widths.push_back(double(character.rect.Width()) / std::max(GetXHeight(line), 1));
+    return widths.empty() ? std::nullopt : std::optional(Median(widths));
+}
+
+double MeasureCommas(std::span<CPageBlock> blocks)
+{
+    constexpr double UsualTail = 0.2;
+    constexpr double ShareOfTail = 0.65;
+    constexpr double LeastDepth = 0.1;
+    std::vector<double> stops;
+    std::vector<double> commas;
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines) {
+            const int xHeight = line.words.empty() ? 0 : GetXHeight(line);
+            for (CRecognizerTextWord& word : line.words)
+                for (const CTextCharacter& mark : CharactersOf(word))
+                    if (mark.character == u'.' || mark.character == u',')
+                        (mark.character == u'.' ? stops : commas).push_back(MeasureDepth(word, mark, xHeight));
+        }
+    // Some of the full stops are commas, which lie lower.
+    const auto usualStop = stops.begin() + std::ssize(stops) / 4;
+    std::nth_element(stops.begin(), usualStop, stops.end());
+    const double stop = stops.empty() ? 0 : *usualStop;
+    const double comma = commas.empty() ? stop + UsualTail : Median(commas);
+    return std::max(std::lerp(stop, comma, ShareOfTail), LeastDepth);
+}
+
+} // namespace
+
+CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
+{
+    const auto isCyrillic = [](const CRecognizerTextLine& line) { return HasCyrillic(line.words); };
+    return { MeasureFullStops(blocks), MeasureCommas(blocks), std::ranges::any_of(blocks, [&](const CPageBlock& block) {
+                 return std::ranges::any_of(block.text.lines, isCyrillic);
+             }) };
+}
+
+void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
+{
+    TellCommas(words, xHeight, page.leastCommaDepth);
+    if (page.fullStop)
+        TellMiddleDots(words, xHeight, *page.fullStop);
+    TellLoneColons(words, xHeight);
+    TellTimesSigns(words, xHeight);
+    JoinPercentSigns(words);
+    TellMinusSigns(words);
+    TellOrdinals(words, xHeight);
+    TellRaisedSigns(words, page.isCyrillic);
+    TellPowers(words);
+    TellLitres(words, xHeight);
+}
+
+} // namespace Kestrel

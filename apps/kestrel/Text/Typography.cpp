@@ -1,0 +1,77 @@
+#include "Text/Typography.h"
+
+#include "Text/Amounts.h"
+#include "Text/Brackets.h"
+#include "Text/Cjk/HangulSpaces.h"
+#include "Text/Cjk/IdeographMarks.h"
+#include "Text/Dashes.h"
+#include "Text/FigureCells.h"
+#include "Text/FigureSpaces.h"
+#include "Text/Figures.h"
+#include "Text/LetterCases.h"
+#include "Text/Postcodes.h"
+#include "Text/Quotes.h"
+#include "Text/SharedLetters.h"
+#include "Text/Signs.h"
+#include "Text/TextParts.h"
+#include "Text/WordSpaces.h"
+
+namespace Kestrel {
+namespace {
+
+struct CPageMeasures {
+    CHyphens hyphens;
+    CSignMeasures signs;
+};
+
+// The order matters: a minus sign is told from the dashes, and a space by the signs and letters beside it.
+void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
+{
+    CWords& words = line.words;
+    const int xHeight = GetXHeight(line);
+    TellDashes(words, xHeight, page.hyphens);
+    TellSigns(words, xHeight, page.signs);
+    RestoreCommas(ListCharacters(line), xHeight);
+    PartGluedWords(words, xHeight);
+    TellPostcodes(words, xHeight);
+    TellFigures(words, xHeight);
+    RestoreEmptyBrackets(words, xHeight);
+    SettleSharedLetters(line);
+    SettleLetterCases(words, xHeight);
+    SettleWordSpaces(words, xHeight);
+}
+
+void RefineLines(CPageBlock& block, const CPageMeasures& page)
+{
+    const bool isColumn = block.flags.Has(BlockFlag::Vertical);
+    const CRecognizerTextLine* before = nullptr;
+    for (CRecognizerTextLine& line : block.text.lines) {
+        if (!line.words.empty() && !RefineIdeographMarks(line, isColumn))
+            RefineEuropeanLine(line, page);
+        else if (before != nullptr && !isColumn)
+            JoinBrokenKatakana(*before, line);
+        before = &line;
+    }
+}
+
+} // namespace
+
+void RefineTypography(std::span<CPageBlock> blocks)
+{
+    // The rules look at the ends of every word.
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+    for (CPageBlock& block : blocks)
+        if (!block.flags.Has(BlockFlag::Vertical))
+            RestoreFigureCells(block);
+    TellLeadingLetters(blocks);
+    SettleFigureSpaces(blocks);
+    SettleHangulSpaces(blocks);
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureSigns(blocks) };
+    for (CPageBlock& block : blocks)
+        RefineLines(block, page);
+    CloseLowQuotes(blocks);
+}
+
+} // namespace Kestrel

@@ -1,0 +1,243 @@
+#include "Text/WordSpaces.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <limits>
+
+namespace Kestrel {
+namespace {
+
+// Before a letter, in heights of the small ones.
+constexpr double NarrowestSpaceAfterMark = 0.33;
+
+bool IsQuote(const CTextCharacter& mark)
+{
+    return mark.character == u'"' || mark.character == u'\'';
+}
+
+bool IsOperator(const CTextCharacter& sign)
+{
+    return IsAmong(sign.character, u"=+<>");
+}
+
+// The white before a word; much where there is no word on one side.
+int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
+{
+    const int farApart = 2 * xHeight;
+    if (word == words.begin() || word == words.end())
+        return farApart;
+    return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
+}
+
+// Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
+// with the word that is clearly nearer.
+void AttachLoneQuotes(CWords& words, int xHeight)
+{
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        if (!std::ranges::all_of(CharactersOf(*word), IsQuote))
+            continue;
+        const int before = GetGapBefore(words, word, xHeight);
+        const int after = GetGapBefore(words, std::next(word), xHeight);
+        if (3 * after < 2 * before)
+            SetSpaceAfter(*word, false);
+        else if (3 * before < 2 * after)
+            SetSpaceAfter(*std::prev(word), false);
+    }
+}
+
+bool BeginsSentence(const CRecognizerTextWord& word)
+{
+    return word.Best().flags.Has(TextWordFlag::InDictionary) && word.Best().coreLength > 1
+           && u_isupper(word.Best().characters.front().character);
+}
+
+// The library draws formulas together, as in "x = 1", and numbers across a comma, as in "May 1, 1845". In "first. The"
+// the arm of the T lies over the space.
+void RestoreSpaces(CWords& words, int xHeight)
+{
+    constexpr double NarrowestSpaceAfterStop = 0.25;
+    for (auto word = std::next(words.begin()); word != words.end(); ++word) {
+        const CCharacters& left = CharactersOf(*std::prev(word));
+        const CCharacters& right = CharactersOf(*word);
+        const double gap = double(GetGapBefore(words, word, xHeight)) / xHeight;
+        if ((IsOperator(left.back()) || IsOperator(right.front())) && gap >= NarrowestSpace)
+            SetSpaceAfter(*std::prev(word), true);
+        if (left.size() < 2 || right.size() < 2)
+            continue;
+        const double narrowestSpace = IsEuropeanLetter(right.front()) ? NarrowestSpaceAfterMark : NarrowestSpace;
+        if ((IsAmong(left.back().character, u",;") && gap >= narrowestSpace)
+            || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
+            SetSpaceAfter(*std::prev(word), true);
+    }
+}
+
+void AddLetterGaps(const CRecognizerTextWord& word, std::vector<int>& gaps)
+{
+    const CCharacters& characters = word.Best().characters;
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (IsEuropeanLetter(characters[index - 1]) && IsEuropeanLetter(characters[index]))
+            gaps.push_back(GapBetween(characters[index - 1], characters[index]));
+}
+
+// The narrowest white that is no gap between letters.
+double FindNarrowestSpace(const std::vector<int>& letterGaps, double leastSpace)
+{
+    return std::max(leastSpace, letterGaps.empty() ? 0 : 2.5 * Median(letterGaps));
+}
+
+// In many faces the tail of a J reaches under the letter before it, so its stem tells how far apart the two stand.
+int GapBeforeCapital(const CTextCharacter& left, const CTextCharacter& capital, int xHeight)
+{
+    const bool hasTail = capital.character == u'J' && u_islower(left.character)
+                         && 5 * (capital.rect.bottom - left.rect.bottom) > xHeight;
+    return hasTail ? capital.rect.right - xHeight / 5 - left.rect.right : GapBetween(left, capital);
+}
+
+// The first letter of a word that was drawn to the one before it, as in "Mr TAshworth"; 0 if there is none.
+size_t FindGluedCapital(const CCharacters& characters, int xHeight, double narrowestSpace)
+{
+    for (size_t index = 1; index + 1 < characters.size(); ++index) {
+        const CTextCharacter &before = characters[index - 1], &capital = characters[index];
+        const bool startsWord = u_isupper(capital.character) && u_isalpha(before.character)
+                                && (u_islower(before.character) || u_islower(characters[index + 1].character));
+        if (startsWord && GapBeforeCapital(before, capital, xHeight) >= narrowestSpace)
+            return index;
+    }
+    return 0;
+}
+
+// Between two figures, or beside a 1, there may be as much white within a word.
+bool MayBePartedFrom(const CTextCharacter& left, const CTextCharacter& right)
+{
+    if (IsOperator(left) || IsOperator(right))
+        return true;
+    const auto isWide = [](const CTextCharacter& sign) {
+        return IsEuropeanLetter(sign) || (IsDigit(sign) && sign.character != u'1');
+    };
+    return isWide(left) && isWide(right) && !(IsDigit(left) && IsDigit(right));
+}
+
+// The same for any letter or figure where no dictionary knows the word, as in "ettför", "420gsugar" and "x=1".
+size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
+{
+    const CCharacters& characters = word.Best().characters;
+    if (word.Best().flags.HasAny({ TextWordFlag::InDictionary, TextWordFlag::FixedPitch }))
+        return 0;
+    std::vector<int> gaps;
+    AddLetterGaps(word, gaps);
+    const double narrowestSpace = FindNarrowestSpace(gaps, NarrowestSpace * xHeight);
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (MayBePartedFrom(characters[index - 1], characters[index])
+            && GapBetween(characters[index - 1], characters[index]) >= narrowestSpace)
+            return index;
+    return 0;
+}
+
+bool EndsSentence(const CCharacters& characters, size_t stop)
+{
+    return characters[stop].character == u'.' && stop >= 2 && stop + 1 < characters.size()
+           && u_islower(characters[stop - 2].character) && u_islower(characters[stop - 1].character)
+           && u_isupper(characters[stop + 1].character);
+}
+
+// Behind a comma or a sentence a narrower space will do, as in "c., too". In code such as "{all,important}" only some
+// commas have it.
+size_t FindGluedClause(const CCharacters& characters, int xHeight)
+{
+    size_t start = 0;
+    for (size_t index = characters.size(); index-- > 1;) {
+        const CTextCharacter& mark = characters[index - 1];
+        if (!IsEuropeanLetter(characters[index])
+            || !(IsAmong(mark.character, u",;") || EndsSentence(characters, index - 1)))
+            continue;
+        if (GapBetween(mark, characters[index]) < NarrowestSpaceAfterMark * xHeight)
+            return 0;
+        start = index;
+    }
+    return start;
+}
+
+int GapAfter(CWords::const_iterator word)
+{
+    return GapBetween(word->Best().characters.back(), std::next(word)->Best().characters.front());
+}
+
+// The widest white that can belong to a point: a true space is wider. Without one there is nothing to mistake it for.
+double FindWidestGap(const CWords& words)
+{
+    std::vector<int> spaces;
+    for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
+        const char16_t last = word->Best().characters.back().character;
+        if (!word->Best().flags.Has(TextWordFlag::Continued) && last != u'.' && last != u',')
+            spaces.push_back(GapAfter(word));
+    }
+    return spaces.empty() ? std::numeric_limits<double>::max() : 0.7 * Median(spaces);
+}
+
+bool IsNumberWithPoint(std::u16string_view text)
+{
+    return text.size() > 1 && text.back() == u'.' && std::ranges::all_of(text.substr(0, text.size() - 1), IsFigure);
+}
+
+bool IsAmount(std::u16string_view whole, std::u16string_view cents)
+{
+    return IsNumberWithPoint(whole) && cents.size() == 2 && std::ranges::all_of(cents, IsFigure);
+}
+
+// As in "NT$510", where the library begins a word with the sign.
+bool IsCurrencyOfCountry(std::u16string_view country, std::u16string_view amount)
+{
+    return country.size() <= 2 && amount.front() == u'$'
+           && std::ranges::all_of(
+               country, [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; });
+}
+
+// Monospaced print has white beside the point of an amount or an address, as in "29. 70" and "www.example. org".
+void CloseUpPoints(CWords& words, int xHeight)
+{
+    constexpr double WidestJoint = 0.35; // in heights of the small letters
+    const double widest = FindWidestGap(words);
+    // Those of a list, as in "1. 25   2. 40".
+    const bool hasItems = IsNumberWithPoint(words.front().Best().Text());
+    bool isInAddress = false; // of the web or of mail
+    for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
+        const std::u16string left = word->Best().Text(), right = std::next(word)->Best().Text();
+        isInAddress |= left.starts_with(u"www") || left.find(u'@') != left.npos;
+        if (word->Best().flags.Has(TextWordFlag::Continued))
+            continue;
+        const bool goesOn =
+            (isInAddress && right.front() >= u'a' && right.front() <= u'z') || (!hasItems && IsAmount(left, right));
+        if ((left.back() == u'.' && goesOn && GapAfter(word) < widest)
+            || (IsCurrencyOfCountry(left, right) && GapAfter(word) < WidestJoint * xHeight))
+            SetSpaceAfter(*word, false);
+        else
+            isInAddress = false;
+    }
+}
+
+} // namespace
+
+void PartGluedWords(CWords& words, int xHeight)
+{
+    std::vector<int> gaps;
+    for (const CRecognizerTextWord& word : words)
+        AddLetterGaps(word, gaps);
+    const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        size_t start = FindGluedClause(CharactersOf(*word), xHeight);
+        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), xHeight, narrowestSpace);
+        start = start > 0 ? start : FindGluedLetter(*word, xHeight);
+        if (start > 0)
+            word = PartWord(words, word, start);
+    }
+}
+
+void SettleWordSpaces(CWords& words, int xHeight)
+{
+    AttachLoneQuotes(words, xHeight);
+    RestoreSpaces(words, xHeight);
+    CloseUpPoints(words, xHeight);
+}
+
+} // namespace Kestrel
