@@ -241,6 +241,21 @@ TEST_F(Layout, ReadsACaptionBetweenTwoColumnsAfterThem)
     ExpectLines(page, Join({ columns, caption }));
 }
 
+TEST_F(Layout, ReadsAFramedAdvertisementAfterTheTextThatMakesWayForIt)
+{
+    page = Own(pixCreate(1900, 2200, 1));
+    const auto column = PrintColumnAroundPicture(100, 420);
+    const auto other = Print(Paragraph, { 900, 117 });
+    const int top = column[9].box.top;
+    const CRect frame(100, top, 390, top + 480);
+    Fill(frame);
+    const CRect inside = frame.Inflated(-4, -4);
+    pixRasterop(page.get(), inside.left, inside.top, inside.Width(), inside.Height(), PIX_CLR, nullptr, 0, 0);
+    const auto advertisement =
+        Print(U"Fresh crabs\nevery day at\nthe old pier.\nBoats to let\nby the hour", { 125, top + 80 });
+    ExpectLines(page, Join({ column, other, advertisement }));
+}
+
 TEST_F(Layout, ReadsNoRowAcrossAPhotoBetweenTwoColumns)
 {
     page = Own(pixCreate(2700, 1400, 1));

@@ -84,13 +84,15 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
     std::vector<CRect> pictures = FindPictures(scan.blobs, scan.rect, letterSize);
     for (CRect& picture : pictures)
         picture = Level(picture, scan.slope);
+    std::vector<CRect> frames = scan.rules.frames;
     if (isRightToLeft) {
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
-        for (CRect& picture : pictures)
-            picture = picture.Shifted(-picture.right - picture.left, 0);
+        for (std::vector<CRect>* boxes : { &pictures, &frames })
+            for (CRect& box : *boxes)
+                box = box.Shifted(-box.right - box.left, 0);
     }
-    return DivideIntoColumns(chains, letterSize, pictures);
+    return DivideIntoColumns(chains, letterSize, pictures, frames);
 }
 
 // The lines of one column, still without their ink.

@@ -8,6 +8,7 @@
 #include <array>
 #include <deque>
 #include <numeric>
+#include <ranges>
 
 namespace Kestrel {
 
@@ -223,11 +224,51 @@ Part FindPartBeside(const CChain& chain, const CGutter& gutter)
     return middle >= gutter.x ? Right : middle >= gutter.x - gutter.width ? Within : Left;
 }
 
-void Divide(const CChainList& chains, std::span<const CRect> pictures, int letterSize, std::vector<CBlobList>& columns)
+// The text in a frame that the lines of a column make way for: an advertisement or a note. Among several columns it may
+// stand between the lines of one instead; then hardly any line above or below it reaches past its sides.
+CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> frames, bool haveGutters, int letterSize)
+{
+    constexpr int MinLinesAcross = 2;
+    for (const CRect& frame : std::views::reverse(frames)) {
+        const CRect reach = frame.Inflated(letterSize / 2, letterSize / 2);
+        const CRect surroundings = frame.Inflated(0, 10 * letterSize);
+        const auto isAcross = [&](const CChain* chain, int side) {
+            return chain->box.left < side - 4 * letterSize && chain->box.right > side + 4 * letterSize;
+        };
+        CChainList inset;
+        int linesBeside = 0;
+        int linesAcross = 0;
+        for (const CChain* chain : chains) {
+            const int row = MiddleRow(*chain);
+            if (reach.Contains(chain->box))
+                inset.push_back(chain);
+            else if (IsRule(*chain) || chain->box.Width() < MinColumnWidth * letterSize)
+                continue;
+            else if (row > frame.top && row < frame.bottom)
+                ++linesBeside;
+            else if (row > surroundings.top && row < surroundings.bottom)
+                linesAcross += isAcross(chain, frame.left) || isAcross(chain, frame.right);
+        }
+        if (linesBeside >= MinRowsBesideInset && (!haveGutters || linesAcross >= MinLinesAcross)
+            && std::ranges::any_of(inset, [](const CChain* chain) { return IsEvidentText(*chain); }))
+            return inset;
+    }
+    return {};
+}
+
+void Divide(const CChainList& chains, std::span<const CRect> pictures, std::span<const CRect> frames, int letterSize,
+            std::vector<CBlobList>& columns)
 {
     if (chains.empty())
         return;
     const std::vector<CGutter> gutters = FindGutters(chains, pictures, letterSize);
+    if (const CChainList inset = FindFramedInset(chains, frames, !gutters.empty(), letterSize); !inset.empty()) {
+        CChainList others;
+        std::ranges::copy_if(chains, std::back_inserter(others),
+                             [&](const CChain* chain) { return std::ranges::find(inset, chain) == inset.end(); });
+        Divide(others, pictures, frames, letterSize, columns);
+        return Divide(inset, pictures, frames, letterSize, columns);
+    }
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
@@ -247,13 +288,13 @@ void Divide(const CChainList& chains, std::span<const CRect> pictures, int lette
     if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
         return AddColumn(chains, letterSize, columns);
     for (const CChainList& part : parts)
-        Divide(part, pictures, letterSize, columns);
+        Divide(part, pictures, frames, letterSize, columns);
 }
 
 } // namespace
 
 std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize,
-                                         std::span<const CRect> pictures)
+                                         std::span<const CRect> pictures, std::span<const CRect> frames)
 {
     CChainList byRow;
     for (const CChain& chain : chains)
@@ -261,7 +302,7 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
     std::vector<CBlobList> insets = TakeOutInsets(byRow, FindGutters(byRow, pictures, letterSize), letterSize);
     std::vector<CBlobList> columns;
-    Divide(byRow, pictures, letterSize, columns);
+    Divide(byRow, pictures, frames, letterSize, columns);
     std::ranges::move(insets, std::back_inserter(columns));
     return columns;
 }

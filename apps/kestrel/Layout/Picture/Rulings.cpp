@@ -183,11 +183,14 @@ CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
         for (CBlob& part : FindBlobs(Open(blob.pixels, 2 * letterSize, 1)))
             if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width())
                 add(rules.level, blob, part);
-        const bool isGrid = rules.level.size() > others + 1;
-        if (isGrid)
+        const size_t levelCount = rules.level.size() - others;
+        const size_t otherUpright = rules.upright.size();
+        if (levelCount > 1)
             for (CBlob& part : FindBlobs(Open(blob.pixels, 1, 5 * letterSize / 2)))
                 if (2 * part.ink < letterSize * part.Height())
                     add(rules.upright, blob, part);
+        if (levelCount == 2 && rules.upright.size() == otherUpright + 2)
+            rules.frames.push_back(blob.box);
     }
     return rules;
 }

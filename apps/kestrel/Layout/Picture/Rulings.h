@@ -9,6 +9,7 @@ namespace Kestrel {
 struct CRules {
     std::vector<CRect> level;   // in a grid or alone
     std::vector<CRect> upright; // between the cells of a table
+    std::vector<CRect> frames;  // without rules inside
 };
 
 CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize);
