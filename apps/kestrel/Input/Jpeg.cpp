@@ -48,8 +48,12 @@ CPix TurnUpright(CPix pix, uint64_t orientation)
 // Mixes the inks of a printer, whose files keep the white that each of them leaves.
 l_uint32 MixInks(l_uint32 inks)
 {
-    const auto mix = [&](int shift) { return (inks >> shift & 0xFF) * (inks & 0xFF) / 0xFF << shift; };
-    return mix(L_RED_SHIFT) | mix(L_GREEN_SHIFT) | mix(L_BLUE_SHIFT);
+    constexpr int White = 255;
+    l_int32 red = 0, green = 0, blue = 0, black = 0;
+    extractRGBAValues(inks, &red, &green, &blue, &black);
+    l_uint32 mixed = 0;
+    composeRGBPixel(red * black / White, green * black / White, blue * black / White, &mixed);
+    return mixed;
 }
 
 // Gray where the file has a luminance, which the inks of a printer have not.
