@@ -256,6 +256,14 @@ TEST_F(Layout, ReadsAFramedAdvertisementAfterTheTextThatMakesWayForIt)
     ExpectLines(page, Join({ column, other, advertisement }));
 }
 
+TEST_F(Layout, ReadsAMenuOfFourEntriesBeforeTheTextBesideIt)
+{
+    std::vector<CRenderedLine> menu;
+    for (const std::u32string_view entry : { U"Inbox", U"Sent", U"Drafts", U"Bin" })
+        menu.push_back(Print(entry, { 100, 100 + 75 * int(menu.size()) }).front());
+    ExpectLines(page, Join({ menu, Print(Paragraph, { 500, 100 }) }));
+}
+
 TEST_F(Layout, ReadsNoRowAcrossAPhotoBetweenTwoColumns)
 {
     page = Own(pixCreate(2700, 1400, 1));

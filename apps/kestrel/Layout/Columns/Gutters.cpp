@@ -36,11 +36,10 @@ bool HaveEnoughRows(std::span<const CRowSide> left, std::span<const CRowSide> ri
     // Indented lines and short headings do not interrupt a column.
     const int rows = std::min({ 4 * flushRows / 3, int(right.size()), int(left.size()) });
     const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
-    const bool isPlain = white >= PlainGutterWidth * letterSize;
-    return width >= MinSidebarWidth * letterSize
-           && rows >= (!isPlain                                      ? 7
-                       : width > 3 * MinColumnWidth * letterSize / 2 ? 3
-                                                                     : 5);
+    const int least = white < PlainGutterWidth * letterSize                                   ? 7
+                      : HasRunningText(left, letterSize) || HasRunningText(right, letterSize) ? 4
+                                                                                              : 5;
+    return width >= MinSidebarWidth * letterSize && rows >= least;
 }
 
 // The numbers of paragraphs may hang in the margin of their column, so that its other lines begin at an indent. Numbers
