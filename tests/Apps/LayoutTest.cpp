@@ -65,6 +65,19 @@ protected:
         pixRasterop(page.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
     }
 
+    // With white after every dash, if it has any.
+    void DrawFrame(const CRect& frame, int dash = 0)
+    {
+        constexpr int Thickness = 4;
+        const int step = dash == 0 ? 1 : 2 * dash;
+        for (int x = frame.left; x < frame.right; x += step)
+            for (const int y : { frame.top, frame.bottom - Thickness })
+                Fill({ x, y, std::min(x + dash + 1, frame.right), y + Thickness });
+        for (int y = frame.top; y < frame.bottom; y += step)
+            for (const int x : { frame.left, frame.right - Thickness })
+                Fill({ x, y, x + Thickness, std::min(y + dash + 1, frame.bottom) });
+    }
+
     std::vector<CRenderedLine> PrintArabic(std::u32string_view text, CPoint corner)
     {
         return Print(text, corner, { .pointSize = 14 }, "FreeSerif.otf:arabic");
@@ -247,13 +260,51 @@ TEST_F(Layout, ReadsAFramedAdvertisementAfterTheTextThatMakesWayForIt)
     const auto column = PrintColumnAroundPicture(100, 420);
     const auto other = Print(Paragraph, { 900, 117 });
     const int top = column[9].box.top;
-    const CRect frame(100, top, 390, top + 480);
-    Fill(frame);
-    const CRect inside = frame.Inflated(-4, -4);
-    pixRasterop(page.get(), inside.left, inside.top, inside.Width(), inside.Height(), PIX_CLR, nullptr, 0, 0);
+    DrawFrame({ 100, top, 390, top + 480 });
     const auto advertisement =
         Print(U"Fresh crabs\nevery day at\nthe old pier.\nBoats to let\nby the hour", { 125, top + 80 });
     ExpectLines(page, Join({ column, other, advertisement }));
+
+    pixClearAll(page.get());
+    DrawFrame({ 100, 100, 480, 280 });
+    const auto note = Print(U"Letter 4471\nRead on Monday", { 125, 140 });
+    ExpectLines(page, Join({ Print(U"The harbour lay quiet when the boats came round the point, and\n"
+                                   "nobody on the quay looked up. A gull stood upon every post; the\n"
+                                   "nets hung out to dry.",
+                                   { 520, 115 }),
+                             note }));
+}
+
+TEST_F(Layout, ReadsCardsAndCouponsOneByOne)
+{
+    enum Edge { Line, Dashes, DashesBetween };
+    for (const Edge edge : { Line, Dashes, DashesBetween }) {
+        SCOPED_TRACE(edge);
+        pixClearAll(page.get());
+        std::vector<CRenderedLine> cards;
+        for (const int top : { 100, 400, 700 }) {
+            for (const int left : { 100, 700 }) {
+                if (edge != DashesBetween)
+                    DrawFrame({ left, top, left + 560, top + 250 }, edge == Dashes ? 12 : 0);
+                cards = Join({ cards, Print(U"Grace Penhallow\nBoats and nets\nNorwich", { left + 30, top + 50 }) });
+            }
+            if (edge == DashesBetween)
+                for (int y = top; y < top + 250; y += 24)
+                    Fill({ 680, y, 684, y + 12 });
+        }
+        ExpectLines(page, cards);
+    }
+}
+
+TEST_F(Layout, TakesNoColumnOfStemsForADashedRule)
+{
+    std::vector<CRenderedLine> entries;
+    for (const std::u32string_view entry : { U"last, 97", U"leaves, 12", U"letters, 31", U"light, 8", U"load, 121",
+                                             U"long, 214", U"looks, 7", U"lost, 41" })
+        entries.push_back(
+            Print(entry, { 100, 100 + 38 * int(entries.size()) }, { .pointSize = 11 }, "LiberationSans-Regular.ttf")
+                .front());
+    ExpectLines(page, entries);
 }
 
 TEST_F(Layout, ReadsAMenuOfFourEntriesBeforeTheTextBesideIt)

@@ -81,18 +81,17 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
 {
     for (const CRect& rule : scan.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
-    std::vector<CRect> pictures = FindPictures(scan.blobs, scan.rect, letterSize);
-    for (CRect& picture : pictures)
+    CDividers dividers{ FindPictures(scan.blobs, scan.rect, letterSize), scan.rules.frames, scan.rules.cuts };
+    for (CRect& picture : dividers.pictures)
         picture = Level(picture, scan.slope);
-    std::vector<CRect> frames = scan.rules.frames;
     if (isRightToLeft) {
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
-        for (std::vector<CRect>* boxes : { &pictures, &frames })
+        for (std::vector<CRect>* boxes : { &dividers.pictures, &dividers.frames, &dividers.cuts })
             for (CRect& box : *boxes)
                 box = box.Shifted(-box.right - box.left, 0);
     }
-    return DivideIntoColumns(chains, letterSize, pictures, frames);
+    return DivideIntoColumns(chains, letterSize, dividers);
 }
 
 // The lines of one column, still without their ink.

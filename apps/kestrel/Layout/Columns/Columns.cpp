@@ -8,6 +8,7 @@
 #include <array>
 #include <deque>
 #include <numeric>
+#include <optional>
 #include <ranges>
 
 namespace Kestrel {
@@ -215,20 +216,11 @@ void ExcludeNotes(CGutter& last, const CChainList& chains, int letterSize)
     }
 }
 
-enum Part { Above, Left, Within, Right, Below };
-
-// The caption of a picture may begin or end a little beside it.
-Part FindPartBeside(const CChain& chain, const CGutter& gutter)
-{
-    const int middle = (chain.box.left + chain.box.right) / 2;
-    return middle >= gutter.x ? Right : middle >= gutter.x - gutter.width ? Within : Left;
-}
-
 // The text in a frame that the lines of a column make way for: an advertisement or a note. Among several columns it may
 // stand between the lines of one instead; then hardly any line above or below it reaches past its sides.
 CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> frames, bool haveGutters, int letterSize)
 {
-    constexpr int MinLinesAcross = 2;
+    constexpr int MinLines = 2;
     for (const CRect& frame : std::views::reverse(frames)) {
         const CRect reach = frame.Inflated(letterSize / 2, letterSize / 2);
         const CRect surroundings = frame.Inflated(0, 10 * letterSize);
@@ -249,60 +241,100 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
             else if (row > surroundings.top && row < surroundings.bottom)
                 linesAcross += isAcross(chain, frame.left) || isAcross(chain, frame.right);
         }
-        if (linesBeside >= MinRowsBesideInset && (!haveGutters || linesAcross >= MinLinesAcross)
+        if (linesBeside >= MinLines && (!haveGutters || linesAcross >= MinLines)
             && std::ranges::any_of(inset, [](const CChain* chain) { return IsEvidentText(*chain); }))
             return inset;
     }
     return {};
 }
 
-void Divide(const CChainList& chains, std::span<const CRect> pictures, std::span<const CRect> frames, int letterSize,
-            std::vector<CBlobList>& columns)
+// Where texts stand apart that would pass for the rows of a table: at the stub of a ticket, or between framed cards.
+std::optional<CGutter> FindCut(const CChainList& chains, const CDividers& dividers, int letterSize)
 {
-    if (chains.empty())
-        return;
-    const std::vector<CGutter> gutters = FindGutters(chains, pictures, letterSize);
-    if (const CChainList inset = FindFramedInset(chains, frames, !gutters.empty(), letterSize); !inset.empty()) {
+    std::vector<CRect> cuts = dividers.cuts;
+    for (const CRect& frame : dividers.frames)
+        for (const CRect& next : dividers.frames)
+            if (frame.right <= next.left && Overlap(frame.top, frame.bottom, next.top, next.bottom) > 0)
+                cuts.emplace_back(frame.right, std::min(frame.top, next.top), next.left,
+                                  std::max(frame.bottom, next.bottom));
+    std::ranges::stable_sort(cuts, std::greater{}, &CRect::Height);
+    const auto isCut = [&](const CRect& cut) {
+        const auto runsPast = [&](const CChain* chain) {
+            const auto isBeside = [&](int end) {
+                return 2 * Overlap(chain->bodyTop, chain->bodyBottom, end, end) > -letterSize;
+            };
+            return IsEvidentText(*chain) && (isBeside(cut.top) || isBeside(cut.bottom));
+        };
+        const auto hasRows = [&](bool isRight) {
+            return MeasureSide(chains, { cut.left, cut.top, cut.bottom }, isRight, letterSize).size() > 1;
+        };
+        return hasRows(false) && hasRows(true) && std::ranges::none_of(chains, runsPast);
+    };
+    const auto cut = std::ranges::find_if(cuts, isCut);
+    return cut == cuts.end() ? std::nullopt : std::optional(CGutter{ cut->left, cut->top, cut->bottom });
+}
+
+// What stands above the gutter, on its two sides, and below it. The caption of a picture may begin or end a little
+// beside it.
+std::vector<CChainList> PartAlong(const std::deque<CGutter>& course, const CChainList& chains)
+{
+    enum Part { Above, Left, Within, Right, Below };
+    std::vector<CChainList> parts(Below + 1);
+    for (const CChain* chain : chains) {
+        const int row = MiddleRow(*chain);
+        const int middle = (chain->box.left + chain->box.right) / 2;
+        const auto gutter = std::ranges::upper_bound(course, row, {}, &CGutter::bottom);
+        parts[row < course.front().top              ? Above
+              : gutter == course.end()              ? Below
+              : middle >= gutter->x                 ? Right
+              : middle >= gutter->x - gutter->width ? Within
+                                                    : Left]
+            .push_back(chain);
+    }
+    return parts;
+}
+
+void Divide(const CChainList& chains, const CDividers& dividers, int letterSize, std::vector<CBlobList>& columns)
+{
+    const auto divideEach = [&](const std::vector<CChainList>& parts) {
+        for (const CChainList& part : parts)
+            if (!part.empty())
+                Divide(part, dividers, letterSize, columns);
+    };
+    if (const std::optional<CGutter> cut = FindCut(chains, dividers, letterSize))
+        return divideEach(PartAlong({ *cut }, chains));
+    const std::vector<CGutter> gutters = FindGutters(chains, dividers.pictures, letterSize);
+    if (const CChainList inset = FindFramedInset(chains, dividers.frames, !gutters.empty(), letterSize);
+        !inset.empty()) {
         CChainList others;
         std::ranges::copy_if(chains, std::back_inserter(others),
                              [&](const CChain* chain) { return std::ranges::find(inset, chain) == inset.end(); });
-        Divide(others, pictures, frames, letterSize, columns);
-        return Divide(inset, pictures, frames, letterSize, columns);
+        return divideEach({ others, inset });
     }
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
     std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
-    EndAtHeadline(course, chains, pictures, letterSize);
+    EndAtHeadline(course, chains, dividers.pictures, letterSize);
     ExcludeRunningHeadAndFoot(course.front(), course.back(), chains, letterSize);
     ExcludeNotes(course.back(), chains, letterSize);
-    std::array<CChainList, 5> parts;
-    for (const CChain* chain : chains) {
-        const int row = MiddleRow(*chain);
-        const auto gutter = std::ranges::upper_bound(course, row, {}, &CGutter::bottom);
-        if (row < course.front().top || gutter == course.end())
-            parts[row < course.front().top ? Above : Below].push_back(chain);
-        else
-            parts[FindPartBeside(*chain, *gutter)].push_back(chain);
-    }
+    const std::vector<CChainList> parts = PartAlong(course, chains);
     // Beside a picture, a gutter may be so short that nothing is left of it.
     if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
         return AddColumn(chains, letterSize, columns);
-    for (const CChainList& part : parts)
-        Divide(part, pictures, frames, letterSize, columns);
+    divideEach(parts);
 }
 
 } // namespace
 
-std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize,
-                                         std::span<const CRect> pictures, std::span<const CRect> frames)
+std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize, const CDividers& dividers)
 {
     CChainList byRow;
     for (const CChain& chain : chains)
         byRow.push_back(&chain);
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
-    std::vector<CBlobList> insets = TakeOutInsets(byRow, FindGutters(byRow, pictures, letterSize), letterSize);
+    std::vector<CBlobList> insets = TakeOutInsets(byRow, FindGutters(byRow, dividers.pictures, letterSize), letterSize);
     std::vector<CBlobList> columns;
-    Divide(byRow, pictures, frames, letterSize, columns);
+    Divide(byRow, dividers, letterSize, columns);
     std::ranges::move(insets, std::back_inserter(columns));
     return columns;
 }

@@ -5,9 +5,15 @@
 
 namespace Kestrel {
 
-// Rules take part as chains without letters: no column runs on across one.
+struct CDividers {
+    std::vector<CRect> pictures;
+    std::vector<CRect> frames; // around a text
+    std::vector<CRect> cuts;   // where the stub of a ticket is torn off
+};
+
+// Level rules take part as chains without letters: no column runs on across one.
 // The letters of each part that reads from top to bottom. Lists and tables stay whole: they read row by row.
 std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize,
-                                         std::span<const CRect> pictures = {}, std::span<const CRect> frames = {});
+                                         const CDividers& dividers = {});
 
 } // namespace Kestrel

@@ -4,6 +4,7 @@
 #include "Layout/Picture/Opening.h"
 
 #include <algorithm>
+#include <array>
 
 namespace Kestrel {
 
@@ -153,15 +154,16 @@ std::vector<CDashRow> LinkDashes(std::span<const CRect> boxes, int maxThickness,
     return rows;
 }
 
-// Whether a letter stands next to one of its ends, on the same line.
-bool StandsInText(const CDashRow& row, std::span<const CRect> boxes, int letterSize)
+// Leaders and dashes have letters before or behind them on their line, and the stems of a column of letters close by.
+bool StandsInText(const CDashRow& row, bool isLevel, std::span<const CRect> boxes, int letterSize)
 {
-    const CRect before(row.box.left - 2 * letterSize, boxes[row.blobs.front()].top, row.box.left,
-                       boxes[row.blobs.front()].top + 1);
+    const CRect& first = boxes[row.blobs.front()];
+    const CRect before(row.box.left - 2 * letterSize, first.top, row.box.left, first.top + 1);
     const CRect after(row.box.right, row.lastDash.top, row.box.right + 2 * letterSize, row.lastDash.top + 1);
+    const CRect around = row.box.Inflated(0, letterSize / 3);
     return std::ranges::any_of(boxes, [&](const CRect& box) {
         return box.Height() > 0.6 * letterSize && box.Height() < 2 * letterSize && box.Width() > 0.2 * letterSize
-               && (box.Intersects(before) || box.Intersects(after));
+               && (isLevel ? box.Intersects(before) || box.Intersects(after) : box.Intersects(around));
     });
 }
 
@@ -195,22 +197,44 @@ CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
     return rules;
 }
 
-void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize)
+void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize)
 {
     constexpr size_t MinDashes = 4;
-    constexpr int MinLength = 6; // letter sizes
+    constexpr int MinLength = 6;             // letter sizes
+    std::array<std::vector<CRect>, 2> boxes; // the upright rows are laid level
+    for (const CBlob& blob : blobs) {
+        boxes[0].push_back(blob.box);
+        boxes[1].emplace_back(blob.box.top, blob.box.left, blob.box.bottom, blob.box.right);
+    }
+    std::array<std::vector<CDashRow>, 2> rows;
+    for (const bool isUpright : { false, true }) {
+        rows[isUpright] = LinkDashes(boxes[isUpright], letterSize / (isUpright ? 3 : 4) + 1,
+                                     isUpright ? 3 * letterSize / 4 : letterSize);
+        std::erase_if(rows[isUpright], [&](const CDashRow& row) {
+            return row.blobs.size() < MinDashes || row.box.Width() <= MinLength * letterSize
+                   || row.inkLength <= 0.35 * row.box.Width();
+        });
+    }
     std::vector<bool> isRule(blobs.size());
-    for (const bool isLevel : { true, false }) {
-        std::vector<CRect> boxes;
-        for (const auto& [pixels, scanBox, box, ink] : blobs)
-            boxes.push_back(isLevel ? box : CRect(box.top, box.left, box.bottom, box.right));
-        // The stems of a column of letters are thin too, but further apart than the dashes of a frame.
-        const int maxGap = isLevel ? letterSize : letterSize / 3 + 1;
-        for (const CDashRow& row : LinkDashes(boxes, letterSize / (isLevel ? 4 : 3) + 1, maxGap)) {
-            if (row.blobs.size() >= MinDashes && row.box.Width() > MinLength * letterSize
-                && row.inkLength > 0.35 * row.box.Width() && !(isLevel && StandsInText(row, boxes, letterSize)))
-                for (const size_t index : row.blobs)
-                    isRule[index] = true;
+    for (size_t index = 0; index < blobs.size(); ++index) {
+        const auto touchesRow = [&](bool isUpright) {
+            const CRect reach = boxes[isUpright][index].Inflated(letterSize / 2, 0);
+            return std::ranges::any_of(rows[isUpright], [&](const CDashRow& row) { return row.box.Intersects(reach); });
+        };
+        // The corner of a dashed frame.
+        isRule[index] = std::max(blobs[index].Width(), blobs[index].Height()) < 3 * letterSize / 2 && touchesRow(false)
+                        && touchesRow(true);
+        if (isRule[index])
+            boxes[0][index] = boxes[1][index] = {};
+    }
+    for (const bool isUpright : { false, true }) {
+        for (const CDashRow& row : rows[isUpright]) {
+            if (StandsInText(row, !isUpright, boxes[isUpright], letterSize))
+                continue;
+            for (const size_t index : row.blobs)
+                isRule[index] = true;
+            if (isUpright)
+                rules.cuts.emplace_back(row.box.top, row.box.left, row.box.bottom, row.box.right);
         }
     }
     std::vector<CBlob> kept;
@@ -243,7 +267,11 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
             Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
         for (CBlob& part : FindBlobs(rest)) {
             const int breadth = isUpright ? part.Width() : part.Height();
-            if (std::min(part.Width(), part.Height()) > maxRaggedEdge && (!isLone || 3 * breadth > letterSize)) {
+            const bool isRoundCorner = !isLone
+                                       && std::min(part.box.left, blob.Width() - part.box.right) < letterSize / 4
+                                       && std::min(part.box.top, blob.Height() - part.box.bottom) < letterSize / 4;
+            if (!isRoundCorner && std::min(part.Width(), part.Height()) > maxRaggedEdge
+                && (!isLone || 3 * breadth > letterSize)) {
                 part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
                 freed.push_back(std::move(part));
             }

@@ -10,6 +10,7 @@ struct CRules {
     std::vector<CRect> level;   // in a grid or alone
     std::vector<CRect> upright; // between the cells of a table
     std::vector<CRect> frames;  // without rules inside
+    std::vector<CRect> cuts;    // the upright ones of dots or dashes, such as those before the stub of a ticket
 };
 
 CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize);
@@ -19,6 +20,6 @@ CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize);
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs);
 
 // Drops rules of dots or dashes, and those that faded print has broken up. Leaders and dashes within a line stay.
-void RemoveBrokenRules(std::vector<CBlob>& blobs, int letterSize);
+void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize);
 
 } // namespace Kestrel

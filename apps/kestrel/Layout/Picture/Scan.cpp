@@ -314,7 +314,7 @@ void CScan::TakeAwayRules()
         RemovePictures(blobs, rect, *letterSize);
     LevelBlobs(blobs, slope);
     if (!isIdeographic)
-        RemoveBrokenRules(blobs, *letterSize);
+        RemoveBrokenRules(blobs, rules, *letterSize);
 }
 
 } // namespace Kestrel
