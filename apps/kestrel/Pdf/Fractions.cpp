@@ -43,10 +43,9 @@ void Join(CLayerLine& line, std::span<CLayerLine* const> parts)
 std::vector<CRect> FindBars(std::span<const CRect> rulings, std::span<const CLayerDrawing> paths)
 {
     constexpr int ThickestBar = 6;
-    constexpr int LongestBar = 1200;
     std::vector<CRect> bars(rulings.begin(), rulings.end());
     std::ranges::transform(paths, std::back_inserter(bars), &CLayerDrawing::bounds);
-    std::erase_if(bars, [](const CRect& bar) { return bar.Height() > ThickestBar || bar.Width() > LongestBar; });
+    std::erase_if(bars, [](const CRect& bar) { return bar.Height() > ThickestBar; });
     std::ranges::sort(bars, {}, &CRect::bottom);
     return bars;
 }
@@ -60,9 +59,6 @@ void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
     constexpr double HighestNumerator = 0.8;
     constexpr double HighestDenominator = 0.35;
     constexpr double LowestDenominator = 1.2;
-    // Against the print of the line.
-    constexpr double SmallestPrint = 0.45;
-    constexpr double LargestPrint = 1.1;
     CPartsByBaseLine byBaseLine;
     double largest = 0;
     for (CLayerLine& part : parts) {
@@ -84,8 +80,7 @@ void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
         const double em = line.fontSize;
         const auto isWithin = [&](const CLayerLine& part) {
             const int middle = (part.box.left + part.box.right) / 2;
-            return bar.left <= middle && middle < bar.right && part.fontSize >= SmallestPrint * em
-                   && part.fontSize <= LargestPrint * em;
+            return bar.left <= middle && middle < bar.right;
         };
         const auto numerator = FindParts(byBaseLine, bar.top - HighestNumerator * em, bar.top, isWithin);
         const auto denominator =
@@ -104,15 +99,13 @@ void OrderFractions(CLayerLine& line, std::span<const CRect> bars)
 {
     // In ems over the base line.
     constexpr double HighestBar = 0.5;
-    constexpr double LeastShift = 0.2;
     const auto first = std::ranges::lower_bound(bars, line.baseLine - HighestBar * line.fontSize, {}, &CRect::bottom);
     for (const CRect& bar :
          std::ranges::subrange(first, std::ranges::upper_bound(bars, line.baseLine, {}, &CRect::bottom))) {
         const auto isInFraction = [&](const CLayerLine::CInkGlyph& glyph) {
             const CLayerCharacter& character = *glyph.character;
             const int middle = (character.box.left + character.box.right) / 2;
-            return bar.left <= middle && middle < bar.right
-                   && std::abs(character.origin.y - line.baseLine) > LeastShift * line.fontSize;
+            return bar.left <= middle && middle < bar.right && character.origin.y != line.baseLine;
         };
         const auto numerator = std::ranges::find_if(line.glyphs, isInFraction);
         const auto end = std::find_if_not(numerator, line.glyphs.end(), isInFraction);

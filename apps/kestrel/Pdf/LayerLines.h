@@ -36,8 +36,8 @@ struct CLayerLine {
     double letterSpacing = 0;
     // A large letter that the next lines stand around. It begins the first of them.
     bool isInitial = false;
-    // It stands beside the last of the lines of another cell. The next row is no part of it.
-    bool endsRow = false;
+    // In the margin, painted before the text beside it goes on.
+    bool isNote = false;
 
     // Rather than a heading, a label or a number.
     bool IsRunningText() const
@@ -62,6 +62,21 @@ inline int GapBetween(const CLayerLine& a, const CLayerLine& b)
 inline int ShiftBetween(const CLayerLine& a, const CLayerLine& b)
 {
     return std::abs(a.baseLine - b.baseLine);
+}
+
+// In ems; 0 unless the line stands under the other.
+inline double GetPitch(const CLayerLine& above, const CLayerLine& line)
+{
+    const int pitch = line.baseLine - above.baseLine;
+    return pitch > 0 && GapBetween(above, line) < 0 ? pitch / std::min(above.fontSize, line.fontSize) : 0;
+}
+
+// As the next line of a paragraph does.
+inline bool StandsRightUnder(const CLayerLine& above, const CLayerLine& line)
+{
+    constexpr double MaxPitch = 1.45;
+    const double pitch = GetPitch(above, line);
+    return pitch > 0 && pitch <= MaxPitch;
 }
 
 // In the order in which the page draws them, which programs make the order of reading.

@@ -5,12 +5,9 @@
 
 namespace Kestrel {
 
-// Whether the text, which is one of the lines, reaches to the edge of its paragraph, so that what stands beside it is a
-// note.
-bool EndsAtMargin(std::span<const CLayerLine> lines, const CLayerLine& text);
-
-// Whether the text goes on beside the second line of a note in the left margin, which were the last lines painted.
-bool ResumesBesideNote(std::span<const CLayerLine> lines, const CLayerLine& next);
+// Whether the string is one, rather than a cell of the row that the line before it begins. The other strings of the
+// page show where the text ends.
+bool IsMarginNote(const CLayerLine& string, const CLayerLine& before, std::span<const CLayerLine> strings);
 
 // Puts notes that were painted within the text behind it.
 void PlaceMarginNotes(std::span<CLayerLine> lines);

@@ -8,20 +8,10 @@
 namespace Kestrel {
 namespace {
 
-// In ems: the widest pitch within a passage.
-constexpr double MaxPitch = 1.45;
+// In ems.
 constexpr double MaxEvenPitch = 2.5;
 // Browsers round the places of lines.
 constexpr double MaxUnevenness = 0.1;
-
-// In ems; 0 unless the line lies below the other.
-double GetPitch(const CLayerLine& above, const CLayerLine& line)
-{
-    const int pitch = line.baseLine - above.baseLine;
-    return pitch > 0 && line.box.left < above.box.right && above.box.left < line.box.right
-               ? pitch / std::min(above.fontSize, line.fontSize)
-               : 0;
-}
 
 // A paragraph or a table, with its initial.
 struct CPassage {
@@ -180,8 +170,9 @@ bool ContinuesPassage(std::span<const CLayerLine> lines, size_t index)
         return next > 0 && next < lines.size()
                && std::abs(GetPitch(lines[next - 1], lines[next]) - pitch) < MaxUnevenness;
     };
-    return !lines[index - 1].isInitial && !lines[index].isInitial && !lines[index - 1].endsRow && pitch > 0
-           && (pitch <= MaxPitch || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
+    return !lines[index - 1].isInitial && !lines[index].isInitial && pitch > 0
+           && (StandsRightUnder(lines[index - 1], lines[index])
+               || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
 }
 
 std::vector<CLayerLine> PutInReadingOrder(std::vector<CLayerLine> lines)

@@ -36,24 +36,6 @@ double FindLetterSpacing(const CLayerLine& line, bool areSpacesWritten)
     return *middle > MinSpace * line.fontSize && *middle < MaxLetterSpacing * line.fontSize ? *middle : 0;
 }
 
-// The places where a side of a cell or of a box to be ticked crosses the line.
-std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings)
-{
-    const int middle = line.baseLine - static_cast<int>(line.xHeight / 2);
-    std::vector<int> uprights;
-    for (const CRect& ruling : rulings)
-        if (ruling.top < middle && middle < ruling.bottom)
-            uprights.insert(uprights.end(), { ruling.left, ruling.right });
-    std::ranges::sort(uprights);
-    return uprights;
-}
-
-bool HasUpright(const std::vector<int>& uprights, int left, int right)
-{
-    const auto upright = std::ranges::lower_bound(uprights, left);
-    return left < right && upright != uprights.end() && *upright <= right;
-}
-
 bool HasWrittenSpaces(const CLayerLine& line)
 {
     return std::ranges::any_of(line.glyphs, &CLayerLine::CInkGlyph::followsSpace);
@@ -130,6 +112,24 @@ CLayerRun WithoutCharacters(CLayerRun run)
 }
 
 } // namespace
+
+std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings)
+{
+    constexpr double MiddleOfLetter = 0.25;
+    const int middle = line.baseLine - static_cast<int>(MiddleOfLetter * line.fontSize);
+    std::vector<int> uprights;
+    for (const CRect& ruling : rulings)
+        if (ruling.top < middle && middle < ruling.bottom)
+            uprights.insert(uprights.end(), { ruling.left, ruling.right });
+    std::ranges::sort(uprights);
+    return uprights;
+}
+
+bool HasUpright(const std::vector<int>& uprights, int left, int right)
+{
+    const auto upright = std::ranges::lower_bound(uprights, left);
+    return left < right && upright != uprights.end() && *upright <= right;
+}
 
 void MeasureLetterSpacing(std::span<CLayerLine> lines)
 {

@@ -6,6 +6,10 @@
 
 namespace Kestrel {
 
+// The columns at which a side of a cell or of a box to be ticked crosses the line, in order.
+std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings);
+bool HasUpright(const std::vector<int>& uprights, int left, int right);
+
 // For all lines of a page, since it matters whether any of them has spaces.
 void MeasureLetterSpacing(std::span<CLayerLine> lines);
 

@@ -15,8 +15,6 @@ bool MayBeCell(const CLayerLine& line)
     return u_isupper(first) || u_isdigit(first);
 }
 
-} // namespace
-
 std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
 {
     constexpr int MinExcess = 8;
@@ -39,10 +37,15 @@ std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
                                                                   : std::nullopt;
 }
 
-void PartColumns(std::span<CLayerLine> lines, int gutter)
+} // namespace
+
+void PartWovenColumns(std::span<CLayerLine> lines)
 {
-    const auto isInLeft = [&](const CLayerLine& line) { return line.box.right <= gutter; };
-    const auto runsAcross = [&](const CLayerLine& line) { return !isInLeft(line) && line.box.left < gutter; };
+    const std::optional<int> gutter = FindWovenColumns(lines);
+    if (!gutter)
+        return;
+    const auto isInLeft = [&](const CLayerLine& line) { return line.box.right <= *gutter; };
+    const auto runsAcross = [&](const CLayerLine& line) { return !isInLeft(line) && line.box.left < *gutter; };
     for (auto first = lines.begin(); first != lines.end();) {
         const auto end = std::find_if(first, lines.end(), runsAcross);
         std::stable_partition(first, end, isInLeft);

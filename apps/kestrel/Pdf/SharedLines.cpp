@@ -1,0 +1,285 @@
+#include "Pdf/SharedLines.h"
+
+#include "Pdf/MarginNotes.h"
+#include "Pdf/SpacedRuns.h"
+#include "RightToLeft.h"
+
+#include <map>
+#include <tuple>
+#include <unicode/uchar.h>
+
+namespace Kestrel {
+namespace {
+
+// All distances are in ems.
+
+using CLinesByBaseLine = std::multimap<int, CLayerLine*>;
+
+// Those whose base lines are no further from that of the line.
+auto FindLevel(const CLinesByBaseLine& lines, const CLayerLine& line, double maxShift)
+{
+    const int reach = static_cast<int>(maxShift * line.fontSize);
+    return std::ranges::subrange(lines.lower_bound(line.baseLine - reach), lines.upper_bound(line.baseLine + reach));
+}
+
+void DropAbsorbed(std::vector<CLayerLine>& lines)
+{
+    std::erase_if(
+        lines, [](const CLayerLine& line) { return line.glyphs.empty(); });
+}
+
+bool HasSmallerPrint(const CLayerLine& a, const CLayerLine& b)
+{
+    return a.fontSize < b.fontSize;
+}
+
+// Its limits may still follow.
+bool EndsInIntegral(const CLayerLine& line)
+{
+    constexpr size_t LongestLimits = 8;
+    const auto end = std::span(line.glyphs).last(std::min(line.glyphs.size(), LongestLimits));
+    return std::ranges::any_of(end, [](const auto& glyph) { return glyph.character->code == u'∫'; });
+}
+
+// Raised or lowered beside the other.
+bool IsScript(const CLayerLine& small, const CLayerLine& large)
+{
+    constexpr double LargestScript = 0.87;
+    constexpr double MaxShift = 0.55;
+    constexpr double MaxShiftOfLimit = 1.5;
+    const double maxShift = EndsInIntegral(large) ? MaxShiftOfLimit : MaxShift;
+    return small.fontSize <= LargestScript * large.fontSize && ShiftBetween(small, large) <= maxShift * large.fontSize;
+}
+
+// The lines of cells that are centred beside each other lie half a line apart, and those beside an initial as it falls.
+bool AreLevel(const CLayerLine& a, const CLayerLine& b)
+{
+    constexpr double SmallestScript = 0.45;
+    constexpr double MaxSlip = 0.4;
+    constexpr double MaxSlipOfUnit = 0.05;
+    const auto [small, large] = std::minmax(a, b, HasSmallerPrint);
+    // As the unit of a large price.
+    if (large.glyphs.size() > 1 && ShiftBetween(a, b) <= MaxSlipOfUnit * small.fontSize)
+        return true;
+    return small.fontSize >= SmallestScript * large.fontSize
+           && (ShiftBetween(a, b) <= MaxSlip * small.fontSize || IsScript(small, large));
+}
+
+bool Touch(const CLayerLine& a, const CLayerLine& b)
+{
+    constexpr double MaxGap = 0.7;
+    return AreLevel(a, b) && GapBetween(a, b) < MaxGap * std::min(a.fontSize, b.fontSize);
+}
+
+// The larger print tells where the line lies, unless it is a single initial or sign.
+void Absorb(CLayerLine& line, CLayerLine& part)
+{
+    const auto [small, large] = std::minmax(line, part, HasSmallerPrint);
+    constexpr double MinInitialSize = 1.5;
+    const bool isInitial =
+        large.glyphs.size() == 1 && large.fontSize > MinInitialSize * small.fontSize && !EndsInIntegral(large);
+    const CLayerLine& guide = isInitial ? small : large;
+    std::tie(line.baseLine, line.fontSize) = std::tuple(guide.baseLine, guide.fontSize);
+    line.TakeGlyphs(part);
+}
+
+// Whether it stands right under or over the line that was painted before or after it.
+bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line)
+{
+    const auto adjoins = [&](const CLayerLine& other) {
+        return StandsRightUnder(line, other) || StandsRightUnder(other, line);
+    };
+    return (&line > &lines.front() && adjoins(*(&line - 1))) || (&line < &lines.back() && adjoins(*(&line + 1)));
+}
+
+bool AreInTwoColumns(std::span<const CLayerLine> lines, const CLayerLine& a, const CLayerLine& b)
+{
+    return GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
+}
+
+// Whether a side of a cell stands between them.
+bool AreInTwoCells(const CLayerLine& a, const CLayerLine& b, std::span<const CRect> rulings)
+{
+    return GapBetween(a, b) > 0
+           && HasUpright(FindUprights(a, rulings), std::min(a.box.right, b.box.right),
+                         std::max(a.box.left, b.box.left));
+}
+
+// Whether the last line stands at the lower side of a cell that has more lines, so that what follows is another cell.
+bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
+{
+    constexpr double LowestUnderline = 0.3;
+    constexpr double LowestSide = 1.4;
+    if (lines.size() < 2)
+        return false;
+    const CLayerLine& line = lines.back();
+    const CLayerLine& above = lines[lines.size() - 2];
+    const auto hasRule = [&](double top, double bottom) {
+        return std::ranges::any_of(rulings, [&](const CRect& ruling) {
+            return ruling.left < line.box.right && line.box.left < ruling.right
+                   && ((top < ruling.top && ruling.top < bottom) || (top < ruling.bottom && ruling.bottom < bottom));
+        });
+    };
+    return StandsRightUnder(above, line) && above.box.right < next.box.left && !hasRule(above.baseLine, line.baseLine)
+           && hasRule(line.baseLine + LowestUnderline * line.fontSize, line.baseLine + LowestSide * line.fontSize);
+}
+
+// Only the cells of one row are level, and not the two halves of a letterhead. Hebrew and Arabic rows may be painted
+// either way.
+bool GoesOnInRow(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
+{
+    constexpr double MaxSlip = 0.2;
+    const CLayerLine& line = lines.back();
+    const auto isRightToLeft = [](const CLayerLine& cell) {
+        return IsRightToLeft(cell.glyphs.front().character->code);
+    };
+    return (next.box.left > line.box.left || isRightToLeft(line) || isRightToLeft(next)) && AreLevel(line, next)
+           && ShiftBetween(line, next) <= MaxSlip * std::min(line.fontSize, next.fontSize) && !line.isNote
+           && !next.isNote && !EndsWrappedCell(lines, next, rulings);
+}
+
+bool HasLetters(const CLayerLine& line)
+{
+    return std::ranges::any_of(
+        line.glyphs, [](const auto& glyph) { return u_isalpha(glyph.character->code); });
+}
+
+// Such as a price, a date, "12 kg" or "p. 5".
+bool IsAmount(const CLayerLine& line)
+{
+    constexpr size_t LongestWithLetters = 10;
+    return !HasLetters(line)
+           || (line.glyphs.size() <= LongestWithLetters
+               && std::ranges::any_of(line.glyphs, [](const auto& glyph) { return u_isdigit(glyph.character->code); }));
+}
+
+// Such as "Name:" or a bullet.
+bool IsLabel(const CLayerLine& line)
+{
+    const char16_t last = line.glyphs.back().character->code;
+    return last == u':' || (line.glyphs.size() == 1 && !u_isalnum(last));
+}
+
+// The numbers of steps may stand far apart. The time of a message may be painted before its text.
+bool AreOfOneStack(const CLayerLine& a, const CLayerLine& b)
+{
+    constexpr double MaxPitch = 2.5;
+    if (IsAmount(a) && IsAmount(b))
+        return GapBetween(a, b) < 0;
+    const double pitch = std::max(GetPitch(a, b), GetPitch(b, a));
+    return pitch > 0 && pitch <= MaxPitch && !(IsAmount(a) && b.IsRunningText());
+}
+
+// What is painted between two lines of a paragraph parts them, such as the number of a clause.
+bool IsWithinParagraph(std::span<const CLayerLine> lines, const CLayerLine& line)
+{
+    if (&line == &lines.front())
+        return false;
+    const CLayerLine& before = *(&line - 1);
+    return before.IsRunningText() && line.IsRunningText() && StandsRightUnder(before, line);
+}
+
+// Lines that were painted one after the other and stand in one column.
+struct CStack {
+    std::span<CLayerLine> lines;
+    bool areAmounts;
+    bool areLabels;
+
+    explicit CStack(std::span<CLayerLine> stacked)
+        : lines(stacked),
+          areAmounts(std::ranges::all_of(lines, IsAmount)),
+          areLabels(std::ranges::all_of(lines, IsLabel))
+    {
+    }
+};
+
+// Whether a part of the stack belongs to the text beside it. Columns are painted from left to right, so what was
+// painted the other way round is no column.
+bool BelongsTo(const CLayerLine& text, const CLayerLine& part, const CStack& stack, std::span<const CLayerLine> lines)
+{
+    constexpr double MaxGapBehindNumber = 8;
+    const bool isWithinParagraph = IsWithinParagraph(lines, text);
+    if (part.box.right <= text.box.left)
+        return !isWithinParagraph && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
+               && (stack.areLabels || (HasLetters(text) && &part + 1 >= &text));
+    return text.box.right <= part.box.left && &text > &part && stack.areAmounts && HasLetters(text)
+           && (!isWithinParagraph || stack.lines.size() > 1);
+}
+
+} // namespace
+
+void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
+{
+    // Only whole lines show that they are those of a column.
+    std::vector<CLayerLine> lines;
+    for (CLayerLine& string : strings)
+        if (!lines.empty() && Touch(lines.back(), string))
+            Absorb(lines.back(), string);
+        else
+            lines.push_back(std::move(string));
+
+    CLinesByBaseLine byBaseLine;
+    for (CLayerLine& part : lines) {
+        CLayerLine* line = &part;
+        for (const auto& [baseLine, other] : FindLevel(byBaseLine, part, 1))
+            if (!other->glyphs.empty() && Touch(*line, *other) && !AreInTwoColumns(lines, *line, *other)
+                && !AreInTwoCells(*line, *other, rulings)) {
+                CLayerLine* const earlier = std::min(line, other);
+                Absorb(*earlier, *std::max(line, other));
+                line = earlier;
+            }
+        if (line == &part)
+            byBaseLine.emplace(part.baseLine, line);
+    }
+    DropAbsorbed(lines);
+    strings = std::move(lines);
+}
+
+void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
+{
+    std::vector<CLayerLine> lines;
+    for (CLayerLine next : strings) {
+        next.isNote = !lines.empty() && IsMarginNote(next, lines.back(), strings);
+        if (!lines.empty() && GoesOnInRow(lines, next, rulings))
+            Absorb(lines.back(), next);
+        else
+            lines.push_back(std::move(next));
+    }
+    strings = std::move(lines);
+}
+
+void JoinStrayParts(std::vector<CLayerLine>& lines)
+{
+    constexpr double MaxShift = 0.3;
+    CLinesByBaseLine byBaseLine;
+    for (CLayerLine& line : lines)
+        byBaseLine.emplace(line.baseLine, &line);
+    std::vector<std::pair<CLayerLine*, CLayerLine*>> joints;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        end = first + 1;
+        while (end < lines.size() && AreOfOneStack(lines[end - 1], lines[end]))
+            ++end;
+        const CStack stack({ lines.begin() + first, lines.begin() + end });
+        if (!stack.areAmounts && !stack.areLabels)
+            continue;
+        const size_t known = joints.size();
+        for (CLayerLine& part : stack.lines) {
+            CLayerLine* nearest = nullptr;
+            for (const auto& [baseLine, text] : FindLevel(byBaseLine, part, MaxShift))
+                if (BelongsTo(*text, part, stack, lines)
+                    && (!nearest || GapBetween(part, *text) < GapBetween(part, *nearest)))
+                    nearest = text;
+            if (nearest)
+                joints.emplace_back(&part, nearest);
+        }
+        // The numbers of a chart are level with a line of text here and there.
+        if (4 * (joints.size() - known) < 3 * stack.lines.size())
+            joints.resize(known);
+    }
+    for (const auto& [part, text] : joints)
+        if (!text->glyphs.empty())
+            text->TakeGlyphs(*part);
+    DropAbsorbed(lines);
+}
+
+} // namespace Kestrel
