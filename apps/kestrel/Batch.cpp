@@ -6,7 +6,6 @@
 #include "Layout/PageLayout.h"
 #include "Output/Document.h"
 #include "Output/OutputFiles.h"
-#include "Output/Ownership.h"
 #include "Pdf/LayerLayout.h"
 #include "Posture.h"
 #include "Progress.h"

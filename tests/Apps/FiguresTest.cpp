@@ -1,7 +1,6 @@
 // Figures that the library takes for letters or marks.
-#include "Text/FigureSpaces.h"
 #include "Text/Typography.h"
-#include "Text/WordSpaces.h"
+#include "Text/TypographyRules.h"
 
 #include <Kestrel/Utf8.h>
 

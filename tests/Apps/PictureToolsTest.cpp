@@ -1,5 +1,5 @@
 // The fast ways of the host, against Leptonica's.
-#include "Input/PlainPng.h"
+#include "Input/Decoders.h"
 #include "Layout/Picture/Enlargement.h"
 #include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Textures.h"

@@ -1,9 +1,6 @@
 #include "Input/ImageFile.h"
 
 #include "Input/DecoderMessages.h"
-#include "Input/Jpeg.h"
-#include "Input/PlainPng.h"
-#include "Input/Tiff.h"
 #include "Input/TiffDirectories.h"
 #include "Pdf/PdfDocument.h"
 

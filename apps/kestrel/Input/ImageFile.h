@@ -1,7 +1,7 @@
 // The pages of an image file, brought into the few forms that the layout analysis takes.
 #pragma once
 
-#include "Input/DecodedImage.h"
+#include "Input/Decoders.h"
 
 #include <Kestrel/Rect.h>
 

@@ -1,4 +1,4 @@
-#include "Input/Jpeg.h"
+#include "Input/Decoders.h"
 
 #include "Input/DecoderMessages.h"
 #include "Input/TiffDirectories.h"

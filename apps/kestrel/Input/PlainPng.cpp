@@ -1,4 +1,4 @@
-#include "Input/PlainPng.h"
+#include "Input/Decoders.h"
 
 #include <arpa/inet.h>
 #include <libdeflate.h>

@@ -1,4 +1,4 @@
-#include "Input/Tiff.h"
+#include "Input/Decoders.h"
 
 #include "Input/DecoderMessages.h"
 #include "Input/TiffDirectories.h"

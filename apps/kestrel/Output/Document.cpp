@@ -1,7 +1,5 @@
 #include "Output/Document.h"
 
-#include "Output/Ownership.h"
-
 #include <Kestrel/SaveFile.h>
 
 #include <cerrno>

@@ -22,4 +22,11 @@ struct COutputFiles {
 // Throws when one of them would replace an input, or any image or PDF.
 COutputFiles PlanOutputFiles(const COptions& options, const std::string& extension);
 
+// Marks a file that has just been written. Where the file system keeps no marks, all files are taken for others'.
+void MarkAsOwn(const COutputFile& file);
+
+// Whether something stands there that would not come again: the work of others, a text that was changed by hand, or
+// that of other inputs.
+bool WouldBeLost(const COutputFile& file);
+
 } // namespace Kestrel

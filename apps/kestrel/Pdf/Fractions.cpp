@@ -1,4 +1,4 @@
-#include "Pdf/Fractions.h"
+#include "Pdf/LayerSteps.h"
 
 #include <algorithm>
 #include <map>

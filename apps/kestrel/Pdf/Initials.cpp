@@ -1,4 +1,4 @@
-#include "Pdf/Initials.h"
+#include "Pdf/LayerSteps.h"
 
 #include <limits>
 #include <unicode/uchar.h>

@@ -1,13 +1,9 @@
 #include "Pdf/LayerLayout.h"
 
 #include "Layout/Picture/Threshold.h"
-#include "Pdf/LayerLines.h"
+#include "Pdf/LayerSteps.h"
 #include "Pdf/OtherText.h"
 #include "Pdf/Proofreading.h"
-#include "Pdf/ReadingOrder.h"
-#include "Pdf/SharedCodes.h"
-#include "Pdf/SpacedRuns.h"
-#include "Pdf/VisibleText.h"
 
 #include <cmath>
 

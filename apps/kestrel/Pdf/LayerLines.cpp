@@ -1,11 +1,4 @@
-#include "Pdf/LayerLines.h"
-
-#include "Pdf/Fractions.h"
-#include "Pdf/Initials.h"
-#include "Pdf/MarginNotes.h"
-#include "Pdf/SharedLines.h"
-#include "Pdf/SpacedRuns.h"
-#include "Pdf/WovenColumns.h"
+#include "Pdf/LayerSteps.h"
 
 namespace Kestrel {
 namespace {

@@ -79,7 +79,4 @@ inline bool StandsRightUnder(const CLayerLine& above, const CLayerLine& line)
     return pitch > 0 && pitch <= MaxPitch;
 }
 
-// In the order in which the page draws them, which programs make the order of reading.
-std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings);
-
 } // namespace Kestrel

@@ -1,4 +1,4 @@
-#include "Pdf/MarginNotes.h"
+#include "Pdf/LayerSteps.h"
 
 #include <algorithm>
 

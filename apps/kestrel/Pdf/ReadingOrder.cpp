@@ -1,4 +1,4 @@
-#include "Pdf/ReadingOrder.h"
+#include "Pdf/LayerSteps.h"
 
 #include <array>
 #include <climits>
@@ -170,7 +170,7 @@ bool ContinuesPassage(std::span<const CLayerLine> lines, size_t index)
         return next > 0 && next < lines.size()
                && std::abs(GetPitch(lines[next - 1], lines[next]) - pitch) < MaxUnevenness;
     };
-    return !lines[index - 1].isInitial && !lines[index].isInitial && pitch > 0
+    return pitch > 0
            && (StandsRightUnder(lines[index - 1], lines[index])
                || (pitch <= MaxEvenPitch && (isEven(index - 1) || isEven(index + 1))));
 }

@@ -1,6 +1,4 @@
-#include "Pdf/SharedCodes.h"
-
-#include "Pdf/PdfDocument.h"
+#include "Pdf/LayerSteps.h"
 
 #include <map>
 #include <unicode/uchar.h>

@@ -1,7 +1,5 @@
-#include "Pdf/SharedLines.h"
+#include "Pdf/LayerSteps.h"
 
-#include "Pdf/MarginNotes.h"
-#include "Pdf/SpacedRuns.h"
 #include "RightToLeft.h"
 
 #include <map>

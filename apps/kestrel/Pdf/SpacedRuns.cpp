@@ -1,4 +1,4 @@
-#include "Pdf/SpacedRuns.h"
+#include "Pdf/LayerSteps.h"
 
 #include <cmath>
 #include <unicode/uchar.h>

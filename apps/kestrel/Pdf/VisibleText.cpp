@@ -1,4 +1,4 @@
-#include "Pdf/VisibleText.h"
+#include "Pdf/LayerSteps.h"
 
 #include <cmath>
 #include <map>

@@ -1,4 +1,4 @@
-#include "Pdf/WovenColumns.h"
+#include "Pdf/LayerSteps.h"
 
 #include <algorithm>
 #include <climits>

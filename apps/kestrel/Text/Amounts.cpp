@@ -1,4 +1,4 @@
-#include "Text/Amounts.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "Text/Brackets.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "Text/Dashes.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 
@@ -71,17 +71,14 @@ bool IsEmDashExpected(const CCharacters& characters, size_t dash, bool isCyrilli
 CHyphens MeasureHyphens(std::span<CPageBlock> blocks)
 {
     std::vector<double> widths;
-    for (CPageBlock& block : blocks) {
-        for (CRecognizerTextLine& line : block.text.lines) {
-            for (CRecognizerTextWord& word : line.words) {
-                const CCharacters& characters = CharactersOf(word);
-                for (size_t index = 1; index + 1 < characters.size(); ++index)
-                    if (characters[index].character == u'-'
-                        && (IsEuropeanLetter(characters[index - 1]) || IsEuropeanLetter(characters[index + 1])))
-                        widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
-            }
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (CRecognizerTextWord& word : line.words) {
+            const CCharacters& characters = CharactersOf(word);
+            for (size_t index = 1; index + 1 < characters.size(); ++index)
+                if (characters[index].character == u'-'
+                    && (IsEuropeanLetter(characters[index - 1]) || IsEuropeanLetter(characters[index + 1])))
+                    widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
         }
-    }
     if (widths.empty())
         return {};
     constexpr size_t EnoughHyphens = 3;

@@ -1,6 +1,4 @@
-#include "Text/FigureCells.h"
-
-#include "Text/TextParts.h"
+#include "Text/TypographyRules.h"
 
 #include <unicode/uchar.h>
 

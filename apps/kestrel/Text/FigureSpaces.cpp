@@ -1,6 +1,4 @@
-#include "Text/FigureSpaces.h"
-
-#include "Text/TextParts.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 #include <cmath>
@@ -179,8 +177,7 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
 void SettleFigureSpaces(std::span<CPageBlock> blocks)
 {
     std::vector<CLineCharacters> lines;
-    for (CPageBlock& block : blocks)
-        std::ranges::transform(block.text.lines, std::back_inserter(lines), ListCharacters);
+    std::ranges::transform(LinesOf(blocks), std::back_inserter(lines), ListCharacters);
     const std::optional<COneMargins> margins = MeasureOnes(lines);
     for (CPageBlock& block : blocks) {
         if (block.flags.Has(BlockFlag::Vertical))

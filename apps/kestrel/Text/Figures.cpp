@@ -1,4 +1,4 @@
-#include "Text/Figures.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 #include <map>
@@ -137,21 +137,20 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
     CShapeCounts ones;
     CShapeCounts letters;
     std::vector<CTextCharacter*> doubtful;
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            for (CRecognizerTextWord& word : line.words) {
-                CCharacters& characters = CharactersOf(word);
-                for (size_t index = 0; index < characters.size(); ++index) {
-                    CTextCharacter& sign = characters[index];
-                    if (sign.character == u'I')
-                        ++letters[sign.grapheme];
-                    else if (sign.character == u'1' && index > 0 && IsDigit(characters[index - 1]))
-                        ++ones[sign.grapheme];
-                    else if (sign.character == u'1' && index == 0 && characters.size() > 2
-                             && characters[1].character == u':')
-                        doubtful.push_back(&sign);
-                }
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (CRecognizerTextWord& word : line.words) {
+            CCharacters& characters = CharactersOf(word);
+            for (size_t index = 0; index < characters.size(); ++index) {
+                CTextCharacter& sign = characters[index];
+                if (sign.character == u'I')
+                    ++letters[sign.grapheme];
+                else if (sign.character == u'1' && index > 0 && IsDigit(characters[index - 1]))
+                    ++ones[sign.grapheme];
+                else if (sign.character == u'1' && index == 0 && characters.size() > 2
+                         && characters[1].character == u':')
+                    doubtful.push_back(&sign);
             }
+        }
     if (ones.empty() || ones[MostFrequent(ones)] < EnoughOnes)
         return;
     for (CTextCharacter* sign : doubtful)

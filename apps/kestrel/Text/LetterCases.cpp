@@ -1,4 +1,4 @@
-#include "Text/LetterCases.h"
+#include "Text/TypographyRules.h"
 
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>

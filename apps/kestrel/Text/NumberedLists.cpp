@@ -170,11 +170,10 @@ void OrderColumns(CPageBlock& block)
 void RestoreNumberedLists(std::span<CPageBlock> blocks)
 {
     std::vector<CItem> items;
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            for (const CWords::iterator cell : FindCells(line))
-                if (const std::optional<CItem> item = FindItem(*cell))
-                    items.push_back(*item);
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (const CWords::iterator cell : FindCells(line))
+            if (const std::optional<CItem> item = FindItem(*cell))
+                items.push_back(*item);
     RestoreNumbers(items);
     for (CPageBlock& block : blocks)
         OrderColumns(block);

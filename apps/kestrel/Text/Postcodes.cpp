@@ -1,4 +1,4 @@
-#include "Text/Postcodes.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 #include <optional>

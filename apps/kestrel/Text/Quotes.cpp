@@ -20,18 +20,17 @@ char16_t GetClosingMark(std::u16string_view language)
 void CloseLowQuotes(std::span<CPageBlock> blocks)
 {
     bool isOpen = false;
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            for (CRecognizerTextWord& word : line.words)
-                for (CTextCharacter& mark : CharactersOf(word)) {
-                    const bool isStart = &mark == &CharactersOf(word).front();
-                    if (mark.character == u'„') {
-                        isOpen = true;
-                    } else if (mark.character == u'"' && isOpen && !isStart) {
-                        mark.character = GetClosingMark(word.Best().languageName);
-                        isOpen = false;
-                    }
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (CRecognizerTextWord& word : line.words)
+            for (CTextCharacter& mark : CharactersOf(word)) {
+                const bool isStart = &mark == &CharactersOf(word).front();
+                if (mark.character == u'„') {
+                    isOpen = true;
+                } else if (mark.character == u'"' && isOpen && !isStart) {
+                    mark.character = GetClosingMark(word.Best().languageName);
+                    isOpen = false;
                 }
+            }
 }
 
 } // namespace Kestrel

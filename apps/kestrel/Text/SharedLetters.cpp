@@ -1,6 +1,4 @@
-#include "Text/SharedLetters.h"
-
-#include "Text/TextParts.h"
+#include "Text/TypographyRules.h"
 
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>

@@ -1,4 +1,4 @@
-#include "Text/Signs.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 #include <cmath>
@@ -249,7 +249,8 @@ void TellOrdinals(CWords& words, int xHeight)
     }
 }
 
-// Signs that the library knows only as a likeness of others.
+// Signs that the library knows only as a likeness of others, but the character before them tells: the º of the Spanish
+// "n.º", the Russian № and "m²", which it reads as a raised figure.
 void TellRaisedSigns(CWords& words, bool isCyrillic)
 {
     for (CRecognizerTextWord& word : words) {
@@ -257,32 +258,17 @@ void TellRaisedSigns(CWords& words, bool isCyrillic)
         for (size_t index = 1; index < characters.size(); ++index) {
             CTextCharacter& left = characters[index - 1];
             CTextCharacter& sign = characters[index];
-            if (sign.character != u'°')
-                continue;
-            if (left.character == u'.') { // the Spanish "n.º"
+            if (sign.character == u'°' && left.character == u'.') {
                 sign.character = u'º';
-            } else if (left.character == u'N' && isCyrillic) {
+            } else if (sign.character == u'°' && left.character == u'N' && isCyrillic) {
                 left.character = u'№';
                 left.rect |= sign.rect;
                 characters.erase(characters.begin() + index);
+            } else if (IsAmong(sign.character, u"23") && IsAmong(left.character, u"mм")
+                       && sign.flags.Has(CharacterFlag::Superscript)) {
+                sign.character = sign.character == u'2' ? u'²' : u'³';
+                sign.flags.Set(CharacterFlag::Superscript, false);
             }
-        }
-    }
-}
-
-// "m²" is a character of its own, which the library reads as a raised figure.
-void TellPowers(CWords& words)
-{
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        for (size_t index = 1; index < characters.size(); ++index) {
-            CTextCharacter& power = characters[index];
-            const bool isUnit = characters[index - 1].character == u'm' || characters[index - 1].character == u'м';
-            if (!isUnit || !power.flags.Has(CharacterFlag::Superscript)
-                || (power.character != u'2' && power.character != u'3'))
-                continue;
-            power.character = power.character == u'2' ? u'²' : u'³';
-            power.flags.Set(CharacterFlag::Superscript, false);
         }
     }
 }
@@ -355,12 +341,10 @@ void JoinPercentSigns(CWords& words)
 std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
 {
     std::vector<double> widths;
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            for (CRecognizerTextWord& word : line.words)
-                for (const CTextCharacter& character : CharactersOf(word))
-                    if (character.character == u'.')
-                        widths.push_back(double(character.rect.Width()) / std::max(GetXHeight(line), 1));
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (const CTextCharacter* sign : ListCharacters(line))
+            if (sign->character == u'.')
+                widths.push_back(double(sign->rect.Width()) / std::max(GetXHeight(line), 1));
     return widths.empty() ? std::nullopt : std::optional(Median(widths));
 }
 
@@ -371,14 +355,11 @@ double MeasureCommas(std::span<CPageBlock> blocks)
     constexpr double LeastDepth = 0.1;
     std::vector<double> stops;
     std::vector<double> commas;
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines) {
-            const int xHeight = line.words.empty() ? 0 : GetXHeight(line);
-            for (CRecognizerTextWord& word : line.words)
-                for (const CTextCharacter& mark : CharactersOf(word))
-                    if (mark.character == u'.' || mark.character == u',')
-                        (mark.character == u'.' ? stops : commas).push_back(MeasureDepth(word, mark, xHeight));
-        }
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (CRecognizerTextWord& word : line.words)
+            for (const CTextCharacter& mark : CharactersOf(word))
+                if (IsAmong(mark.character, u".,"))
+                    (mark.character == u'.' ? stops : commas).push_back(MeasureDepth(word, mark, GetXHeight(line)));
     // Some of the full stops are commas, which lie lower.
     const auto usualStop = stops.begin() + std::ssize(stops) / 4;
     std::nth_element(stops.begin(), usualStop, stops.end());
@@ -392,9 +373,7 @@ double MeasureCommas(std::span<CPageBlock> blocks)
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
 {
     const auto isCyrillic = [](const CRecognizerTextLine& line) { return HasCyrillic(line.words); };
-    return { MeasureFullStops(blocks), MeasureCommas(blocks), std::ranges::any_of(blocks, [&](const CPageBlock& block) {
-                 return std::ranges::any_of(block.text.lines, isCyrillic);
-             }) };
+    return { MeasureFullStops(blocks), MeasureCommas(blocks), std::ranges::any_of(LinesOf(blocks), isCyrillic) };
 }
 
 void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
@@ -408,7 +387,6 @@ void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
     TellMinusSigns(words);
     TellOrdinals(words, xHeight);
     TellRaisedSigns(words, page.isCyrillic);
-    TellPowers(words);
     TellLitres(words, xHeight);
 }
 

@@ -3,12 +3,14 @@
 
 #include "Layout/Median.h"
 
-#include <Kestrel/RecognizedText.h>
+#include <Kestrel/PageBlock.h>
 
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cctype>
+#include <ranges>
+#include <span>
 #include <string_view>
 
 namespace Kestrel {
@@ -106,6 +108,15 @@ inline CWords::iterator PartWord(CWords& words, CWords::iterator word, size_t le
     SetSpaceAfter(start, true);
     CharactersOf(*word).erase(CharactersOf(*word).begin(), CharactersOf(*word).begin() + length);
     return words.insert(word, std::move(start));
+}
+
+// All lines of a page.
+inline auto LinesOf(std::span<CPageBlock> blocks)
+{
+    return blocks
+           | std::views::transform(
+               [](CPageBlock & block) -> auto& { return block.text.lines; })
+           | std::views::join;
 }
 
 inline std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)

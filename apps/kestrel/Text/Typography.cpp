@@ -1,20 +1,8 @@
 #include "Text/Typography.h"
 
-#include "Text/Amounts.h"
-#include "Text/Brackets.h"
-#include "Text/Cjk/HangulSpaces.h"
-#include "Text/Cjk/IdeographMarks.h"
-#include "Text/Dashes.h"
-#include "Text/FigureCells.h"
-#include "Text/FigureSpaces.h"
-#include "Text/Figures.h"
-#include "Text/LetterCases.h"
-#include "Text/Postcodes.h"
+#include "Text/Cjk/CjkRules.h"
 #include "Text/Quotes.h"
-#include "Text/SharedLetters.h"
-#include "Text/Signs.h"
-#include "Text/TextParts.h"
-#include "Text/WordSpaces.h"
+#include "Text/TypographyRules.h"
 
 namespace Kestrel {
 namespace {
@@ -59,9 +47,8 @@ void RefineLines(CPageBlock& block, const CPageMeasures& page)
 void RefineTypography(std::span<CPageBlock> blocks)
 {
     // The rules look at the ends of every word.
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
     for (CPageBlock& block : blocks)
         if (!block.flags.Has(BlockFlag::Vertical))
             RestoreFigureCells(block);

@@ -1,4 +1,4 @@
-#include "Text/WordSpaces.h"
+#include "Text/TypographyRules.h"
 
 #include <unicode/uchar.h>
 

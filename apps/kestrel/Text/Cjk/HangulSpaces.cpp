@@ -1,6 +1,4 @@
-#include "Text/Cjk/HangulSpaces.h"
-
-#include "Text/Cjk/CjkCharacters.h"
+#include "Text/Cjk/CjkRules.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,17 +78,15 @@ void SettleSpaces(CWords& words, double pitch)
 void SettleHangulSpaces(std::span<CPageBlock> blocks)
 {
     std::vector<double> steps;
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            std::ranges::copy(CollectSteps(line), std::back_inserter(steps));
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        std::ranges::copy(CollectSteps(line), std::back_inserter(steps));
     if (steps.empty())
         return;
     std::ranges::sort(steps);
     const double usualPitch = GetPitch(steps);
-    for (CPageBlock& block : blocks)
-        for (CRecognizerTextLine& line : block.text.lines)
-            if (const std::optional<double> pitch = FindPitch(CollectSteps(line), usualPitch))
-                SettleSpaces(line.words, *pitch);
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        if (const std::optional<double> pitch = FindPitch(CollectSteps(line), usualPitch))
+            SettleSpaces(line.words, *pitch);
 }
 
 } // namespace Kestrel

@@ -1,9 +1,6 @@
-#include "Text/Cjk/IdeographMarks.h"
+#include "Text/Cjk/CjkRules.h"
 
-#include "Text/Amounts.h"
-#include "Text/Cjk/CjkCharacters.h"
-#include "Text/Cjk/CutCharacters.h"
-#include "Text/Cjk/IdeographSpaces.h"
+#include "Text/TypographyRules.h"
 
 #include <algorithm>
 #include <cmath>

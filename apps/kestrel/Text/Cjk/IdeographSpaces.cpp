@@ -1,6 +1,4 @@
-#include "Text/Cjk/IdeographSpaces.h"
-
-#include "Text/Cjk/CjkCharacters.h"
+#include "Text/Cjk/CjkRules.h"
 
 #include <algorithm>
 #include <cmath>

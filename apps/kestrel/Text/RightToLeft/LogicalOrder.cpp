@@ -1,8 +1,7 @@
 #include "Text/RightToLeft/LogicalOrder.h"
 
 #include "RightToLeft.h"
-#include "Text/RightToLeft/ArabicLetters.h"
-#include "Text/RightToLeft/ArabicSpaces.h"
+#include "Text/RightToLeft/ArabicWords.h"
 #include "Text/TextParts.h"
 
 #include <unicode/ubidi.h>

@@ -1,0 +1,74 @@
+// The steps from the text layer of a page to lines in reading order, in the order in which they are taken. Each is in
+// the file with its name.
+#pragma once
+
+#include "Pdf/LayerLines.h"
+#include "Pdf/PdfDocument.h"
+
+namespace Kestrel {
+
+// VisibleText: holds the text against the picture of the page. Gives the code of a space to the characters that have
+// left no ink, be they hidden or of the colour of the paper, and to no others. Measures the height of the small letters
+// on the rest.
+void KeepVisibleText(CPdfPage& page);
+
+// SharedCodes: some fonts give a ligature such as Th the code of one of its letters, or a capital that of the small
+// letter. Takes such codes away. The glyph that a code belongs to is the narrowest of those that have it.
+void DropSharedCodes(CTextLayer& layer);
+
+// LayerLines: the lines in the order in which the page draws them, which programs make the order of reading. All that
+// follows but for the reading order is a part of this.
+std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings);
+
+// SharedLines: whether two strings share a line. Where they stand does not tell: the cells of a row and the lines of
+// two columns look alike. The order in which they were painted does, since programs paint a table by its rows and a
+// column by its lines.
+//
+// Strings that touch are one line, unless they belong to two columns or cells. The line may have been drawn in several
+// goes: font by font, or twice for a shadow.
+void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
+// Far apart, strings are one line if they were painted one after the other, as the cells of a row are.
+void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
+// Numbers, prices and labels mean nothing without the text beside them, whenever they were painted. Browsers paint what
+// floats beside a text before all of it, and what is placed by its coordinates after it.
+void JoinStrayParts(std::vector<CLayerLine>& lines);
+
+// Fractions: their numbers stand over and under a bar. These are the lines among the drawings that may be bars, from
+// top to bottom.
+std::vector<CRect> FindBars(std::span<const CRect> rulings, std::span<const CLayerDrawing> paths);
+// Joins the numbers over and under each bar to the text that stands beside the bar.
+void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars);
+// Puts the denominator of each fraction behind its numerator, and marks where the two begin.
+void OrderFractions(CLayerLine& line, std::span<const CRect> bars);
+
+// WovenColumns: some programs paint a page from top to bottom, whatever its columns. Each line is then followed by its
+// neighbour.
+void PartWovenColumns(std::span<CLayerLine> lines);
+
+// MarginNotes: whether the string is a note beside justified text, rather than a cell of the row that the line before
+// it begins. The other strings of the page show where the text ends.
+bool IsMarginNote(const CLayerLine& string, const CLayerLine& before, std::span<const CLayerLine> strings);
+// Puts notes that were painted within the text behind it.
+void PlaceMarginNotes(std::span<CLayerLine> lines);
+
+// Initials: large letters at the beginning of a text, which the next lines stand around. Marks them, and puts each
+// before its first line. Browsers draw them before all else.
+void PlaceInitials(std::vector<CLayerLine>& lines);
+
+// ReadingOrder: programs paint columns and the rows of tables as they are to be read, but running heads, captions,
+// tables and page numbers often before or after all the text. These go where they stand.
+std::vector<CLayerLine> PutInReadingOrder(std::vector<CLayerLine> lines);
+// Whether the line of that index belongs to one paragraph or table with the line before it.
+bool ContinuesPassage(std::span<const CLayerLine> lines, size_t index);
+
+// SpacedRuns: the words of a line are told by the white between their glyphs. Many programs write no spaces, and those
+// that do may give them any code. Takes all lines of a page, since it matters whether any of them has spaces.
+void MeasureLetterSpacing(std::span<CLayerLine> lines);
+// Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words.
+void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
+                      std::vector<CLayerRun>& runs);
+// The columns at which a side of a cell or of a box to be ticked crosses the line, in order.
+std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings);
+bool HasUpright(const std::vector<int>& uprights, int left, int right);
+
+} // namespace Kestrel

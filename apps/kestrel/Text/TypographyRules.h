@@ -1,0 +1,74 @@
+// The rules that RefineTypography applies, in their order. Each is in the file of its subject.
+#pragma once
+
+#include "Text/TextParts.h"
+
+#include <Kestrel/PageBlock.h>
+
+#include <optional>
+#include <span>
+
+namespace Kestrel {
+
+// FigureCells: tables hold figures that stand alone, where neither a word nor another figure tells them from letters.
+// In a column of numbers, what looks like a figure is one: "П" is 11 there, and "I" a 1. An amount such as "7 00" gets
+// the point that it has lost.
+void RestoreFigureCells(CPageBlock& block);
+
+// Figures: the other figures of the page show what its ones look like.
+void TellLeadingLetters(std::span<CPageBlock> blocks);
+
+// FigureSpaces: parts or joins the words beside a 1, as in telephone numbers and dates. In most of today's faces it is
+// as broad as the other figures, most of that white, so the library cannot trust the gaps around it and goes by the
+// words.
+void SettleFigureSpaces(std::span<CPageBlock> blocks);
+
+// Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. These are the
+// widths of the page's hyphens, in heights of the small letters.
+struct CHyphens {
+    double median = 0.48; // on a page without any
+    // En dashes stand beside letters as well, as in "Monday–Friday", so the narrower ones are surer.
+    std::optional<double> narrow;
+};
+CHyphens MeasureHyphens(std::span<CPageBlock> blocks);
+void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens);
+
+// Signs: those of business print that the library lacks, or takes for others of their shape: · × − № º ² ³, the l of
+// litres and the commas of small print. Lengths are in heights of the small letters.
+struct CSignMeasures {
+    std::optional<double> fullStop; // its width
+    double leastCommaDepth = 0;     // how far below the base line a mark must reach to be a comma
+    bool isCyrillic = false;
+};
+CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
+void TellSigns(CWords& words, int xHeight, const CSignMeasures& page);
+
+// Amounts: no amount has two points, so the first of "1.234.56" may be a comma that has lost its tail. Then it still
+// reaches lower than the other, which that of a version or an article number does not. The size is that of the figures.
+void RestoreCommas(std::span<CTextCharacter* const> characters, int size);
+
+// WordSpaces: parts what the library has drawn together, wherever there is room for a space.
+void PartGluedWords(CWords& words, int xHeight);
+
+// Postcodes: in the British "OX16 5TH" the place of a character tells whether it is a letter or a figure. Between two
+// figures the library may lose the space, which is restored.
+void TellPostcodes(CWords& words, int xHeight);
+
+// Figures: tells them from the letters of their shape, by what stands beside them.
+void TellFigures(CWords& words, int xHeight);
+
+// Brackets: empty ones pass for a letter.
+void RestoreEmptyBrackets(CWords& words, int xHeight);
+
+// SharedLetters: the shape of a short word does not tell its script if Latin shares its letters with Greek or Cyrillic.
+// On a line of both, "a", "To", "C" or "X-200" gets the script of the words around it.
+void SettleSharedLetters(CRecognizerTextLine& line);
+
+// LetterCases: tells capitals from small letters by their height, where there is no dictionary to tell them by.
+void SettleLetterCases(CWords& words, int xHeight);
+
+// WordSpaces: the library settles spaces by the gaps of a line and by its words. Here the signs beside a gap tell
+// whether it is one.
+void SettleWordSpaces(CWords& words, int xHeight);
+
+} // namespace Kestrel
