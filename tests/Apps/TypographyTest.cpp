@@ -60,6 +60,18 @@ TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)
     EXPECT_EQ(block.text.Text(), u"Wall clock 111\n");
 }
 
+TEST(Typography, AMinusSignStandsHigherThanADash)
+{
+    CPageBlock block = Block({ u"—5 —5" });
+    CWords& words = block.text.lines.front().words;
+    for (const auto& [word, top] : { std::pair(&words.front(), 3), std::pair(&words.back(), 5) }) {
+        CRect& dash = CharactersOf(*word).front().rect;
+        dash = { dash.left, top, dash.right, top + 1 };
+    }
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"−5 –5\n");
+}
+
 TEST(Typography, AFractionMayHaveALitreBehindIt)
 {
     EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");

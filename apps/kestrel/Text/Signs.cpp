@@ -203,12 +203,16 @@ void TellLitres(CWords& words, int xHeight)
     }
 }
 
-// A dash before a number is a minus sign. Where it was typed as a hyphen it stays one.
-void TellMinusSigns(CWords& words)
+// A dash before a number is a minus sign if it stands as high as the middle of the figures. Where it was typed as a
+// hyphen it stays one.
+void TellMinusSigns(CWords& words, int xHeight)
 {
+    constexpr double LowestMinus = 0.57; // in heights of the small letters
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        if (characters.size() > 1 && characters[0].character == u'–' && IsDigit(characters[1]))
+        const CRect& dash = characters[0].rect;
+        if (characters.size() > 1 && characters[0].character == u'–' && IsDigit(characters[1])
+            && word.Best().baseLine - (dash.top + dash.bottom) / 2.0 >= LowestMinus * xHeight)
             characters[0].character = u'−';
     }
 }
@@ -384,7 +388,7 @@ void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
     TellLoneColons(words, xHeight);
     TellTimesSigns(words, xHeight);
     JoinPercentSigns(words);
-    TellMinusSigns(words);
+    TellMinusSigns(words, xHeight);
     TellOrdinals(words, xHeight);
     TellRaisedSigns(words, page.isCyrillic);
     TellLitres(words, xHeight);
