@@ -51,6 +51,7 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },
+        { "(OxOOFF) or Ox1F, but Oxford and Oxo", "(0x00FF) or 0x1F, but Oxford and Oxo" },
     };
     for (const auto& [read, refined] : cases)
         EXPECT_EQ(Refine(read), refined);

@@ -65,19 +65,36 @@ void TellOldStyleFigures(CWords& words)
     }
 }
 
-// The noughts of "1 000" pass for the Russian ООО. They are slimmer than the letters, but for those of narrow faces,
-// which have the name of a company behind them, as in "ООО «Мир»".
+// A letter that is slimmer than an O.
+bool IsNought(const CTextCharacter& sign)
+{
+    return IsAmong(sign.character, u"OОoо") && 5 * sign.rect.Width() < 4 * sign.rect.Height();
+}
+
+// The noughts of program code such as "0x00FF".
+void TellHexadecimals(CWords& words)
+{
+    const auto isDigit = [](const CTextCharacter& sign) { return IsNought(sign) || std::isxdigit(sign.character); };
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto first = std::ranges::find_if(characters, IsAlphanumeric);
+        const auto end = std::find_if_not(first, characters.end(), IsAlphanumeric);
+        if (end - first > 3 && IsNought(*first) && first[1].character == u'x' && std::all_of(first + 2, end, isDigit))
+            for (CTextCharacter& sign : std::ranges::subrange(first, end))
+                sign.character = IsNought(sign) ? u'0' : sign.character;
+    }
+}
+
+// The noughts of "1 000" pass for the Russian ООО, but for those of narrow faces, which have the name of a company
+// behind them, as in "ООО «Мир»".
 void TellThousands(CWords& words)
 {
-    const auto isNought = [](const CTextCharacter& sign) {
-        return IsAmong(sign.character, u"OОoо") && 5 * sign.rect.Width() < 4 * sign.rect.Height();
-    };
     for (auto word = words.begin(); word != words.end(); ++word) {
         CCharacters& characters = CharactersOf(*word);
         const auto next = std::next(word);
         const bool isCompany = next != words.end() && IsAmong(CharactersOf(*next).front().character, u"«„“\"");
         if (word != words.begin() && IsDigit(CharactersOf(*std::prev(word)).back()) && !isCompany
-            && characters.size() >= 3 && std::all_of(characters.begin(), characters.begin() + 3, isNought)
+            && characters.size() >= 3 && std::all_of(characters.begin(), characters.begin() + 3, IsNought)
             && std::none_of(characters.begin() + 3, characters.end(), IsEuropeanLetter))
             for (size_t index = 0; index < 3; ++index)
                 characters[index].character = u'0';
@@ -162,6 +179,7 @@ void TellFigures(CWords& words, int xHeight)
 {
     TellZeros(words);
     TellOldStyleFigures(words);
+    TellHexadecimals(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);
     TellThaiZeros(words);
