@@ -8,7 +8,6 @@
 #include <array>
 #include <deque>
 #include <numeric>
-#include <optional>
 #include <ranges>
 
 namespace Kestrel {
@@ -22,31 +21,24 @@ std::vector<bool> FindInsetsOnTheLeft(const CChainList& chains, int letterSize)
     constexpr int MinInsetLetters = 8;
     std::vector<bool> isInset(chains.size());
     for (const CGutter& channel : FindChannels(chains, letterSize)) {
-        const std::vector<CRowSide> text = MeasureSide(chains, channel, true, letterSize);
-        const auto flush = std::ranges::count_if(
-            text, [&](CRowSide row) { return row.distance < letterSize && row.width >= MinColumnWidth * letterSize; });
-        if (flush < MinRowsBesideInset || 3 * flush < 2 * std::ssize(text)
-            || 2 * std::ssize(MeasureSide(chains, channel, false, letterSize)) > flush)
+        const auto flush = std::ranges::count_if(MeasureSide(chains, channel, true, letterSize), [&](CRowSide row) {
+            return row.distance < letterSize && row.width >= MinColumnWidth * letterSize;
+        });
+        if (flush < MinRowsBesideInset || 2 * std::ssize(MeasureSide(chains, channel, false, letterSize)) > flush)
             continue;
-        const auto isWithin = [&](const CChain* chain) {
-            return MiddleRow(*chain) >= channel.top && MiddleRow(*chain) < channel.bottom;
+        const auto isBeside = [&](const CChain* chain) {
+            return MiddleRow(*chain) >= channel.top && MiddleRow(*chain) < channel.bottom
+                   && chain->box.left < channel.x;
         };
         const auto isInStep = [&](const CChain* chain) {
-            return std::ranges::any_of(
-                chains,
-                [&](const CChain* other) {
-                    return other->box.left >= channel.x
-                           && 4 * std::abs(other->bodyBottom - chain->bodyBottom) < letterSize;
-                });
+            return std::ranges::any_of(chains, [&](const CChain* other) {
+                return other->box.left >= channel.x && 4 * std::abs(other->bodyBottom - chain->bodyBottom) < letterSize;
+            });
         };
-        const auto isBeside = [&](const CChain* chain) { return isWithin(chain) && chain->box.left < channel.x; };
-        int letters = 0;
-        int lettersInStep = 0;
-        for (const CChain* chain : chains) {
-            letters += isBeside(chain) ? chain->Count() : 0;
-            lettersInStep += isBeside(chain) && isInStep(chain) ? chain->Count() : 0;
-        }
-        if (letters - lettersInStep >= MinInsetLetters && 3 * lettersInStep <= 2 * letters)
+        int lettersOutOfStep = 0;
+        for (const CChain* chain : chains)
+            lettersOutOfStep += isBeside(chain) && !isInStep(chain) ? chain->Count() : 0;
+        if (lettersOutOfStep >= MinInsetLetters)
             for (size_t index = 0; index < chains.size(); ++index)
                 isInset[index] = isInset[index] || isBeside(chains[index]);
     }
@@ -101,36 +93,6 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
             columns.push_back(std::move(letters));
 }
 
-// Whether they part the same two columns: where both run, there is a picture between them and no third column.
-bool AreOneChannel(const CGutter& first, const CGutter& second, const CChainList& chains)
-{
-    const int top = std::max(first.top, second.top);
-    const int bottom = std::min(first.bottom, second.bottom);
-    const auto [left, right] = std::minmax(first.x, second.x);
-    int between = 0;
-    int beside = 0;
-    for (const CChain* chain : chains)
-        if (MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom)
-            (chain->box.left >= left && chain->box.left < right ? between : beside) += chain->Count();
-    return top <= bottom && 6 * between <= beside;
-}
-
-// The longest gutter, with those that carry it on upwards and downwards where the columns flow around a picture.
-std::deque<CGutter> FollowLongestGutter(std::span<const CGutter> gutters, const CChainList& chains)
-{
-    std::deque<CGutter> course{ std::ranges::max(gutters, {}, &CGutter::rows) };
-    for (size_t length = 0; length != course.size();) {
-        length = course.size();
-        for (const CGutter& gutter : gutters) {
-            if (gutter.top < course.front().top && AreOneChannel(gutter, course.front(), chains))
-                course.push_front({ gutter.x, gutter.top, course.front().top, 0, gutter.width });
-            if (gutter.bottom > course.back().bottom && AreOneChannel(gutter, course.back(), chains))
-                course.push_back({ gutter.x, course.back().bottom, gutter.bottom, 0, gutter.width });
-        }
-    }
-    return course;
-}
-
 // Whether nothing stands beside it, so that no column runs on there.
 bool StandsAlone(const CChain& headline, const CChainList& text, std::span<const CRect> pictures, int letterSize)
 {
@@ -146,8 +108,7 @@ bool StandsAlone(const CChain& headline, const CChainList& text, std::span<const
 }
 
 // Newspapers set their articles in rows, each with a headline over some of its columns.
-void EndAtHeadline(std::deque<CGutter>& course, const CChainList& chains, std::span<const CRect> pictures,
-                   int letterSize)
+void EndAtHeadline(CGutter& gutter, const CChainList& chains, std::span<const CRect> pictures, int letterSize)
 {
     CChainList text;
     std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
@@ -156,23 +117,21 @@ void EndAtHeadline(std::deque<CGutter>& course, const CChainList& chains, std::s
     const int usualHeight = Median(text, &CChain::BodyHeight);
     bool hasText = false;
     for (const CChain* chain : text) {
-        if (MiddleRow(*chain) < course.front().top)
+        if (MiddleRow(*chain) < gutter.top)
             continue;
         if (2 * chain->BodyHeight() < 3 * usualHeight || !StandsAlone(*chain, text, pictures, letterSize)) {
             hasText = true;
         } else if (!hasText) {
-            course.front().top = chain->box.bottom;
+            gutter.top = chain->box.bottom;
         } else {
-            while (course.size() > 1 && course.back().top >= chain->box.top)
-                course.pop_back();
-            course.back().bottom = std::min(course.back().bottom, chain->box.top);
+            gutter.bottom = std::min(gutter.bottom, chain->box.top);
             return;
         }
     }
 }
 
 // A running head or foot whose words happen to leave the gutter free still belongs to no column.
-void ExcludeRunningHeadAndFoot(CGutter& first, CGutter& last, const CChainList& chains, int letterSize)
+void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int letterSize)
 {
     std::vector<int> rows;
     for (const CChain* chain : chains) {
@@ -187,16 +146,16 @@ void ExcludeRunningHeadAndFoot(CGutter& first, CGutter& last, const CChainList& 
     std::adjacent_difference(rows.begin(), rows.end(), pitches.begin());
     const int usual = Median(std::span(pitches).subspan(1));
     const auto isSetOff = [&](size_t row) { return 2 * pitches[row] > std::max(8 * letterSize, 3 * usual); };
-    if (first.top < rows.front() && isSetOff(1))
-        first.top = rows.front() + 2 * letterSize;
-    if (last.bottom > rows.back() && isSetOff(rows.size() - 1))
-        last.bottom = rows.back() - 2 * letterSize;
+    if (gutter.top < rows.front() && isSetOff(1))
+        gutter.top = rows.front() + 2 * letterSize;
+    if (gutter.bottom > rows.back() && isSetOff(rows.size() - 1))
+        gutter.bottom = rows.back() - 2 * letterSize;
 }
 
 // Notes in smaller print, set off at the foot of the page, follow both columns even if they are as narrow as one.
-void ExcludeNotes(CGutter& last, const CChainList& chains, int letterSize)
+void ExcludeNotes(CGutter& gutter, const CChainList& chains, int letterSize)
 {
-    const std::array<CChainList, 2> sides = GetSides(chains, last);
+    const std::array<CChainList, 2> sides = GetSides(chains, gutter);
     if (sides[0].empty() || sides[1].empty())
         return;
     const auto [shorter, longer] =
@@ -210,7 +169,7 @@ void ExcludeNotes(CGutter& last, const CChainList& chains, int letterSize)
         const int bodyHeight = Median(std::span(longer.begin(), notes), &CChain::BodyHeight);
         const auto isSmall = [&](const CChain* chain) { return 10 * chain->BodyHeight() < 9 * bodyHeight; };
         if (4 * std::count_if(notes, longer.end(), isSmall) > 3 * (longer.end() - notes)) {
-            last.bottom = row - letterSize;
+            gutter.bottom = row - letterSize;
             return;
         }
     }
@@ -241,15 +200,33 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
             else if (row > surroundings.top && row < surroundings.bottom)
                 linesAcross += isAcross(chain, frame.left) || isAcross(chain, frame.right);
         }
-        if (linesBeside >= MinLines && (!haveGutters || linesAcross >= MinLines)
-            && std::ranges::any_of(inset, [](const CChain* chain) { return IsEvidentText(*chain); }))
+        if (!inset.empty() && linesBeside >= MinLines && (!haveGutters || linesAcross >= MinLines))
             return inset;
     }
     return {};
 }
 
-// Where texts stand apart that would pass for the rows of a table: at the stub of a ticket, or between framed cards.
-std::optional<CGutter> FindCut(const CChainList& chains, const CDividers& dividers, int letterSize)
+enum Part { Above, Left, Within, Right, Below };
+
+// The caption of a picture may begin or end a little beside it.
+std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chains)
+{
+    std::vector<CChainList> parts(Below + 1);
+    for (const CChain* chain : chains) {
+        const int row = MiddleRow(*chain);
+        const int middle = (chain->box.left + chain->box.right) / 2;
+        parts[row < gutter.top                    ? Above
+              : row >= gutter.bottom              ? Below
+              : middle >= gutter.x                ? Right
+              : middle >= gutter.x - gutter.width ? Within
+                                                  : Left]
+            .push_back(chain);
+    }
+    return parts;
+}
+
+// Texts that stand apart but would pass for the rows of a table: beside the stub of a ticket, or in cards with frames.
+std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& dividers, int letterSize)
 {
     std::vector<CRect> cuts = dividers.cuts;
     for (const CRect& frame : dividers.frames)
@@ -258,40 +235,20 @@ std::optional<CGutter> FindCut(const CChainList& chains, const CDividers& divide
                 cuts.emplace_back(frame.right, std::min(frame.top, next.top), next.left,
                                   std::max(frame.bottom, next.bottom));
     std::ranges::stable_sort(cuts, std::greater{}, &CRect::Height);
-    const auto isCut = [&](const CRect& cut) {
+    for (const CRect& cut : cuts) {
+        const CGutter gutter{ cut.left, cut.top, cut.bottom };
+        std::vector<CChainList> parts = PartAlong(gutter, chains);
         const auto runsPast = [&](const CChain* chain) {
             const auto isBeside = [&](int end) {
                 return 2 * Overlap(chain->bodyTop, chain->bodyBottom, end, end) > -letterSize;
             };
             return IsEvidentText(*chain) && (isBeside(cut.top) || isBeside(cut.bottom));
         };
-        const auto hasRows = [&](bool isRight) {
-            return MeasureSide(chains, { cut.left, cut.top, cut.bottom }, isRight, letterSize).size() > 1;
-        };
-        return hasRows(false) && hasRows(true) && std::ranges::none_of(chains, runsPast);
-    };
-    const auto cut = std::ranges::find_if(cuts, isCut);
-    return cut == cuts.end() ? std::nullopt : std::optional(CGutter{ cut->left, cut->top, cut->bottom });
-}
-
-// What stands above the gutter, on its two sides, and below it. The caption of a picture may begin or end a little
-// beside it.
-std::vector<CChainList> PartAlong(const std::deque<CGutter>& course, const CChainList& chains)
-{
-    enum Part { Above, Left, Within, Right, Below };
-    std::vector<CChainList> parts(Below + 1);
-    for (const CChain* chain : chains) {
-        const int row = MiddleRow(*chain);
-        const int middle = (chain->box.left + chain->box.right) / 2;
-        const auto gutter = std::ranges::upper_bound(course, row, {}, &CGutter::bottom);
-        parts[row < course.front().top              ? Above
-              : gutter == course.end()              ? Below
-              : middle >= gutter->x                 ? Right
-              : middle >= gutter->x - gutter->width ? Within
-                                                    : Left]
-            .push_back(chain);
+        if (MeasureSide(parts[Left], gutter, false, letterSize).size() > 1
+            && MeasureSide(parts[Right], gutter, true, letterSize).size() > 1 && std::ranges::none_of(chains, runsPast))
+            return parts;
     }
-    return parts;
+    return {};
 }
 
 void Divide(const CChainList& chains, const CDividers& dividers, int letterSize, std::vector<CBlobList>& columns)
@@ -301,8 +258,8 @@ void Divide(const CChainList& chains, const CDividers& dividers, int letterSize,
             if (!part.empty())
                 Divide(part, dividers, letterSize, columns);
     };
-    if (const std::optional<CGutter> cut = FindCut(chains, dividers, letterSize))
-        return divideEach(PartAlong({ *cut }, chains));
+    if (const std::vector<CChainList> parts = PartAtCut(chains, dividers, letterSize); !parts.empty())
+        return divideEach(parts);
     const std::vector<CGutter> gutters = FindGutters(chains, dividers.pictures, letterSize);
     if (const CChainList inset = FindFramedInset(chains, dividers.frames, !gutters.empty(), letterSize);
         !inset.empty()) {
@@ -313,11 +270,11 @@ void Divide(const CChainList& chains, const CDividers& dividers, int letterSize,
     }
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
-    std::deque<CGutter> course = FollowLongestGutter(gutters, chains);
-    EndAtHeadline(course, chains, dividers.pictures, letterSize);
-    ExcludeRunningHeadAndFoot(course.front(), course.back(), chains, letterSize);
-    ExcludeNotes(course.back(), chains, letterSize);
-    const std::vector<CChainList> parts = PartAlong(course, chains);
+    CGutter gutter = std::ranges::max(gutters, {}, &CGutter::rows);
+    EndAtHeadline(gutter, chains, dividers.pictures, letterSize);
+    ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
+    ExcludeNotes(gutter, chains, letterSize);
+    const std::vector<CChainList> parts = PartAlong(gutter, chains);
     // Beside a picture, a gutter may be so short that nothing is left of it.
     if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
         return AddColumn(chains, letterSize, columns);

@@ -20,8 +20,6 @@ constexpr int MinSidebarWidth = 3;
 constexpr int MaxHangingIndent = 8;
 
 constexpr int MinFlushRows = 3;
-// So many flush rows are no chance, however many others make way for a picture.
-constexpr int PlainFlushRows = 8;
 
 bool HasRunningText(std::span<const CRowSide> side, int letterSize)
 {
@@ -33,8 +31,7 @@ bool HasRunningText(std::span<const CRowSide> side, int letterSize)
 bool HaveEnoughRows(std::span<const CRowSide> left, std::span<const CRowSide> right, int flushRows, int white,
                     int letterSize)
 {
-    // Indented lines and short headings do not interrupt a column.
-    const int rows = std::min({ 4 * flushRows / 3, int(right.size()), int(left.size()) });
+    const int rows = std::min(flushRows, int(left.size()));
     const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
     const int least = white < PlainGutterWidth * letterSize                                   ? 7
                       : HasRunningText(left, letterSize) || HasRunningText(right, letterSize) ? 4
@@ -85,7 +82,7 @@ int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
         return 0;
     const int white = std::ranges::min(left, {}, &CRowSide::distance).distance;
     const int flush = CountFlushRows(right, white, letterSize);
-    if (flush < MinFlushRows || (3 * flush < std::ssize(right) && flush < PlainFlushRows))
+    if (flush < MinFlushRows || 3 * flush < std::ssize(right))
         return 0;
     const bool areColumns =
         (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))

@@ -35,17 +35,17 @@ int MeasurePitch(const CChainList& chains)
 }
 
 // In one size of print, or at the usual pitch when there are too few letters to tell their size.
-bool RunsOn(const CChain& line, const CChain& next, int pitch, int letterSize)
+bool RunsOn(const CChain& line, const CChain& next, int pitch)
 {
     constexpr int MinLetters = 5;
     const int distance = next.bodyBottom - line.bodyBottom;
     const auto [smaller, larger] = std::minmax({ line.BodyHeight(), next.BodyHeight() });
     if (std::min(line.Count(), next.Count()) < MinLetters)
         return larger < 2 * smaller && 10 * std::abs(distance - pitch) <= pitch;
-    return 9 * larger <= 10 * smaller && 10 * distance * letterSize <= 13 * pitch * std::max(smaller, letterSize);
+    return 9 * larger <= 10 * smaller && 10 * distance <= 13 * pitch;
 }
 
-std::vector<CTextRun> FindTextRuns(const CChainList& chains, int letterSize)
+std::vector<CTextRun> FindTextRuns(const CChainList& chains)
 {
     const int pitch = MeasurePitch(chains);
     std::vector<size_t> previous(chains.size());
@@ -58,7 +58,7 @@ std::vector<CTextRun> FindTextRuns(const CChainList& chains, int letterSize)
     for (size_t line = 0; line < chains.size(); ++line) {
         const int reach = MiddleRow(*chains[line]) + 2 * std::max(pitch, 2 * chains[line]->BodyHeight());
         for (size_t next = line + 1; next < chains.size() && MiddleRow(*chains[next]) < reach; ++next)
-            if (IsUnder(*chains[next], *chains[line]) && RunsOn(*chains[line], *chains[next], pitch, letterSize))
+            if (IsUnder(*chains[next], *chains[line]) && RunsOn(*chains[line], *chains[next], pitch))
                 previous[findFirst(next)] = findFirst(line);
     }
     std::vector<CTextRun> runs(chains.size());
@@ -83,12 +83,10 @@ bool FlowsAround(const CTextRun& column, const CTextRun& inset, int letterSize)
     // Else it is a word of the column that stands apart.
     const auto isInStep = [&](const CChain* line) {
         return !IsRule(*line) && std::ranges::any_of(column.lines, [&](const CChain* other) {
-            return 8 * std::abs(other->bodyBottom - line->bodyBottom) <= letterSize
-                   && 10 * line->BodyHeight() > 9 * other->BodyHeight();
+            return 8 * std::abs(other->bodyBottom - line->bodyBottom) <= letterSize;
         });
     };
-    return column.lines.size() > inset.lines.size()
-           && Overlap(column.box.left, column.box.right, inset.box.left, inset.box.right) > 0
+    return Overlap(column.box.left, column.box.right, inset.box.left, inset.box.right) > 0
            && std::ranges::all_of(inset.lines, isBeside) && !std::ranges::all_of(inset.lines, isInStep);
 }
 
@@ -99,7 +97,7 @@ std::vector<CBlobList> TakeOutInsets(CChainList& chains, std::span<const CGutter
     constexpr size_t MinLinesOfColumn = 8;
     if (gutters.empty())
         return {};
-    std::vector<CTextRun> runs = FindTextRuns(chains, letterSize);
+    std::vector<CTextRun> runs = FindTextRuns(chains);
     std::vector<CTextRun> columns;
     std::ranges::copy_if(runs, std::back_inserter(columns),
                          [](const CTextRun& run) { return run.lines.size() >= MinLinesOfColumn; });

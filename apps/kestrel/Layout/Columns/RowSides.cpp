@@ -118,8 +118,7 @@ bool AreLabels(std::span<const CRowSide> left, std::span<const CRowSide> right, 
     bool isRagged = false;
     for (size_t index = 0; index < count; ++index) {
         const int expected = groups[0].top + int(index) * (groups[1].top - groups[0].top);
-        if (std::min(groups[index].rows, others[index].rows) < 2 || !isNear(groups[index].top, others[index].top)
-            || !isNear(groups[index].top, expected))
+        if (!isNear(groups[index].top, others[index].top) || !isNear(groups[index].top, expected))
             return false;
         isRagged = isRagged || groups[index].rows != others[index].rows;
     }
