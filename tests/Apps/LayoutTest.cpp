@@ -567,6 +567,20 @@ TEST_F(Layout, ReadsTheBlocksOfALetterheadOneAfterTheOtherWhenOneBeginsALineHigh
     ExpectLines(page, Join({ address, account, Print(Paragraph, { 100, 500 }) }));
 }
 
+TEST_F(Layout, ReadsAnAddressUnderItsUnderlinedSenderApartFromTheDetailsBesideIt)
+{
+    const CRenderedLine sender =
+        Print(U"Barton Harbour Trust, 1 The Quay, Exeter", { 100, 100 }, { .pointSize = 8 }).front();
+    Fill({ 100, sender.box.bottom + 4, sender.box.right, sender.box.bottom + 6 });
+    const auto address = Print(U"Mr T Ashworth\n5 Mill Brow\nKendal LA9 4QT", { 100, sender.box.bottom + 20 });
+    const auto account = Print(U"Bill no. 7731\nAccount 40318829\nMeter 09155\n1 to 31 August", { 1200, 96 });
+    const auto text = Print(U"The harbour lay quiet when the boats came round the point, and nobody on the quay\n"
+                            "looked up. A gull stood upon every post; the nets hung out to dry. We tied up below\n"
+                            "the old light, took our baskets ashore and went slowly up the hill to find the inn,",
+                            { 100, 600 });
+    ExpectLines(page, Join({ { sender }, address, account, text }));
+}
+
 TEST_F(Layout, ReadsAListAndTheTextBesideItOneAfterTheOther)
 {
     const auto list = Print(U"250 g butter\n1 lemon\n90 g brown sugar\n4 eggs, beaten\n30 g walnuts", { 100, 100 });

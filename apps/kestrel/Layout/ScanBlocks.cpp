@@ -13,7 +13,6 @@
 #include "Layout/Median.h"
 #include "Layout/Picture/Pictures.h"
 #include "Layout/Tables/Cells.h"
-#include "Layout/Tables/RuledCells.h"
 
 #include <cmath>
 
@@ -97,16 +96,11 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
 // The lines of one column, still without their ink.
 std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& scan, CPageScript script, int letterSize)
 {
-    if (script.lettering == Lettering::Cased)
-        return FindLines(PartCells(letters, scan.rules, letterSize, script.isRightToLeft), scan.slope, letterSize,
-                         script.lettering);
-    const auto findLines = [&](std::span<const CBlobList> parts) {
-        return script.lettering == Lettering::Joined ? FindJoinedLines(parts, scan.slope, letterSize)
-                                                     : FindLines(parts, scan.slope, letterSize, script.lettering);
-    };
+    if (script.lettering != Lettering::Joined)
+        return FindLines(PartCells(letters, scan.rules, letterSize, script), scan.slope, letterSize, script.lettering);
     const auto findLineBoxes = [&](const CBlobList& cell) {
         std::vector<CRect> boxes;
-        for (const CScanLine& line : findLines(std::span(&cell, 1))) {
+        for (const CScanLine& line : FindJoinedLines(std::span(&cell, 1), scan.slope, letterSize)) {
             const int toLevel = int(scan.slope * line.row);
             const CRect box(line.left + toLevel, int(line.row - line.xHeight), line.right + toLevel, line.row);
             // A few marks may line up over or under their letters.
@@ -115,15 +109,7 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& sc
         }
         return boxes;
     };
-    // No small letter and no capital tells there whether a line goes on in the next.
-    const std::vector<CBlobList> parts =
-        PartRuledCells(letters, scan.rules, 2 * letterSize, script.isRightToLeft, findLineBoxes);
-    if (script.lettering == Lettering::Joined)
-        return findLines(parts);
-    std::vector<CBlobList> cells;
-    for (const CBlobList& part : parts)
-        std::ranges::move(PartCells(part, scan.rules, letterSize, script.isRightToLeft), std::back_inserter(cells));
-    return findLines(cells);
+    return FindJoinedLines(PartCells(letters, scan.rules, letterSize, script, findLineBoxes), scan.slope, letterSize);
 }
 
 // The dots of Arabic stand so far above their letters that they would pass for short lines, and a column full of those

@@ -6,7 +6,7 @@
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Lines/InkSharing.h"
 #include "Layout/Median.h"
-#include "Layout/Tables/RuledCells.h"
+#include "Layout/Tables/Cells.h"
 
 #include <cmath>
 #include <ranges>
@@ -367,7 +367,7 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
     std::vector<CRowRun> columns;
     std::vector<CMeasuredRow*> rows;
     for (const CBlobList& pieces : FindColumns(all, scan, size)) {
-        for (const CBlobList& part : PartRuledCells(pieces, scan.rules, size, false, findRowBoxes)) {
+        for (const CBlobList& part : PartCells(pieces, scan.rules, size / 2, script, findRowBoxes)) {
             CRowRun& column = columns.emplace_back();
             for (CIdeographRow& row : FindIdeographRows(part, size, script.hasFurigana))
                 if (!IsDirt(row, size))

@@ -1,6 +1,7 @@
 #include "Layout/Tables/CellText.h"
 
-#include <array>
+#include <cstdlib>
+#include <limits>
 #include <utility>
 
 namespace Kestrel {
@@ -9,50 +10,23 @@ namespace {
 
 // Lengths are in letter sizes.
 constexpr int LeastTextWidth = 14;
-constexpr int LeastEntryWidth = 9; // a price or a date is narrower
 constexpr int LeastBlockGap = 6;
 constexpr int MaxIndent = 3;
+constexpr int LeastRoom = 6;
 
-// A line of a cell. Its ends are counted from the side where the text begins.
-struct CCellLine {
-    const CChain* start = nullptr;
-    int indent = 0;
-    int end = 0;
-
-    int Base() const { return start->bodyBottom; }
-};
-
-std::vector<CCellLine> FindLines(const CCell& cell, int letterSize, bool isRightToLeft)
+int FirstWordWidth(const CCellLine& line, const CCellStyle& style)
 {
-    std::vector<CCellLine> lines;
-    for (const CPiece* piece : cell.pieces) {
-        const CRect& box = piece->Box();
-        const int indent = isRightToLeft ? cell.right - box.right : box.left - cell.left;
-        if (lines.empty() || piece->Base() > lines.back().Base() + letterSize)
-            lines.push_back({ &piece->chain, indent });
-        CCellLine& line = lines.back();
-        line.end = std::max(line.end, indent + box.Width());
-        if (indent < line.indent) {
-            line.indent = indent;
-            line.start = &piece->chain;
-        }
-    }
-    return lines;
-}
-
-int FirstWordWidth(const CChain& chain, int letterSize, bool isRightToLeft)
-{
-    CRect word = (isRightToLeft ? chain.letters.back() : chain.letters.front())->box;
+    CRect word = (style.isRightToLeft ? line.letters.back() : line.letters.front())->box;
     const auto belongs = [&](const CBlob* letter) {
         const int gap = -int(Overlap(letter->box.left, letter->box.right, word.left, word.right));
-        if (3 * gap <= letterSize)
+        if (3 * gap <= style.letterSize)
             word |= letter->box;
-        return 3 * gap <= letterSize;
+        return 3 * gap <= style.letterSize;
     };
-    if (isRightToLeft)
-        std::all_of(chain.letters.rbegin(), chain.letters.rend(), belongs);
+    if (style.isRightToLeft)
+        std::all_of(line.letters.rbegin(), line.letters.rend(), belongs);
     else
-        std::all_of(chain.letters.begin(), chain.letters.end(), belongs);
+        std::ranges::all_of(line.letters, belongs);
     return word.Width();
 }
 
@@ -60,15 +34,20 @@ int FirstWordWidth(const CChain& chain, int letterSize, bool isRightToLeft)
 int MeasureAscender(const CCell& cell, int letterSize)
 {
     int ascender = 0;
-    for (const CPiece* piece : cell.pieces)
-        ascender = std::max(ascender, piece->Base() - piece->Box().top);
+    for (const CCellLine& line : cell.lines)
+        ascender = std::max(ascender, line.box.Height());
     return std::min(ascender, 3 * letterSize / 2);
 }
 
 bool HasLineAt(const CCell& cell, int base, int letterSize)
 {
     return std::ranges::any_of(
-        cell.pieces, [&](const CPiece* piece) { return std::abs(piece->Base() - base) <= SameRow * letterSize; });
+        cell.lines, [&](const CCellLine& line) { return std::abs(line.Base() - base) <= SameRow * letterSize; });
+}
+
+int GapBetween(const CCell& cell, const CCell& other)
+{
+    return std::max(cell.left, other.left) - std::min(cell.right, other.right);
 }
 
 // How a text runs down its cell beside the text of another one.
@@ -79,36 +58,37 @@ struct CFlow {
 };
 
 // A sentence goes on in a line that begins with a small letter, or that stands indented between others.
-CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize, bool isRightToLeft)
+CFlow FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyle& style)
 {
-    const std::vector<CCellLine> lines = FindLines(cell, letterSize, isRightToLeft);
+    const int letterSize = style.letterSize;
     const int ascender = MeasureAscender(cell, letterSize);
     CFlow flow;
     int indented = 0;
-    for (size_t index = 1; index < lines.size(); ++index) {
-        const CCellLine& line = lines[index - 1];
-        const CCellLine& next = lines[index];
+    for (size_t index = 1; index < cell.lines.size(); ++index) {
+        const CCellLine& line = cell.lines[index - 1];
+        const CCellLine& next = cell.lines[index];
         const auto isBeside = [&](const CCell& other) {
-            return &other != &cell && other.right - other.left > LeastEntryWidth * letterSize
-                   && HasLineAt(other, line.Base(), letterSize) && HasLineAt(other, next.Base(), letterSize);
+            return &other != &cell && HasLineAt(other, line.Base(), letterSize)
+                   && HasLineAt(other, next.Base(), letterSize);
         };
         if (std::ranges::none_of(cells, isBeside))
             continue;
-        const CBlobList& letters = next.start->letters;
-        const CBlob* first = isRightToLeft ? letters.back() : letters.front();
+        const auto getIndent = [&](const CCellLine& one) {
+            return style.isRightToLeft ? cell.right - one.box.right : one.box.left - cell.left;
+        };
+        const int end = getIndent(line) + line.box.Width();
+        const CBlob* first = style.isRightToLeft ? next.letters.back() : next.letters.front();
         const bool beginsSmall = next.Base() - first->box.top < ascender - letterSize / 3;
-        const bool isLong = line.end > LeastTextWidth * letterSize;
-        const int wordWidth = FirstWordWidth(*next.start, letterSize, isRightToLeft);
-        const bool hasRoom = line.end + letterSize + wordWidth <= cell.right - cell.left;
-        if ((hasRoom && beginsSmall) || next.indent > MaxIndent * letterSize)
+        const bool hasRoom = end + letterSize + FirstWordWidth(next, style) <= cell.right - cell.left;
+        if (getIndent(next) > MaxIndent * letterSize)
             return { .entries = 1 }; // a list of words or figures
         flow.entries += hasRoom;
-        if (2 * next.indent <= letterSize)
+        if (2 * getIndent(next) <= letterSize)
             flow.sentences += std::exchange(indented, 0);
-        if (isLong && !hasRoom) {
+        if (end > LeastTextWidth * letterSize && !hasRoom) {
             ++flow.wraps;
             flow.sentences += beginsSmall;
-            indented += !beginsSmall && 2 * next.indent > letterSize;
+            indented += !beginsSmall && 2 * getIndent(next) > letterSize;
         }
     }
     return flow;
@@ -119,64 +99,66 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, int letterSize
 bool AreStaggered(std::span<const CCell> cells, int letterSize)
 {
     const auto isHigher = [&](const CCell& cell, const CCell& other) {
-        return other.Top() - cell.Top() > letterSize && other.Bottom() - cell.Bottom() > letterSize
-               && other.Top() < cell.Bottom() + letterSize;
+        return other.lines.front().Base() - cell.lines.front().Base() > letterSize
+               && other.lines.back().Base() - cell.lines.back().Base() > letterSize
+               && other.lines.front().Base() < cell.lines.back().Base() + letterSize;
     };
-    return cells.size() == 2 && !cells[0].IsOneRow(letterSize) && !cells[1].IsOneRow(letterSize)
-           && cells[1].left - cells[0].right > LeastBlockGap * letterSize
+    return cells.size() == 2 && cells[0].lines.size() > 1 && cells[1].lines.size() > 1
+           && GapBetween(cells[0], cells[1]) > LeastBlockGap * letterSize
            && (isHigher(cells[0], cells[1]) || isHigher(cells[1], cells[0]));
 }
 
-// Two blocks in print of different sizes, so that their lines fall out of step. The rows of a table are as far apart in
-// each of its columns.
-bool AreSpacedDifferently(std::span<const CCell> cells, int letterSize, bool isRightToLeft)
+// Whether most lines of the shorter cell stand beside the white between two lines of the other.
+bool AreOutOfStep(const CCell& cell, const CCell& other, const CCellStyle& style)
 {
-    constexpr int MinLines = 4;
-    if (cells.size() != 2 || cells[1].left - cells[0].right <= LeastBlockGap * letterSize)
-        return false;
-    std::array<int, 2> pitches{};
-    for (size_t cell = 0; cell < cells.size(); ++cell) {
-        const std::vector<CCellLine> lines = FindLines(cells[cell], letterSize, isRightToLeft);
-        if (std::ssize(lines) < MinLines)
-            return false;
-        pitches[cell] = (lines.back().Base() - lines.front().Base()) / int(lines.size() - 1);
-        for (size_t line = 1; line < lines.size(); ++line)
-            if (10 * std::abs(lines[line].Base() - lines[line - 1].Base() - pitches[cell]) > pitches[cell])
+    if (cell.lines.size() > other.lines.size())
+        return AreOutOfStep(other, cell, style);
+    const auto isBetween = [&](const CCellLine& line) {
+        int nearest = std::numeric_limits<int>::max();
+        for (const CCellLine& next : other.lines)
+            if (next.isText)
+                nearest = std::min(nearest, std::abs(next.Base() - line.Base()));
+        return line.isText && nearest > SameRow * style.letterSize && nearest < OutOfStep * style.closestPitch;
+    };
+    return 2 * std::ranges::count_if(cell.lines, isBetween) > std::ssize(cell.lines);
+}
+
+// Whether the lines of the cells are text that goes on: each but the last then fills its cell.
+bool FillCells(std::span<const CCell> cells, const CCellStyle& style)
+{
+    bool hasText = false;
+    for (const CCell& cell : cells) {
+        for (size_t line = 0; line + 1 < cell.lines.size(); ++line) {
+            const CRect& box = cell.lines[line].box;
+            if ((style.isRightToLeft ? box.left - cell.left : cell.right - box.right) > LeastRoom * style.letterSize)
                 return false;
+        }
+        hasText = hasText || cell.lines.size() > 1;
     }
-    const auto [closer, wider] = std::ranges::minmax(pitches);
-    return 10 * wider > 11 * closer;
+    return hasText;
 }
 
 } // namespace
 
-std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize)
+bool AreTextsSideBySide(std::span<const CCell> cells, bool isRuledRow, const CCellStyle& style)
 {
-    std::ranges::stable_sort(pieces, {}, [](const CPiece* piece) { return piece->Box().left; });
-    std::vector<CCell> cells;
-    for (const CPiece* piece : pieces) {
-        const CRect& box = piece->Box();
-        if (cells.empty() || box.left > cells.back().right + LeastCellGap * letterSize)
-            cells.push_back({ {}, box.left, box.right });
-        cells.back().pieces.push_back(piece);
-        cells.back().right = std::max(cells.back().right, box.right);
+    if (cells.size() < 2)
+        return false;
+    const auto areOutOfStep = [&](const CCell& cell, const CCell& next) { return AreOutOfStep(cell, next, style); };
+    if (std::ranges::adjacent_find(cells, areOutOfStep) != cells.end() || AreStaggered(cells, style.letterSize))
+        return true;
+    if (!style.hasSmallLetters && isRuledRow) {
+        const auto [fewest, most] = std::ranges::minmax(cells, {}, [](const CCell& cell) { return cell.lines.size(); });
+        return (fewest.lines.size() == 1 && most.lines.size() > 1) || FillCells(cells, style);
     }
-    for (CCell& cell : cells)
-        std::ranges::stable_sort(cell.pieces, {}, [](const CPiece* piece) { return piece->Base(); });
-    return cells;
-}
-
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize, bool isRightToLeft)
-{
     CFlow all;
     for (const CCell& cell : cells) {
-        const CFlow flow = FollowText(cell, cells, letterSize, isRightToLeft);
+        const CFlow flow = FollowText(cell, cells, style);
         all.wraps += flow.wraps;
         all.sentences += flow.sentences;
         all.entries += flow.entries;
     }
-    return all.sentences >= 2 || (isRowOfGrid && all.wraps > 0 && all.entries == 0) || AreStaggered(cells, letterSize)
-           || AreSpacedDifferently(cells, letterSize, isRightToLeft);
+    return all.sentences >= 2 || (isRuledRow && all.wraps > 0 && all.entries == 0);
 }
 
 } // namespace Kestrel

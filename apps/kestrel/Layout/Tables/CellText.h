@@ -1,4 +1,4 @@
-// What the cells of a table hold, and whether their texts stand side by side on their own.
+// The cells of a table row, or texts that stand side by side, and whether each is to be read by itself.
 #pragma once
 
 #include "Layout/Ink/Chain.h"
@@ -8,33 +8,34 @@ namespace Kestrel {
 // In letter sizes.
 constexpr double SameRow = 0.4;
 constexpr double LeastCellGap = 1.2;
+// Of the closest pitch: no line stands this close under another.
+constexpr double OutOfStep = 0.75;
 
-// The words of one cell that stand on one line.
-struct CPiece {
-    CChain chain;
-    int size = 0;
-    bool isText = false;
-    size_t group = 0;
+struct CCellLine {
+    CRect box;           // down to the base line
+    CBlobList letters{}; // from left to right
+    bool isText = true;  // beyond doubt
 
-    int Base() const { return chain.bodyBottom; }
-    const CRect& Box() const { return chain.box; }
+    int Base() const { return box.bottom; }
 };
 
 struct CCell {
-    std::vector<const CPiece*> pieces;
-    int left = 0;
+    int left = 0; // of the room that its lines have
     int right = 0;
-
-    int Top() const { return pieces.front()->Base(); }
-    int Bottom() const { return pieces.back()->Base(); }
-    bool IsOneRow(int letterSize) const { return Bottom() - Top() <= SameRow * letterSize; }
+    std::vector<CCellLine> lines{}; // from top to bottom
+    CBlobList letters{};
 };
 
-// The pieces between the white channels that run through them.
-std::vector<CCell> FindCells(std::vector<const CPiece*> pieces, int letterSize);
+// What the page tells of the texts in its cells.
+struct CCellStyle {
+    int letterSize = 0;
+    bool isRightToLeft = false;
+    // A small letter tells that a sentence goes on.
+    bool hasSmallLetters = true;
+    int closestPitch = 0; // of its lines
+};
 
-// Whether the rows of the cells tear sentences, or the cells are two blocks at different heights. In a row of a
-// ruled table, less evidence will do.
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isRowOfGrid, int letterSize, bool isRightToLeft);
+// Whether reading row by row would tear the texts of the cells. Cells between rules belong to one row of a table.
+bool AreTextsSideBySide(std::span<const CCell> cells, bool isRuledRow, const CCellStyle& style);
 
 } // namespace Kestrel

@@ -2,240 +2,266 @@
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Tables/CellText.h"
-#include "Layout/Tables/PieceGroups.h"
 
 #include <cstdlib>
+#include <iterator>
 #include <limits>
 #include <map>
-#include <optional>
-#include <utility>
 
 namespace Kestrel {
 
 namespace {
 
-// The parts of the chain that stand between the rules.
-std::vector<CChain> CutAtRules(CChain chain, std::span<const CRect> rules)
+bool OverlapInWidth(const CRect& box, const CRect& other)
 {
-    std::vector<int> cuts;
+    return Overlap(box.left, box.right, other.left, other.right) > 0;
+}
+
+// Whether a text beside the rule goes on above and below it, as beside the underlined sender of a letter.
+bool IsBesideText(const CRect& rule, const CBlobList& letters, int letterSize)
+{
+    const auto hasTextBeside = [&](int top, int bottom) {
+        return std::ranges::any_of(letters, [&](const CBlob* letter) {
+            const int middle = (letter->box.top + letter->box.bottom) / 2;
+            return middle >= top && middle < bottom
+                   && Overlap(letter->box.left, letter->box.right, rule.left, rule.right) < -6 * letterSize;
+        });
+    };
+    return hasTextBeside(rule.top - 3 * letterSize, rule.top) && hasTextBeside(rule.top, rule.top + 3 * letterSize);
+}
+
+// What stands between the level rules, from top to bottom.
+std::vector<CBlobList> CutAtLevelRules(const CBlobList& column, std::span<const CRect> rules, int letterSize)
+{
+    std::vector<int> levels;
     for (const CRect& rule : rules)
-        if (rule.left > chain.box.left && rule.right < chain.box.right
-            && Overlap(rule.top, rule.bottom, chain.bodyTop, chain.bodyBottom) == chain.BodyHeight())
-            cuts.push_back(rule.left);
-    if (cuts.empty())
-        return { std::move(chain) };
-    std::map<ptrdiff_t, CBlobList> cells;
-    for (const CBlob* letter : chain.letters)
-        cells[std::ranges::count_if(cuts, [&](int cut) { return cut < letter->box.left; })].push_back(letter);
-    std::vector<CChain> parts;
-    for (auto& [cell, letters] : cells)
-        std::ranges::move(LinkLetters(std::move(letters), CellGap), std::back_inserter(parts));
+        if (!IsBesideText(rule, column, letterSize))
+            levels.push_back(rule.top);
+    std::ranges::sort(levels);
+    std::map<size_t, CBlobList> rows; // by the number of rules above them
+    for (const CBlob* piece : column)
+        rows[std::ranges::upper_bound(levels, (piece->box.top + piece->box.bottom) / 2) - levels.begin()].push_back(
+            piece);
+    std::vector<CBlobList> parts;
+    for (auto& [above, row] : rows)
+        parts.push_back(std::move(row));
     return parts;
 }
 
-std::vector<CPiece> FindPieces(const CBlobList& column, std::span<const CRect> uprightRules, int letterSize)
+// What stands between the upright rules, from left to right.
+std::vector<CCell> CutAtUprightRules(const CBlobList& row, std::span<const CRect> rules)
+{
+    CRect whole;
+    for (const CBlob* piece : row)
+        whole |= piece->box;
+    const int middle = (whole.top + whole.bottom) / 2;
+    std::map<int, CCell> byRule; // the one on the right
+    for (const CBlob* piece : row) {
+        CCell cell{ whole.left, whole.right };
+        for (const CRect& rule : rules) {
+            if (rule.top >= middle || rule.bottom <= middle)
+                continue;
+            if (rule.left >= piece->box.right - piece->Width() / 2)
+                cell.right = std::min(cell.right, rule.left);
+            else
+                cell.left = std::max(cell.left, rule.left);
+        }
+        byRule.try_emplace(cell.right, cell).first->second.letters.push_back(piece);
+    }
+    std::vector<CCell> cells;
+    for (auto& [right, cell] : byRule)
+        cells.push_back(std::move(cell));
+    return cells;
+}
+
+// The words of one cell that stand on one line.
+struct CPiece {
+    CChain chain;
+    bool isText = false;
+    int pitch = 0; // from the line above it; 0 if there is none
+
+    int Base() const { return chain.bodyBottom; }
+    const CRect& Box() const { return chain.box; }
+};
+
+// From top to bottom.
+std::vector<CPiece> FindPieces(std::span<const CCell> cells, int letterSize)
 {
     constexpr int MostMarks = 5;
     std::vector<CPiece> pieces;
-    std::vector<CChain> chains;
-    for (CChain& chain : LinkLetters(column, CellGap))
-        std::ranges::move(CutAtRules(std::move(chain), uprightRules), std::back_inserter(chains));
-    for (CChain& chain : chains) {
-        const int size = std::min(chain.BodyHeight(), letterSize);
-        // A few quotes and commas line up as a word does, only higher or lower than the line.
-        const bool mayBeMarks = 5 * size < 4 * letterSize && chain.Count() <= MostMarks;
-        const bool isText = IsEvidentText(chain) && !mayBeMarks;
-        pieces.push_back({ std::move(chain), size, isText });
+    for (const CCell& cell : cells) {
+        for (CChain& chain : LinkLetters(cell.letters, CellGap)) {
+            // A few quotes and commas line up as a word does, only higher or lower than the line.
+            const bool mayBeMarks = 5 * chain.BodyHeight() < 4 * letterSize && chain.Count() <= MostMarks;
+            const bool isText = IsEvidentText(chain) && !mayBeMarks;
+            pieces.push_back({ std::move(chain), isText });
+        }
     }
     std::ranges::stable_sort(pieces, {}, &CPiece::Base);
+    for (size_t index = 0; index < pieces.size(); ++index) {
+        CPiece& piece = pieces[index];
+        const auto isAbove = [&](const CPiece& other) {
+            return other.isText && piece.Base() - other.Base() >= std::min(other.chain.BodyHeight(), letterSize)
+                   && OverlapInWidth(other.Box(), piece.Box());
+        };
+        const std::span above(pieces.data(), index);
+        const auto nearest = std::find_if(above.rbegin(), above.rend(), isAbove);
+        if (piece.isText && nearest != above.rend())
+            piece.pitch = piece.Base() - nearest->Base();
+    }
     return pieces;
 }
 
-// Cells of one line that stand on one row are read together.
-std::vector<CCell> JoinRows(std::vector<CCell> cells, int letterSize)
+// How closely lines follow one another where they do so most closely.
+int MeasureClosestPitch(std::span<const CPiece> pieces, int letterSize)
 {
-    std::vector<CCell> joined;
-    for (CCell& cell : cells) {
-        if (!joined.empty() && joined.back().IsOneRow(letterSize) && cell.IsOneRow(letterSize)
-            && std::abs(cell.Top() - joined.back().Top()) <= SameRow * letterSize) {
-            joined.back().right = cell.right;
-            joined.back().pieces.insert(joined.back().pieces.end(), cell.pieces.begin(), cell.pieces.end());
-        } else {
-            joined.push_back(std::move(cell));
-        }
-    }
-    return joined;
+    constexpr double Widest = 2.4;
+    std::vector<int> pitches;
+    for (const CPiece& piece : pieces)
+        if (piece.pitch > 0)
+            pitches.push_back(piece.pitch);
+    if (pitches.empty())
+        return int(Widest * letterSize);
+    const auto close = pitches.begin() + std::ssize(pitches) / 10;
+    std::ranges::nth_element(pitches, close);
+    return std::min(*close, int(Widest * letterSize));
 }
 
-// Pieces that are read together: rows of them, or texts that stand side by side.
-struct CPart {
-    std::vector<const CPiece*> pieces;
-    bool readsByCell = false;
+// Pieces that are level, or lines of two texts that are out of step.
+struct CRow {
+    std::span<const CPiece> pieces;
+    int pitchAbove = std::numeric_limits<int>::max(); // from the rows above it
+    int pitchWithin = std::numeric_limits<int>::max();
 };
 
-// Whether the lines of the cells go on in the next part, as those of two addresses do. Between the rows of a table
-// there is more room than between the lines of a cell.
-bool GoesOnIn(const CPart& part, const CPart& next, int letterSize)
+std::vector<CRow> FindRows(std::span<const CPiece> pieces, int closestPitch)
 {
-    constexpr double WidestPitch = 3.2;
-    if (!part.readsByCell || (!next.readsByCell && next.pieces.size() > 1))
-        return false;
-    const std::vector<CCell> cells = FindCells(part.pieces, letterSize);
-    std::vector<const CPiece*> both = part.pieces;
-    both.insert(both.end(), next.pieces.begin(), next.pieces.end());
-    const std::vector<CCell> joined = FindCells(std::move(both), letterSize);
-    if (joined.size() != cells.size())
-        return false;
-    int usual = int(WidestPitch * letterSize);
-    int pitchToNext = 0;
-    for (size_t cell = 0; cell < joined.size(); ++cell) {
-        const std::vector<const CPiece*>& lines = joined[cell].pieces;
-        for (size_t line = 1; line < lines.size(); ++line) {
-            const int pitch = lines[line]->Base() - lines[line - 1]->Base();
-            if (line == cells[cell].pieces.size())
-                pitchToNext = std::max(pitchToNext, pitch);
-            else if (pitch > letterSize)
-                usual = std::min(usual, 6 * pitch / 5);
-        }
-    }
-    return pitchToNext <= usual;
-}
-
-void Append(const std::vector<const CPiece*>& pieces, std::vector<const CPiece*>& all)
-{
-    all.insert(all.end(), pieces.begin(), pieces.end());
-}
-
-// How far the lines of the part stand below those above them.
-int PitchBetween(const CPart& above, const CPart& part)
-{
-    std::optional<int> pitch;
-    for (const CPiece* piece : part.pieces)
-        for (const CPiece* other : above.pieces)
-            if (piece->isText && other->isText
-                && Overlap(piece->Box().left, piece->Box().right, other->Box().left, other->Box().right) > 0)
-                pitch = std::min(pitch.value_or(std::numeric_limits<int>::max()), piece->Base() - other->Base());
-    return pitch.value_or(part.pieces.front()->Base() - above.pieces.front()->Base());
-}
-
-bool IsRuleBetween(const CPart& above, const CPart& part, std::span<const CRect> levelRules)
-{
-    const CPiece& last = *above.pieces.back();
-    const CPiece& first = *part.pieces.front();
-    return std::ranges::any_of(levelRules, [&](const CRect& rule) {
-        return rule.top >= last.Base() && rule.bottom <= first.Base() && rule.left <= first.Box().left
-               && rule.right >= first.Box().right;
-    });
-}
-
-bool HasRuleBetweenCells(std::span<const CCell> cells, std::span<const CRect> uprightRules)
-{
-    return std::ranges::any_of(
-        uprightRules,
-        [&](const CRect& rule) {
-            return rule.top < cells.front().Top() && rule.bottom > cells.front().Bottom()
-                   && rule.left > cells.front().left && rule.right < cells.back().right;
-        });
-}
-
-// Joins the rows that stand closer to one another than to the others, if they are lines of texts side by side.
-std::vector<CPart> JoinTextsSideBySide(std::vector<CPart> rows, const CRules& rules, int letterSize, bool isRightToLeft)
-{
-    std::vector<int> pitches{ std::numeric_limits<int>::max() };
-    for (size_t row = 1; row < rows.size(); ++row)
-        pitches.push_back(PitchBetween(rows[row - 1], rows[row]));
-    pitches.push_back(std::numeric_limits<int>::max());
-    std::vector<bool> isBelowRule{ false };
-    for (size_t row = 1; row < rows.size(); ++row)
-        isBelowRule.push_back(IsRuleBetween(rows[row - 1], rows[row], rules.level));
-    isBelowRule.push_back(false);
-
-    std::vector<CPart> parts;
-    for (size_t first = 0, end = 0; first < rows.size(); first = end) {
-        CPart joined{ .readsByCell = true };
-        do {
-            Append(rows[end++].pieces, joined.pieces);
-        } while (end < rows.size() && !isBelowRule[end]
-                 && pitches[end] <= 1.2 * std::min(pitches[end - 1], pitches[end + 1]));
-        const std::vector<CCell> cells = FindCells(joined.pieces, letterSize);
-        if (AreTextsSideBySide(cells, isBelowRule[first] && HasRuleBetweenCells(cells, rules.upright), letterSize,
-                               isRightToLeft))
-            parts.push_back(std::move(joined));
-        else
-            std::move(rows.begin() + first, rows.begin() + end, std::back_inserter(parts));
-    }
-    return parts;
-}
-
-// In the order of their first lines.
-std::vector<CPart> FindParts(std::vector<CPiece>& pieces, int letterSize)
-{
-    const CPieceGroups groups(pieces);
-    std::map<size_t, CPart> groupParts;
+    std::vector<CRow> rows;
     for (const CPiece& piece : pieces) {
-        CPart& part = groupParts[piece.group];
-        part.pieces.push_back(&piece);
-        part.readsByCell = groups.IsOutOfStep(piece.group);
+        if (rows.empty() || piece.Base() - rows.back().pieces.back().Base() >= OutOfStep * closestPitch)
+            rows.push_back({ { &piece, 0 } });
+        CRow& row = rows.back();
+        row.pieces = { row.pieces.data(), row.pieces.size() + 1 };
+        int& pitch = piece.Base() - piece.pitch < row.pieces.front().Base() ? row.pitchAbove : row.pitchWithin;
+        if (piece.pitch > 0)
+            pitch = std::min(pitch, piece.pitch);
     }
-    std::vector<CPart> parts;
-    for (auto& [group, part] : groupParts) {
-        // The commas of a line lie lower than its letters.
-        const bool isSameRow = !parts.empty() && !parts.back().readsByCell && !part.readsByCell
-                               && PitchBetween(parts.back(), part) < letterSize;
-        if (isSameRow)
-            Append(part.pieces, parts.back().pieces);
-        else
-            parts.push_back(std::move(part));
-    }
-    return parts;
+    return rows;
 }
 
-std::vector<CPart> JoinContinuedParts(std::vector<CPart> parts, int letterSize)
+// Joins the rows that stand closer to one another than to the others: the lines of a table's row, or of a text.
+std::vector<std::span<const CPiece>> JoinCloseRows(std::span<const CRow> rows)
 {
-    std::vector<CPart> joined;
-    for (CPart& part : parts) {
-        part.readsByCell = part.readsByCell && FindCells(part.pieces, letterSize).size() > 1;
-        const bool goesOn =
-            !joined.empty()
-            && (joined.back().readsByCell ? GoesOnIn(joined.back(), part, letterSize) : !part.readsByCell);
-        if (goesOn)
-            Append(part.pieces, joined.back().pieces);
-        else
-            joined.push_back(std::move(part));
+    constexpr int None = std::numeric_limits<int>::max();
+    std::vector<std::span<const CPiece>> joined;
+    int usual = None;
+    for (size_t index = 0; index < rows.size(); ++index) {
+        const CRow& row = rows[index];
+        const int next = index + 1 < rows.size() ? rows[index + 1].pitchAbove : None;
+        if (index > 0 && row.pitchAbove <= 1.2 * std::min(usual, next)) {
+            joined.back() = { joined.back().data(), joined.back().size() + row.pieces.size() };
+            usual = std::min(usual, row.pitchAbove);
+        } else {
+            joined.push_back(row.pieces);
+            usual = None;
+        }
+        usual = std::min(usual, row.pitchWithin);
     }
     return joined;
 }
 
-CBlobList CollectLetters(std::span<const CPiece* const> pieces)
+std::vector<CCellLine> FindLines(std::span<const CPiece* const> pieces, int letterSize)
 {
-    CBlobList letters;
-    for (const CPiece* piece : pieces)
-        letters.insert(letters.end(), piece->chain.letters.begin(), piece->chain.letters.end());
-    return letters;
+    std::vector<CCellLine> lines;
+    for (const CPiece* piece : pieces) {
+        if (lines.empty() || piece->Base() > lines.back().Base() + letterSize)
+            lines.push_back({ .isText = false });
+        CCellLine& line = lines.back();
+        const int base = piece->chain.letters.size() > line.letters.size() ? piece->Base() : line.Base();
+        line.box |= piece->Box();
+        line.box.bottom = base;
+        line.isText = line.isText || piece->isText;
+        line.letters.insert(line.letters.end(), piece->chain.letters.begin(), piece->chain.letters.end());
+    }
+    for (CCellLine& line : lines)
+        std::ranges::stable_sort(line.letters, {}, [](const CBlob* letter) { return letter->box.left; });
+    return lines;
+}
+
+// The cells between the white channels that run through the pieces.
+std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
+{
+    std::vector<const CPiece*> pieces;
+    for (const CPiece& piece : group)
+        pieces.push_back(&piece);
+    std::ranges::stable_sort(pieces, {}, [](const CPiece* piece) { return piece->Box().left; });
+    std::vector<CCell> cells;
+    for (auto first = pieces.begin(); first != pieces.end();) {
+        CCell& cell = cells.emplace_back((*first)->Box().left, (*first)->Box().right);
+        auto end = first;
+        for (; end != pieces.end() && (*end)->Box().left <= cell.right + LeastCellGap * letterSize; ++end) {
+            cell.right = std::max(cell.right, (*end)->Box().right);
+            cell.letters.insert(cell.letters.end(), (*end)->chain.letters.begin(), (*end)->chain.letters.end());
+        }
+        std::sort(first, end, [](const CPiece* piece, const CPiece* other) { return piece->Base() < other->Base(); });
+        cell.lines = FindLines({ first, end }, letterSize);
+        first = end;
+    }
+    return cells;
+}
+
+bool AreOneRow(const CCell& cell, const CCell& next, int letterSize)
+{
+    return cell.lines.size() == 1 && next.lines.size() == 1
+           && std::abs(next.lines.front().Base() - cell.lines.front().Base()) <= SameRow * letterSize;
 }
 
 } // namespace
 
-std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, bool isRightToLeft)
+std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, CPageScript script,
+                                 const CLineFinder& findLines)
 {
-    std::vector<CPiece> pieces = FindPieces(column, rules.upright, letterSize);
-    std::vector<CPart> parts = FindParts(pieces, letterSize);
-    parts = JoinTextsSideBySide(std::move(parts), rules, letterSize, isRightToLeft);
-    parts = JoinContinuedParts(std::move(parts), letterSize);
+    CCellStyle style{ letterSize, script.isRightToLeft, script.lettering == Lettering::Cased };
+    if (!findLines)
+        style.closestPitch =
+            MeasureClosestPitch(FindPieces(std::vector{ CCell{ .letters = column } }, letterSize), letterSize);
 
-    std::vector<CBlobList> texts;
-    for (const CPart& part : parts) {
-        if (!part.readsByCell) {
-            texts.push_back(CollectLetters(part.pieces));
+    std::vector<CBlobList> parts;
+    bool isOpen = false;
+    const auto add = [&](std::vector<CCell> cells, bool isRuledRow) {
+        if (cells.empty())
+            return;
+        if (script.isRightToLeft)
+            std::ranges::reverse(cells);
+        const bool readsByCell = AreTextsSideBySide(cells, isRuledRow, style);
+        for (size_t cell = 0; cell < cells.size(); ++cell) {
+            // Cells of one line that stand on one row are read together.
+            const bool isNew = cell == 0 ? readsByCell || !isOpen
+                                         : readsByCell && !AreOneRow(cells[cell - 1], cells[cell], letterSize);
+            CBlobList& part = isNew ? parts.emplace_back() : parts.back();
+            part.insert(part.end(), cells[cell].letters.begin(), cells[cell].letters.end());
+        }
+        isOpen = !readsByCell;
+    };
+    for (const CBlobList& row : CutAtLevelRules(column, rules.level, letterSize)) {
+        std::vector<CCell> cells = CutAtUprightRules(row, rules.upright);
+        const bool isRuledRow = cells.size() > 1;
+        if (findLines) {
+            for (CCell& cell : cells)
+                for (const CRect& box : findLines(cell.letters))
+                    cell.lines.push_back({ box });
+            std::erase_if(cells, [](const CCell& cell) { return cell.lines.empty(); });
+            add(std::move(cells), isRuledRow);
             continue;
         }
-        std::vector<CCell> cells = JoinRows(FindCells(part.pieces, letterSize), letterSize);
-        if (isRightToLeft)
-            std::ranges::reverse(cells);
-        for (const CCell& cell : cells)
-            texts.push_back(CollectLetters(cell.pieces));
+        const std::vector<CPiece> pieces = FindPieces(cells, letterSize);
+        if (isRuledRow)
+            add(FindCells(pieces, letterSize), true);
+        else
+            for (const std::span<const CPiece> group : JoinCloseRows(FindRows(pieces, style.closestPitch)))
+                add(FindCells(group, letterSize), false);
     }
-    return texts;
+    return parts;
 }
 
 } // namespace Kestrel
