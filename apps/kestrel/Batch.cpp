@@ -11,8 +11,6 @@
 #include "Progress.h"
 #include "Skimming.h"
 #include "Text/Cjk/EuropeanRuns.h"
-#include "Text/NumberedLists.h"
-#include "Text/Quotes.h"
 #include "Text/RightToLeft/LogicalOrder.h"
 #include "Text/Typography.h"
 #include "Trust.h"

@@ -1,4 +1,4 @@
-#include "Text/NumberedLists.h"
+#include "Text/Typography.h"
 
 #include "Apps/WrittenBlock.h"
 

@@ -2,8 +2,6 @@
 
 #include "Layout/Picture/Threshold.h"
 #include "Pdf/LayerSteps.h"
-#include "Pdf/OtherText.h"
-#include "Pdf/Proofreading.h"
 
 #include <cmath>
 

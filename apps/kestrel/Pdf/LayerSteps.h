@@ -2,6 +2,7 @@
 // the file with its name.
 #pragma once
 
+#include "Layout/Pix.h"
 #include "Pdf/LayerLines.h"
 #include "Pdf/PdfDocument.h"
 
@@ -70,5 +71,10 @@ void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, in
 // The columns at which a side of a cell or of a box to be ticked crosses the line, in order.
 std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings);
 bool HasUpright(const std::vector<int>& uprights, int left, int right);
+
+// OtherText: what may be text beside that of the layer: letters in pictures, and those that are drawn as outlines. The
+// page without the text, whose blocks these are, and without all drawings that are no letters. Null if nothing is left.
+CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::span<const CLayerDrawing> pictures,
+                   std::span<const CRect> outlines);
 
 } // namespace Kestrel

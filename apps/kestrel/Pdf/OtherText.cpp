@@ -1,4 +1,4 @@
-#include "Pdf/OtherText.h"
+#include "Pdf/LayerSteps.h"
 
 namespace Kestrel {
 namespace {

@@ -1,4 +1,4 @@
-#include "Pdf/Proofreading.h"
+#include "Pdf/CodeRecord.h"
 
 #include <unicode/uchar.h>
 #include <utility>

@@ -141,9 +141,6 @@ void Place(CPassage& passage, std::span<const CPassage> all, std::vector<const C
     const auto isUnder = [&](const CPassage* other) { return passage.StandsOver(*other); };
     const auto isHigher = [&](const CPassage* other) { return other->IsHigherThan(passage); };
     const auto isLower = [&](const CPassage* other) { return passage.IsHigherThan(*other); };
-    const auto runsPast = [&](const CPassage& other) {
-        return other.box.top < passage.box.top && !other.IsHigherThan(passage);
-    };
 
     const auto before = all.first(&passage - all.data()) | std::views::reverse;
     const auto last = std::ranges::find(before, false, &CPassage::isTitle);
@@ -154,7 +151,7 @@ void Place(CPassage& passage, std::span<const CPassage> all, std::vector<const C
         passage.isTitle = std::all_of(placed.begin(), firstLower, isLower);
         place = passage.isTitle ? placed.begin() : firstLower;
     } else if (place < afterHigher) {
-        passage.isTitle = std::all_of(afterHigher, placed.end(), isHigher) && std::ranges::none_of(all, runsPast);
+        passage.isTitle = std::all_of(afterHigher, placed.end(), isHigher);
         place = passage.isTitle ? placed.end() : afterHigher;
     }
     placed.insert(place, &passage);

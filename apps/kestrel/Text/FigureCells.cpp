@@ -23,17 +23,6 @@ constexpr CLikeness Likenesses[] = {
     { u"Il|[]!ІΙاเ", u"1" }, { u"ПΠ", u"11" }, { u"Ю", u"10" }, { u"OoОоΟο๐", u"0" }, { u"Зз", u"3" }, { u"б", u"6" },
 };
 
-// The words between two wide gaps of a line.
-struct CCell {
-    const CRecognizerTextLine* line;
-    CWords::iterator first;
-    CWords::iterator last;
-
-    std::ranges::subrange<CWords::iterator> Words() const { return { first, std::next(last) }; }
-    int Left() const { return first->Best().Rect().left; }
-    int Right() const { return last->Best().Rect().right; }
-};
-
 enum class CellKind { Number, LooksLikeNumber, Marks, Words };
 
 const CLikeness* FindLikeness(char16_t character)
@@ -70,26 +59,6 @@ bool HasFigure(const CRecognizerTextLine& line)
             const CCharacters& characters = word.Best().characters;
             return std::ranges::any_of(characters, IsDigit) && std::ranges::none_of(characters, IsSmallLetter);
         });
-}
-
-std::vector<CCell> FindCells(CRecognizerTextLine& line)
-{
-    constexpr double FarApart = 2; // in heights of the small letters
-    std::vector<CCell> cells;
-    if (line.words.empty())
-        return cells;
-    const double widestGap = FarApart * GetXHeight(line);
-    for (auto word = line.words.begin(); word != line.words.end(); ++word)
-        if (!cells.empty() && word->Best().Rect().left - cells.back().Right() < widestGap)
-            cells.back().last = word;
-        else
-            cells.push_back({ &line, word, word });
-    return cells;
-}
-
-bool ShareColumn(const CCell& first, const CCell& second)
-{
-    return first.Left() < second.Right() && second.Left() < first.Right();
 }
 
 CCharacters WithFigures(const CCharacters& characters)
@@ -176,7 +145,9 @@ void RestoreFigureCells(CPageBlock& block)
         }
     }
     for (const CCell& cell : doubtful) {
-        const auto isInColumn = [&](const CCell& other) { return ShareColumn(cell, other); };
+        const auto isInColumn = [&](const CCell& other) {
+            return cell.Left() < other.Right() && other.Left() < cell.Right();
+        };
         const auto numberCount = std::ranges::count_if(numbers, isInColumn);
         const auto followsNumber = [&](const CCell& other) { return other.line < cell.line && isInColumn(other); };
         // The heads of columns, as in "U  I", have no figures beside or above them.

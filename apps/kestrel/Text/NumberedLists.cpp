@@ -1,4 +1,4 @@
-#include "Text/NumberedLists.h"
+#include "Text/Typography.h"
 
 #include "Text/TextParts.h"
 
@@ -7,8 +7,6 @@
 namespace Kestrel {
 namespace {
 
-// In heights of the small letters.
-constexpr double NarrowestGutter = 2;
 constexpr size_t MostDigits = 3;
 // An item may be a long paragraph, and some of its lines may begin with a number of another kind.
 constexpr size_t FarthestNeighbour = 6;
@@ -92,20 +90,7 @@ void RestoreNumbers(std::vector<CItem>& items)
     }
 }
 
-using CRow = std::vector<CWords::iterator>;
-
-// The words of a line that begin it or follow a wide gap.
-CRow FindCells(CRecognizerTextLine& line)
-{
-    CWords& words = line.words;
-    CRow cells;
-    const int xHeight = words.empty() ? 0 : GetXHeight(line);
-    for (auto word = words.begin(); word != words.end(); ++word)
-        if (word == words.begin()
-            || word->Best().Rect().left - std::prev(word)->Best().Rect().right > NarrowestGutter * xHeight)
-            cells.push_back(word);
-    return cells;
-}
+using CRow = std::vector<CCell>;
 
 // The numbers run down each column, and from the foot of one to the head of the next. The last rows may lack items.
 bool IsReadByColumns(std::span<const CRow> rows)
@@ -118,7 +103,7 @@ bool IsReadByColumns(std::span<const CRow> rows)
         for (const CRow& row : rows) {
             if (column >= row.size())
                 break;
-            const std::optional<CItem> item = FindItem(*row[column]);
+            const std::optional<CItem> item = FindItem(*row[column].first);
             if (!item || !item->isPlain || (last && item->number != *last + 1))
                 return false;
             last = item->number;
@@ -133,9 +118,9 @@ void PutInColumns(CPageBlock& block, size_t first, std::span<const CRow> rows)
     std::vector<CBlockLine> places;
     for (size_t column = 0; column < rows[0].size(); ++column) {
         for (size_t row = 0; row < rows.size() && column < rows[row].size(); ++row) {
-            CWords& words = block.text.lines[first + row].words;
-            const auto end = column + 1 < rows[row].size() ? rows[row][column + 1] : words.end();
-            lines.emplace_back().words.splice(lines.back().words.end(), words, rows[row][column], end);
+            const auto cell = rows[row][column].Words();
+            CWords& words = lines.emplace_back().words;
+            words.splice(words.end(), block.text.lines[first + row].words, cell.begin(), cell.end());
             places.push_back(block.lines[first + row]);
         }
     }
@@ -171,8 +156,8 @@ void RestoreNumberedLists(std::span<CPageBlock> blocks)
 {
     std::vector<CItem> items;
     for (CRecognizerTextLine& line : LinesOf(blocks))
-        for (const CWords::iterator cell : FindCells(line))
-            if (const std::optional<CItem> item = FindItem(*cell))
+        for (const CCell& cell : FindCells(line))
+            if (const std::optional<CItem> item = FindItem(*cell.first))
                 items.push_back(*item);
     RestoreNumbers(items);
     for (CPageBlock& block : blocks)

@@ -1,4 +1,4 @@
-#include "Text/Quotes.h"
+#include "Text/Typography.h"
 
 #include "Text/TextParts.h"
 

@@ -13,17 +13,11 @@ namespace {
 bool HasRoom(const CWords& words, CWords::const_iterator word, size_t index, int xHeight)
 {
     const CCharacters& characters = word->Best().characters;
-    const auto isFar = [&](const CRect& left, const CRect& right) {
-        return right.left - left.right >= NarrowestSpace * xHeight;
-    };
-    const bool hasRoomBefore =
-        index > 0 ? isFar(characters[index - 1].rect, characters[index].rect)
-                  : word == words.begin() || isFar(std::prev(word)->Best().Rect(), characters[index].rect);
-    const bool hasRoomAfter =
-        index + 1 < characters.size()
-            ? isFar(characters[index].rect, characters[index + 1].rect)
-            : std::next(word) == words.end() || isFar(characters[index].rect, std::next(word)->Best().Rect());
-    return hasRoomBefore && hasRoomAfter;
+    const int before =
+        index > 0 ? GapBetween(characters[index - 1], characters[index]) : GetGapBefore(words, word, xHeight);
+    const int after = index + 1 < characters.size() ? GapBetween(characters[index], characters[index + 1])
+                                                    : GetGapBefore(words, std::next(word), xHeight);
+    return std::min(before, after) >= NarrowestSpace * xHeight;
 }
 
 // Makes words of the sign and of what stands on either side.
@@ -125,14 +119,6 @@ void TellTimesSigns(CWords& words, int xHeight)
     }
 }
 
-// Hebrew, Arabic or Thai.
-bool HasEasternLetter(const CRecognizerTextWord& word)
-{
-    return std::ranges::any_of(
-        word.Best().characters,
-        [](const CTextCharacter& sign) { return sign.character >= u'\u0590' && sign.character < u'\u0E80'; });
-}
-
 // Takes the last word of a cell. The number may be a part of it, or the word before it.
 void TellLitre(CWords& words, CWords::iterator word, int xHeight)
 {
@@ -182,25 +168,21 @@ bool IsLitreOfFraction(const CWords& words, CWords::const_iterator word)
 }
 
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
-void TellLitres(CWords& words, int xHeight)
+void TellLitres(CRecognizerTextLine& line, int xHeight)
 {
-    // The litre is another word there, and a line may begin with the price.
-    if (std::ranges::any_of(words, HasEasternLetter))
-        return;
-    constexpr double CellGap = 2; // in heights of the small letters
     constexpr int MostWords = 7;
-    int wordsInCell = 0;
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        const auto next = std::next(word);
-        const bool endsCell = next == words.end() || next->Best().flags.Has(TextWordFlag::Leader)
-                              || next->Best().Rect().left - CharactersOf(*word).back().rect.right >= CellGap * xHeight;
-        CCharacters& characters = CharactersOf(*word);
+    CWords& words = line.words;
+    // In Hebrew, Arabic and Thai the litre is another word, and a line may begin with the price.
+    if (std::ranges::any_of(ListCharacters(line), [](const CTextCharacter* sign) {
+            return sign->character >= u'\u0590' && sign->character < u'\u0E80';
+        }))
+        return;
+    for (auto word = words.begin(); word != words.end(); ++word)
         if (IsLitreOfFraction(words, word))
-            characters[0].character = u'l';
-        ++wordsInCell;
-        if (endsCell && std::exchange(wordsInCell, 0) <= MostWords)
-            TellLitre(words, word, xHeight);
-    }
+            CharactersOf(*word).front().character = u'l';
+    for (const CCell& cell : FindCells(line))
+        if (std::distance(cell.first, cell.last) < MostWords)
+            TellLitre(words, cell.last, xHeight);
 }
 
 // A dash before a number is a minus sign if it stands as high as the middle of the figures. Where it was typed as a
@@ -380,8 +362,9 @@ CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
     return { MeasureFullStops(blocks), MeasureCommas(blocks), std::ranges::any_of(LinesOf(blocks), isCyrillic) };
 }
 
-void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
+void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page)
 {
+    CWords& words = line.words;
     TellCommas(words, xHeight, page.leastCommaDepth);
     if (page.fullStop)
         TellMiddleDots(words, xHeight, *page.fullStop);
@@ -391,7 +374,7 @@ void TellSigns(CWords& words, int xHeight, const CSignMeasures& page)
     TellMinusSigns(words, xHeight);
     TellOrdinals(words, xHeight);
     TellRaisedSigns(words, page.isCyrillic);
-    TellLitres(words, xHeight);
+    TellLitres(line, xHeight);
 }
 
 } // namespace Kestrel

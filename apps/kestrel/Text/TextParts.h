@@ -95,6 +95,15 @@ inline double StepBetween(const CTextCharacter& left, const CTextCharacter& righ
     return (right.rect.left + right.rect.right - left.rect.left - left.rect.right) / 2.0;
 }
 
+// The white before a word; much where there is no word on one side.
+inline int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
+{
+    const int farApart = 2 * xHeight;
+    if (word == words.begin() || word == words.end())
+        return farApart;
+    return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
+}
+
 inline void SetSpaceAfter(CRecognizerTextWord& word, bool hasSpace)
 {
     word.variants.front().flags.Set(TextWordFlag::Continued, !hasSpace);
@@ -131,8 +140,33 @@ inline std::vector<CTextCharacter*> ListCharacters(CRecognizerTextLine& line)
 // A mark that stands alone has no height of its own.
 inline int GetXHeight(const CRecognizerTextLine& line)
 {
-    return Median(
-        line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
+    return line.words.empty() ? 0
+                              : Median(
+                                  line.words, [](const CRecognizerTextWord& word) { return word.Best().height; });
+}
+
+// The words between two wide gaps of a line.
+struct CCell {
+    const CRecognizerTextLine* line;
+    CWords::iterator first;
+    CWords::iterator last;
+
+    std::ranges::subrange<CWords::iterator> Words() const { return { first, std::next(last) }; }
+    int Left() const { return first->Best().Rect().left; }
+    int Right() const { return last->Best().Rect().right; }
+};
+
+inline std::vector<CCell> FindCells(CRecognizerTextLine& line)
+{
+    constexpr double NarrowestGap = 2; // in heights of the small letters
+    const double narrowestGap = NarrowestGap * GetXHeight(line);
+    std::vector<CCell> cells;
+    for (auto word = line.words.begin(); word != line.words.end(); ++word)
+        if (!cells.empty() && word->Best().Rect().left - cells.back().Right() < narrowestGap)
+            cells.back().last = word;
+        else
+            cells.push_back({ &line, word, word });
+    return cells;
 }
 
 } // namespace Kestrel

@@ -1,7 +1,6 @@
 #include "Text/Typography.h"
 
 #include "Text/Cjk/CjkRules.h"
-#include "Text/Quotes.h"
 #include "Text/TypographyRules.h"
 
 namespace Kestrel {
@@ -18,7 +17,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     CWords& words = line.words;
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphens);
-    TellSigns(words, xHeight, page.signs);
+    TellSigns(line, xHeight, page.signs);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);

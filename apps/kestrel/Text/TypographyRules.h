@@ -41,7 +41,7 @@ struct CSignMeasures {
     bool isCyrillic = false;
 };
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
-void TellSigns(CWords& words, int xHeight, const CSignMeasures& page);
+void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page);
 
 // Amounts: no amount has two points, so the first of "1.234.56" may be a comma that has lost its tail. Then it still
 // reaches lower than the other, which that of a version or an article number does not. The size is that of the figures.

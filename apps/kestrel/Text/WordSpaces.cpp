@@ -21,15 +21,6 @@ bool IsOperator(const CTextCharacter& sign)
     return IsAmong(sign.character, u"=+<>");
 }
 
-// The white before a word; much where there is no word on one side.
-int GetGapBefore(const CWords& words, CWords::const_iterator word, int xHeight)
-{
-    const int farApart = 2 * xHeight;
-    if (word == words.begin() || word == words.end())
-        return farApart;
-    return std::min(word->Best().Rect().left - std::prev(word)->Best().Rect().right, farApart);
-}
-
 // Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
 // with the word that is clearly nearer.
 void AttachLoneQuotes(CWords& words, int xHeight)

@@ -2,7 +2,7 @@
 #include "Input/DecoderMessages.h"
 #include "Pdf/PdfDocument.h"
 #include "Pdf/Poppler/LayerDevice.h"
-#include "Pdf/Poppler/TextPainter.h"
+#include "Pdf/Poppler/Painters.h"
 
 #include <Annot.h>
 #include <ErrorCodes.h>

@@ -1,4 +1,4 @@
-#include "Pdf/Poppler/FieldText.h"
+#include "Pdf/Poppler/LayerDevice.h"
 
 #include <algorithm>
 #include <climits>

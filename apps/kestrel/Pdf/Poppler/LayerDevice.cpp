@@ -2,8 +2,6 @@
 
 #include "Pdf/PdfDocument.h"
 #include "Pdf/Poppler/DeviceSpace.h"
-#include "Pdf/Poppler/FieldText.h"
-#include "Pdf/Poppler/Fonts.h"
 #include "RightToLeft.h"
 
 #include <GfxFont.h>

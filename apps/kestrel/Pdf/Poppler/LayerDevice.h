@@ -158,4 +158,8 @@ private:
     std::vector<std::pair<size_t, size_t>> spanCharacters_;
 };
 
+// What somebody has filled into a form is painted after the whole page. Moves the runs of a field, which begin there,
+// to the text that they belong to. Those of the page itself have a lower paint order than all fields.
+void PlaceFieldText(std::vector<CLayerRun>& runs, size_t first, int paintOrderOfPage);
+
 } // namespace Kestrel

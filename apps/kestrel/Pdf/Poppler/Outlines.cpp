@@ -5,7 +5,6 @@
 #include <GfxState.h>
 
 #include <algorithm>
-#include <span>
 
 namespace Kestrel {
 namespace {
@@ -23,18 +22,6 @@ bool IsLong(const CRect& part)
 bool IsRule(const CRect& part)
 {
     return std::min(part.Width(), part.Height()) <= ThickestRule && IsLong(part);
-}
-
-// Filled between an outer and an inner rectangle.
-bool IsFrame(std::span<const CRect> parts)
-{
-    if (parts.size() != 2 || !IsLong(parts[0]))
-        return false;
-    const CRect outer = parts[0] | parts[1];
-    const CRect inner = parts[0] & parts[1];
-    return std::max({ inner.left - outer.left, inner.top - outer.top, outer.right - inner.right,
-                      outer.bottom - inner.bottom })
-           <= ThickestRule;
 }
 
 } // namespace
@@ -68,7 +55,7 @@ std::vector<CRect> FindRulings(GfxState& state, Painting painting)
     const std::vector<CRect>& parts = outline.parts;
     const bool isRuling = painting == Painting::Stroke
                               ? state.getTransformedLineWidth() <= ThickestRule && std::ranges::all_of(parts, IsLong)
-                              : std::ranges::all_of(parts, IsRule) || IsFrame(parts);
+                              : std::ranges::all_of(parts, IsRule);
     return outline.isSquare && isRuling ? parts : std::vector<CRect>();
 }
 

@@ -8,11 +8,6 @@
 namespace Kestrel {
 namespace {
 
-bool IsFullWidthBracket(char16_t character)
-{
-    return IsAmong(character, u"（）");
-}
-
 // Whether the letters on both sides of a break go on in equal steps, as those of a command in a monospaced face do.
 bool KeepsPitch(std::span<CTextCharacter* const> characters, int first, int size)
 {
@@ -78,7 +73,7 @@ bool AreCellsApart(const CTextCharacter& left, const CTextCharacter& right, int 
 std::optional<bool> FindSpaceBesideIdeograph(const CTextCharacter& last, const CTextCharacter& first, int size)
 {
     // It brings white of its own.
-    if (IsFullWidthBracket(last.character) || IsFullWidthBracket(first.character) || IsFullWidthMark(first.character))
+    if (IsAmong(last.character, u"（）") || IsAmong(first.character, u"（）") || IsFullWidthMark(first.character))
         return false;
     if (AreCellsApart(last, first, size))
         return true;

@@ -1,13 +1,24 @@
-// Draws a page that carries its text, as it is best read: without rulings, which would pass for letters, and without
-// the text that runs another way than most.
+// Draw a page for the recognizer.
 #pragma once
 
 #include "Pdf/Poppler/DeviceSpace.h"
 #include "Pdf/Poppler/Outlines.h"
-#include "Pdf/Poppler/PagePainter.h"
+
+#include <SplashOutputDev.h>
 
 namespace Kestrel {
 
+// On white paper.
+class CPagePainter : public SplashOutputDev {
+public:
+    using SplashOutputDev::SplashOutputDev;
+
+    // Poppler lays the paper under the page in the same way, but takes a fifth of the time of a page for it.
+    void endPage() override;
+};
+
+// A page that carries its text, as it is best read: without rulings, which would pass for letters, and without the text
+// that runs another way than most.
 class CTextPainter final : public CPagePainter {
 public:
     using CPagePainter::CPagePainter;

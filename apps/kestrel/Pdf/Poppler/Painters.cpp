@@ -1,4 +1,4 @@
-#include "Pdf/Poppler/PagePainter.h"
+#include "Pdf/Poppler/Painters.h"
 
 #include <splash/SplashBitmap.h>
 
