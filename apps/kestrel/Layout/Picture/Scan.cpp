@@ -27,22 +27,22 @@ struct CLetteringTraits {
     int minThreshold, maxThreshold;
     // They look like the print of the other side.
     bool hasHairlineStems;
-    // Lower bilevel print is enlarged to the other size. That adds nothing to it, but it does round off its steps. The
-    // teeth and loops of Arabic are small beside its letters.
+    // Lower print is enlarged to the other size, or gray print would lose its shape when binarized. That adds nothing
+    // to bilevel print, but it does round off its steps. The teeth and loops of Arabic are small beside its letters.
+    int minGraySize, enlargedGraySize;
     int minBilevelSize, enlargedBilevelSize;
 };
 
 constexpr int White = 255;
 constexpr double LetterLightness = 0.6;
-constexpr int EnlargedLetterSize = 24;
 
 // In the order of `Lettering`.
 constexpr CLetteringTraits Traits[] = {
-    { LetterLightness, 0, White, false, 15, EnlargedLetterSize }, // cased
-    { LetterLightness, 0, White, true, 15, EnlargedLetterSize },  // square
-    { 0.42, 0, White, false, 15, EnlargedLetterSize },            // stacked
-    { LetterLightness, 0, White, false, 23, 46 },                 // joined
-    { 0.42, 150, 175, true, 15, EnlargedLetterSize },             // ideographic
+    { LetterLightness, 0, White, false, 18, 24, 15, 24 }, // cased
+    { LetterLightness, 0, White, true, 18, 24, 15, 24 },  // square
+    { 0.42, 0, White, false, 18, 24, 15, 24 },            // stacked
+    { 0.55, 0, White, false, 27, 36, 23, 46 },            // joined
+    { 0.42, 150, 175, true, 18, 24, 15, 24 },             // ideographic
 };
 
 // On the light side, so that hairlines survive.
@@ -69,8 +69,6 @@ int FindThreshold(const CPix& gray)
 double ChooseScale(int letterSize, bool isGray, const CLetteringTraits& traits, const CRect& picture)
 {
     constexpr double LeastUsefulScale = 1.1;
-    // Gray print lower than this loses its shape when binarized, unless it is enlarged first.
-    constexpr int MinGrayLetterSize = 18;
     constexpr double MaxPixels = 60e6;
     // Gray print gains a little more up to this size, which is worth it as long as the picture stays small.
     constexpr int AmpleLetterSize = 36;
@@ -78,11 +76,21 @@ double ChooseScale(int letterSize, bool isGray, const CLetteringTraits& traits, 
     const auto scaleTo = [&](int size, double maxPixels) {
         return std::min(double(size) / letterSize, std::sqrt(maxPixels / double(picture.Area())));
     };
-    const int minSize = isGray ? MinGrayLetterSize : traits.minBilevelSize;
-    const int enlargedSize = isGray ? EnlargedLetterSize : traits.enlargedBilevelSize;
+    const int minSize = isGray ? traits.minGraySize : traits.minBilevelSize;
+    const int enlargedSize = isGray ? traits.enlargedGraySize : traits.enlargedBilevelSize;
     const double scale = std::max(letterSize < minSize ? scaleTo(enlargedSize, MaxPixels) : 1,
                                   isGray ? scaleTo(AmpleLetterSize, MaxAmplePixels) : 1);
     return scale >= LeastUsefulScale ? scale : 1;
+}
+
+// They stand on the base line and are all of one height, which parts of Arabic words are not.
+std::vector<CBlob> FindAlefs(std::span<const CBlob> blobs)
+{
+    std::vector<CBlob> alefs;
+    std::ranges::copy_if(blobs, std::back_inserter(alefs), [](const CBlob& blob) {
+        return blob.Height() > MinLetterHeight && blob.Height() > 3 * blob.Width() && blob.Height() < 15 * blob.Width();
+    });
+    return alefs;
 }
 
 // That of the small letters which go with them.
@@ -236,9 +244,14 @@ void CScan::FindPrint(const CPix& bilevel)
     // The pieces of ideographs lie as close together as the grains of a picture.
     if (!isIdeographic)
         RemoveTextures(blobs, rect);
-    slope = MeasureSlope(blobs);
+    constexpr size_t MinAlefs = 30; // fewer tell the slope less well than all letters
+    const std::vector<CBlob> alefs = lettering_ == Lettering::Joined ? FindAlefs(blobs) : std::vector<CBlob>();
+    const bool hasAlefs = alefs.size() >= MinAlefs;
+    slope = MeasureSlope(hasAlefs ? alefs : blobs);
     LevelBlobs(blobs, slope);
-    letterSize = isIdeographic ? MeasureLetterSizeByIdeographs(blobs) : MeasureLetterSize(blobs);
+    letterSize = isIdeographic ? MeasureLetterSizeByIdeographs(blobs)
+                 : hasAlefs    ? Median(alefs, &CBlob::Height)
+                               : MeasureLetterSize(blobs);
     if (letterSize && IsNoise(blobs, rect, *letterSize))
         letterSize.reset();
     if (letterSize)
