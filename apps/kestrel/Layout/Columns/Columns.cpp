@@ -81,16 +81,36 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
     const std::vector<bool> isOnRight = FindInsetsOnTheLeft(mirrored, letterSize);
     const CChainList notes = FindNotesOnTheRight(chains, letterSize);
 
-    enum Part { Column, LeftInsets, RightInsets };
-    std::array<CBlobList, 3> parts;
+    CBlobList parts[2];
     for (size_t index = 0; index < chains.size(); ++index) {
         const bool isNote = std::ranges::find(notes, chains[index]) != notes.end();
-        CBlobList& letters = parts[isOnLeft[index] ? LeftInsets : isOnRight[index] || isNote ? RightInsets : Column];
+        CBlobList& letters = parts[isOnLeft[index] || isOnRight[index] || isNote];
         letters.insert(letters.end(), chains[index]->letters.begin(), chains[index]->letters.end());
     }
     for (CBlobList& letters : parts)
         if (!letters.empty())
             columns.push_back(std::move(letters));
+}
+
+// The longest gutter, which goes on beyond a caption or a quote across it as long as the columns flow around that.
+CGutter FollowLongestGutter(std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
+{
+    CGutter longest = std::ranges::max(gutters, {}, &CGutter::rows);
+    const int width = Median(MeasureSide(chains, longest, false, letterSize),
+                             [](const CRowSide& row) { return row.distance + row.width; });
+    for (const CGutter& gutter : gutters) {
+        const int top = std::min(gutter.bottom, longest.bottom);
+        const int bottom = std::max(gutter.top, longest.top);
+        const auto fillsColumn = [&](const CChain* chain) {
+            return MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom && chain->box.right > longest.x
+                   && chain->box.left < longest.x - width + 4 * letterSize;
+        };
+        if (std::abs(gutter.x - longest.x) < letterSize && std::ranges::none_of(chains, fillsColumn)) {
+            longest.top = std::min(gutter.top, longest.top);
+            longest.bottom = std::max(gutter.bottom, longest.bottom);
+        }
+    }
+    return longest;
 }
 
 // Whether nothing stands beside it, so that no column runs on there.
@@ -270,7 +290,7 @@ void Divide(const CChainList& chains, const CDividers& dividers, int letterSize,
     }
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
-    CGutter gutter = std::ranges::max(gutters, {}, &CGutter::rows);
+    CGutter gutter = FollowLongestGutter(gutters, chains, letterSize);
     EndAtHeadline(gutter, chains, dividers.pictures, letterSize);
     ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
     ExcludeNotes(gutter, chains, letterSize);

@@ -18,7 +18,7 @@ struct CTextRun {
 
 bool IsUnder(const CChain& line, const CChain& other)
 {
-    return !IsRule(line) && !IsRule(other) && line.bodyBottom - other.bodyBottom >= other.BodyHeight()
+    return !IsRule(line) && !IsRule(other) && line.bodyBottom > other.bodyBottom
            && Overlap(line.box.left, line.box.right, other.box.left, other.box.right) > 0;
 }
 
