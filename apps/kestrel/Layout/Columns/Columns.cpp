@@ -1,7 +1,6 @@
 #include "Layout/Columns/Columns.h"
 
 #include "Layout/Columns/Gutters.h"
-#include "Layout/Columns/Insets.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
@@ -92,25 +91,25 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
             columns.push_back(std::move(letters));
 }
 
-// The longest gutter, which goes on beyond a caption or a quote across it as long as the columns flow around that.
-CGutter FollowLongestGutter(std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
+// A gutter goes on beyond a caption or a quote across it, as long as the columns flow around that.
+CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
 {
-    CGutter longest = std::ranges::max(gutters, {}, &CGutter::rows);
-    const int width = Median(MeasureSide(chains, longest, false, letterSize),
+    const int width = Median(MeasureSide(chains, gutter, false, letterSize),
                              [](const CRowSide& row) { return row.distance + row.width; });
-    for (const CGutter& gutter : gutters) {
-        const int top = std::min(gutter.bottom, longest.bottom);
-        const int bottom = std::max(gutter.top, longest.top);
+    for (const CGutter& part : gutters) {
+        const int top = std::min(part.bottom, gutter.bottom);
+        const int bottom = std::max(part.top, gutter.top);
         const auto fillsColumn = [&](const CChain* chain) {
-            return MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom && chain->box.right > longest.x
-                   && chain->box.left < longest.x - width + 4 * letterSize;
+            return MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom && chain->box.right > gutter.x
+                   && chain->box.left < gutter.x - width + 4 * letterSize;
         };
-        if (std::abs(gutter.x - longest.x) < letterSize && std::ranges::none_of(chains, fillsColumn)) {
-            longest.top = std::min(gutter.top, longest.top);
-            longest.bottom = std::max(gutter.bottom, longest.bottom);
+        if (top <= bottom && std::abs(part.x - gutter.x) < letterSize && std::ranges::none_of(chains, fillsColumn)) {
+            gutter.top = std::min(part.top, gutter.top);
+            gutter.bottom = std::max(part.bottom, gutter.bottom);
+            gutter.rows += part.rows;
         }
     }
-    return longest;
+    return gutter;
 }
 
 // Whether nothing stands beside it, so that no column runs on there.
@@ -226,20 +225,22 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
     return {};
 }
 
-enum Part { Above, Left, Within, Right, Below };
+enum Part { Above, Left, Within, Right, Across, Below };
 
-// The caption of a picture may begin or end a little beside it.
+// What crosses the gutter is a caption or a quote, unless a picture stands there.
 std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chains)
 {
     std::vector<CChainList> parts(Below + 1);
     for (const CChain* chain : chains) {
+        const CRect& box = chain->box;
         const int row = MiddleRow(*chain);
-        const int middle = (chain->box.left + chain->box.right) / 2;
-        parts[row < gutter.top                    ? Above
-              : row >= gutter.bottom              ? Below
-              : middle >= gutter.x                ? Right
-              : middle >= gutter.x - gutter.width ? Within
-                                                  : Left]
+        const int middle = (box.left + box.right) / 2;
+        parts[row < gutter.top                                                   ? Above
+              : row >= gutter.bottom                                             ? Below
+              : gutter.width == 0 && box.left < gutter.x && box.right > gutter.x ? Across
+              : middle >= gutter.x                                               ? Right
+              : middle >= gutter.x - gutter.width                                ? Within
+                                                                                 : Left]
             .push_back(chain);
     }
     return parts;
@@ -290,7 +291,10 @@ void Divide(const CChainList& chains, const CDividers& dividers, int letterSize,
     }
     if (gutters.empty())
         return AddColumn(chains, letterSize, columns);
-    CGutter gutter = FollowLongestGutter(gutters, chains, letterSize);
+    std::vector<CGutter> whole;
+    for (const CGutter& part : gutters)
+        whole.push_back(JoinParts(part, gutters, chains, letterSize));
+    CGutter gutter = std::ranges::max(whole, {}, &CGutter::rows);
     EndAtHeadline(gutter, chains, dividers.pictures, letterSize);
     ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
     ExcludeNotes(gutter, chains, letterSize);
@@ -309,10 +313,8 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
     for (const CChain& chain : chains)
         byRow.push_back(&chain);
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
-    std::vector<CBlobList> insets = TakeOutInsets(byRow, FindGutters(byRow, dividers.pictures, letterSize), letterSize);
     std::vector<CBlobList> columns;
     Divide(byRow, dividers, letterSize, columns);
-    std::ranges::move(insets, std::back_inserter(columns));
     return columns;
 }
 
