@@ -105,7 +105,7 @@ void OrderFractions(CLayerLine& line, std::span<const CRect> bars)
         const auto isInFraction = [&](const CLayerLine::CInkGlyph& glyph) {
             const CLayerCharacter& character = *glyph.character;
             const int middle = (character.box.left + character.box.right) / 2;
-            return bar.left <= middle && middle < bar.right && character.origin.y != line.baseLine;
+            return bar.left <= middle && middle < bar.right;
         };
         const auto numerator = std::ranges::find_if(line.glyphs, isInFraction);
         const auto end = std::find_if_not(numerator, line.glyphs.end(), isInFraction);

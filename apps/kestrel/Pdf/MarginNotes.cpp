@@ -18,8 +18,8 @@ bool EndsAtMargin(const CLayerLine& text, std::span<const CLayerLine> strings)
     for (const CLayerLine& other : strings) {
         // A row of a table goes on beside its first cell.
         const CLayerLine& next = &other < &strings.back() ? *(&other + 1) : other;
-        const bool isRow = GapBetween(other, next) > 0 && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
-        if (isRow || !other.IsRunningText() || std::abs(other.box.left - text.box.left) > MaxIndent * text.fontSize)
+        const bool isRow = &other != &next && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
+        if (isRow || std::abs(other.box.left - text.box.left) > MaxIndent * text.fontSize)
             continue;
         const double overhang = (other.box.right - text.box.right) / text.fontSize;
         flush += std::abs(overhang) <= MaxOverhang;
@@ -47,8 +47,7 @@ void PlaceMarginNotes(std::span<CLayerLine> lines)
         const auto resumed = std::ranges::find(note, lines.end(), false, &CLayerLine::isNote);
         // What stands under the note follows it.
         auto end = resumed;
-        for (const CLayerLine* last = &lines[index - 1];
-             end != lines.end() && StandsRightUnder(*last, *end) && GapBetween(*note, *end) >= 0; ++end)
+        for (const CLayerLine* last = &lines[index - 1]; end != lines.end() && StandsRightUnder(*last, *end); ++end)
             last = &*end;
         std::rotate(note, resumed, end);
     }

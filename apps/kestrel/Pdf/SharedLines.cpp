@@ -114,8 +114,8 @@ bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, 
     const CLayerLine& above = lines[lines.size() - 2];
     const auto hasRule = [&](double top, double bottom) {
         return std::ranges::any_of(rulings, [&](const CRect& ruling) {
-            return ruling.left < line.box.right && line.box.left < ruling.right
-                   && ((top < ruling.top && ruling.top < bottom) || (top < ruling.bottom && ruling.bottom < bottom));
+            return ruling.left < line.box.right && line.box.left < ruling.right && top < ruling.bottom
+                   && ruling.bottom < bottom;
         });
     };
     return StandsRightUnder(above, line) && above.box.right < next.box.left && !hasRule(above.baseLine, line.baseLine)
@@ -165,43 +165,24 @@ bool AreOfOneStack(const CLayerLine& a, const CLayerLine& b)
     if (IsAmount(a) && IsAmount(b))
         return GapBetween(a, b) < 0;
     const double pitch = std::max(GetPitch(a, b), GetPitch(b, a));
-    return pitch > 0 && pitch <= MaxPitch && !(IsAmount(a) && b.IsRunningText());
+    return pitch > 0 && pitch <= MaxPitch && !b.IsRunningText();
 }
 
 // What is painted between two lines of a paragraph parts them, such as the number of a clause.
 bool IsWithinParagraph(std::span<const CLayerLine> lines, const CLayerLine& line)
 {
-    if (&line == &lines.front())
-        return false;
-    const CLayerLine& before = *(&line - 1);
-    return before.IsRunningText() && line.IsRunningText() && StandsRightUnder(before, line);
+    return &line > &lines.front() && line.IsRunningText() && StandsRightUnder(*(&line - 1), line);
 }
 
-// Lines that were painted one after the other and stand in one column.
-struct CStack {
-    std::span<CLayerLine> lines;
-    bool areAmounts;
-    bool areLabels;
-
-    explicit CStack(std::span<CLayerLine> stacked)
-        : lines(stacked),
-          areAmounts(std::ranges::all_of(lines, IsAmount)),
-          areLabels(std::ranges::all_of(lines, IsLabel))
-    {
-    }
-};
-
-// Whether a part of the stack belongs to the text beside it. Columns are painted from left to right, so what was
-// painted the other way round is no column.
-bool BelongsTo(const CLayerLine& text, const CLayerLine& part, const CStack& stack, std::span<const CLayerLine> lines)
+// Whether the part belongs to the text beside it. Columns are painted from left to right, so what was painted the other
+// way round is no column.
+bool BelongsTo(const CLayerLine& text, const CLayerLine& part, bool isLabel, std::span<const CLayerLine> lines)
 {
     constexpr double MaxGapBehindNumber = 8;
-    const bool isWithinParagraph = IsWithinParagraph(lines, text);
     if (part.box.right <= text.box.left)
-        return !isWithinParagraph && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
-               && (stack.areLabels || (HasLetters(text) && &part + 1 >= &text));
-    return text.box.right <= part.box.left && &text > &part && stack.areAmounts && HasLetters(text)
-           && (!isWithinParagraph || stack.lines.size() > 1);
+        return !IsWithinParagraph(lines, text) && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
+               && (isLabel || (HasLetters(text) && &part + 1 >= &text));
+    return text.box.right <= part.box.left && &text > &part && HasLetters(text);
 }
 
 } // namespace
@@ -257,21 +238,23 @@ void JoinStrayParts(std::vector<CLayerLine>& lines)
         end = first + 1;
         while (end < lines.size() && AreOfOneStack(lines[end - 1], lines[end]))
             ++end;
-        const CStack stack({ lines.begin() + first, lines.begin() + end });
-        if (!stack.areAmounts && !stack.areLabels)
+        // Painted one after the other, in one column.
+        const std::span<CLayerLine> stack(lines.begin() + first, lines.begin() + end);
+        const bool areLabels = std::ranges::all_of(stack, IsLabel);
+        if (!areLabels && !std::ranges::all_of(stack, IsAmount))
             continue;
         const size_t known = joints.size();
-        for (CLayerLine& part : stack.lines) {
+        for (CLayerLine& part : stack) {
             CLayerLine* nearest = nullptr;
             for (const auto& [baseLine, text] : FindLevel(byBaseLine, part, MaxShift))
-                if (BelongsTo(*text, part, stack, lines)
+                if (BelongsTo(*text, part, areLabels, lines)
                     && (!nearest || GapBetween(part, *text) < GapBetween(part, *nearest)))
                     nearest = text;
             if (nearest)
                 joints.emplace_back(&part, nearest);
         }
         // The numbers of a chart are level with a line of text here and there.
-        if (4 * (joints.size() - known) < 3 * stack.lines.size())
+        if (4 * (joints.size() - known) < 3 * stack.size())
             joints.resize(known);
     }
     for (const auto& [part, text] : joints)

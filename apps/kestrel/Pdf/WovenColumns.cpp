@@ -8,13 +8,6 @@ namespace Kestrel {
 
 namespace {
 
-// A cell of a table mostly begins with a capital or a figure, a line of a text does not.
-bool MayBeCell(const CLayerLine& line)
-{
-    const char16_t first = line.glyphs.front().character->code;
-    return u_isupper(first) || u_isdigit(first);
-}
-
 std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
 {
     constexpr int MinExcess = 8;
@@ -25,11 +18,12 @@ std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
     for (size_t index = 1; index < lines.size(); ++index) {
         const CLayerLine& left = lines[index - 1];
         const CLayerLine& right = lines[index];
-        if (!left.IsRunningText() || !right.IsRunningText() || left.box.right >= right.box.left
-            || ShiftBetween(left, right) > std::min(left.fontSize, right.fontSize))
+        if (!left.IsRunningText() || !right.IsRunningText() || left.box.right >= right.box.left)
             continue;
-        const bool areLevel = ShiftBetween(left, right) <= MaxShiftOfCell * right.fontSize;
-        excessOfTexts += areLevel && MayBeCell(right) ? -1 : 1;
+        // A cell of a table mostly begins with a capital, a line of a text does not.
+        const bool areCells = ShiftBetween(left, right) <= MaxShiftOfCell * right.fontSize
+                              && u_isupper(right.glyphs.front().character->code);
+        excessOfTexts += areCells ? -1 : 1;
         gutterLeft = std::max(gutterLeft, left.box.right);
         gutterRight = std::min(gutterRight, right.box.left);
     }
