@@ -1,5 +1,5 @@
-// The steps from the text layer of a page to lines in reading order, in the order in which they are taken. Each is in
-// the file with its name.
+// The steps from the text layer of a page to lines in reading order, by the files that they are in. `FindLayerLines`
+// and the constructor of `CLayerLayout` show how they follow each other.
 #pragma once
 
 #include "Layout/Pix.h"
