@@ -49,18 +49,11 @@ bool HasTopOfBox(const CPix& pixels, int size)
     const CRect box = MakeBlob(strokes, {}).scanBox;
     if (6 * std::max(std::abs(box.Width() - size), std::abs(box.Height() - size)) > size)
         return false;
-    const auto countInk = [&](const CRect& rect, int spread) {
-        const CPix part = Own(pixCreate(rect.Width(), rect.Height(), 1));
-        Paint(part, pixels, -rect.left, -rect.top);
-        pixDilateBrick(part.get(), part.get(), 1, spread);
-        return CountInk(part);
-    };
     const int depth = size / 8 + 1;
-    // A round letter bulges beyond its straight strokes, and has no corners.
-    const CRect bulge(box.left + size / 3, box.top - 2, box.right - size / 3, box.top);
-    return countInk({ box.left, box.top, box.left + depth, box.top + depth }, 1) > 0
-           && 10 * countInk({ box.left, box.top, box.right, box.top + depth }, 2 * depth) > 9 * depth * box.Width()
-           && 5 * countInk(bulge, 1) < 3 * bulge.Area();
+    const CPix side = Own(pixCreate(box.Width(), depth, 1));
+    Paint(side, pixels, -box.left, -box.top);
+    pixDilateBrick(side.get(), side.get(), 1, 2 * depth);
+    return 10 * CountInk(side) > 9 * depth * box.Width();
 }
 
 // The boxes that look like the empty ones but for the mark in them, which may reach beyond their sides.
@@ -120,15 +113,16 @@ bool HangsFromRule(const CPix& letters, const CPix& rule)
 struct CDashRow {
     std::vector<size_t> blobs;
     CRect box;
-    CRect lastDash;
     int inkLength = 0;
 };
 
-std::vector<CDashRow> LinkDashes(std::span<const CRect> boxes, int maxThickness, int maxGap)
+std::vector<CDashRow> FindDashRows(std::span<const CRect> boxes, int maxThickness, int maxGap, int letterSize)
 {
+    constexpr size_t MinDashes = 4;
+    constexpr int MinLength = 6; // letter sizes
     std::vector<size_t> dashes;
     for (size_t index = 0; index < boxes.size(); ++index)
-        if (boxes[index].Height() <= std::min(maxThickness + boxes[index].Width() / 50, 2 * boxes[index].Width()))
+        if (boxes[index].Height() <= maxThickness + boxes[index].Width() / 50)
             dashes.push_back(index);
     std::ranges::stable_sort(dashes, {}, [&](size_t index) { return boxes[index].left; });
 
@@ -136,10 +130,10 @@ std::vector<CDashRow> LinkDashes(std::span<const CRect> boxes, int maxThickness,
     std::vector<size_t> open;
     for (const size_t index : dashes) {
         const CRect& dash = boxes[index];
-        std::erase_if(
-            open, [&](size_t row) { return dash.left - rows[row].box.right > maxGap; });
+        std::erase_if(open, [&](size_t row) { return dash.left - rows[row].box.right > maxGap; });
         auto next = std::ranges::find_if(open, [&](size_t row) {
-            return Overlap(dash.top, dash.bottom, rows[row].lastDash.top, rows[row].lastDash.bottom) >= 0;
+            const CRect& last = boxes[rows[row].blobs.back()];
+            return Overlap(dash.top, dash.bottom, last.top, last.bottom) >= 0;
         });
         if (next == open.end()) {
             next = open.insert(next, rows.size());
@@ -148,22 +142,26 @@ std::vector<CDashRow> LinkDashes(std::span<const CRect> boxes, int maxThickness,
         CDashRow& row = rows[*next];
         row.blobs.push_back(index);
         row.box |= dash;
-        row.lastDash = dash;
         row.inkLength += dash.Width();
     }
+    std::erase_if(rows, [&](const CDashRow& row) {
+        return row.blobs.size() < MinDashes || row.box.Width() <= MinLength * letterSize
+               || row.inkLength <= 0.35 * row.box.Width();
+    });
     return rows;
 }
 
 // Leaders and dashes have letters before or behind them on their line, and the stems of a column of letters close by.
-bool StandsInText(const CDashRow& row, bool isLevel, std::span<const CRect> boxes, int letterSize)
+bool StandsInText(const CDashRow& row, bool isUpright, std::span<const CRect> boxes, int letterSize)
 {
-    const CRect& first = boxes[row.blobs.front()];
-    const CRect before(row.box.left - 2 * letterSize, first.top, row.box.left, first.top + 1);
-    const CRect after(row.box.right, row.lastDash.top, row.box.right + 2 * letterSize, row.lastDash.top + 1);
+    const int first = boxes[row.blobs.front()].top;
+    const int last = boxes[row.blobs.back()].top;
+    const CRect before(row.box.left - 2 * letterSize, first, row.box.left, first + 1);
+    const CRect after(row.box.right, last, row.box.right + 2 * letterSize, last + 1);
     const CRect around = row.box.Inflated(0, letterSize / 3);
     return std::ranges::any_of(boxes, [&](const CRect& box) {
         return box.Height() > 0.6 * letterSize && box.Height() < 2 * letterSize && box.Width() > 0.2 * letterSize
-               && (isLevel ? box.Intersects(before) || box.Intersects(after) : box.Intersects(around));
+               && (isUpright ? box.Intersects(around) : box.Intersects(before) || box.Intersects(after));
     });
 }
 
@@ -171,27 +169,20 @@ bool StandsInText(const CDashRow& row, bool isLevel, std::span<const CRect> boxe
 
 CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
 {
-    const int minLength = 8 * letterSize;
     CRules rules;
-    const auto add = [&](std::vector<CRect>& boxes, const CBlob& blob, CBlob& part) {
-        part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
-        LevelBlobs({ &part, 1 }, slope);
-        boxes.push_back(part.box);
-    };
     for (const CBlob& blob : blobs) {
-        if (blob.Width() < minLength || (blob.Height() > letterSize && blob.Fill() > 0.2))
+        if (blob.Width() < 8 * letterSize || (blob.Height() > letterSize && blob.Fill() > 0.2))
             continue;
-        const size_t others = rules.level.size();
-        for (CBlob& part : FindBlobs(Open(blob.pixels, 2 * letterSize, 1)))
-            if (part.Width() >= minLength && 2 * part.ink < letterSize * part.Width())
-                add(rules.level, blob, part);
-        const size_t levelCount = rules.level.size() - others;
-        const size_t otherUpright = rules.upright.size();
-        if (levelCount > 1)
-            for (CBlob& part : FindBlobs(Open(blob.pixels, 1, 5 * letterSize / 2)))
-                if (2 * part.ink < letterSize * part.Height())
-                    add(rules.upright, blob, part);
-        if (levelCount == 2 && rules.upright.size() == otherUpright + 2)
+        // Returns how many there are.
+        const auto addStrokes = [&](int width, int height, std::vector<CRect>& boxes) {
+            std::vector<CBlob> strokes = FindBlobs(Open(blob.pixels, width, height));
+            for (CBlob& stroke : strokes)
+                boxes.push_back(Level(stroke.box.Shifted(blob.scanBox.left, blob.scanBox.top), slope));
+            return strokes.size();
+        };
+        const size_t level = addStrokes(2 * letterSize, 1, rules.level);
+        const size_t upright = addStrokes(1, 5 * letterSize / 2, rules.upright);
+        if (level == 2 && upright == 2)
             rules.frames.push_back(blob.box);
     }
     return rules;
@@ -199,37 +190,29 @@ CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
 
 void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize)
 {
-    constexpr size_t MinDashes = 4;
-    constexpr int MinLength = 6;             // letter sizes
     std::array<std::vector<CRect>, 2> boxes; // the upright rows are laid level
     for (const CBlob& blob : blobs) {
         boxes[0].push_back(blob.box);
         boxes[1].emplace_back(blob.box.top, blob.box.left, blob.box.bottom, blob.box.right);
     }
-    std::array<std::vector<CDashRow>, 2> rows;
-    for (const bool isUpright : { false, true }) {
-        rows[isUpright] = LinkDashes(boxes[isUpright], letterSize / (isUpright ? 3 : 4) + 1,
-                                     isUpright ? 3 * letterSize / 4 : letterSize);
-        std::erase_if(rows[isUpright], [&](const CDashRow& row) {
-            return row.blobs.size() < MinDashes || row.box.Width() <= MinLength * letterSize
-                   || row.inkLength <= 0.35 * row.box.Width();
-        });
-    }
+    const std::array rows{ FindDashRows(boxes[0], letterSize / 4 + 1, letterSize, letterSize),
+                           FindDashRows(boxes[1], letterSize / 3 + 1, 3 * letterSize / 4, letterSize) };
     std::vector<bool> isRule(blobs.size());
     for (size_t index = 0; index < blobs.size(); ++index) {
-        const auto touchesRow = [&](bool isUpright) {
-            const CRect reach = boxes[isUpright][index].Inflated(letterSize / 2, 0);
-            return std::ranges::any_of(rows[isUpright], [&](const CDashRow& row) { return row.box.Intersects(reach); });
+        const auto touchesRow = [&](int direction) {
+            const CRect reach = boxes[direction][index].Inflated(letterSize / 2, 0);
+            return reach.Width() < 5 * letterSize / 2 && std::ranges::any_of(rows[direction], [&](const CDashRow& row) {
+                       return row.box.Intersects(reach);
+                   });
         };
         // The corner of a dashed frame.
-        isRule[index] = std::max(blobs[index].Width(), blobs[index].Height()) < 3 * letterSize / 2 && touchesRow(false)
-                        && touchesRow(true);
+        isRule[index] = touchesRow(0) && touchesRow(1);
         if (isRule[index])
             boxes[0][index] = boxes[1][index] = {};
     }
     for (const bool isUpright : { false, true }) {
         for (const CDashRow& row : rows[isUpright]) {
-            if (StandsInText(row, !isUpright, boxes[isUpright], letterSize))
+            if (StandsInText(row, isUpright, boxes[isUpright], letterSize))
                 continue;
             for (const size_t index : row.blobs)
                 isRule[index] = true;
@@ -237,11 +220,7 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize)
                 rules.cuts.emplace_back(row.box.top, row.box.left, row.box.bottom, row.box.right);
         }
     }
-    std::vector<CBlob> kept;
-    for (size_t index = 0; index < blobs.size(); ++index)
-        if (!isRule[index])
-            kept.push_back(std::move(blobs[index]));
-    blobs = std::move(kept);
+    std::erase_if(blobs, [&](const CBlob& blob) { return isRule[&blob - blobs.data()]; });
 }
 
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
