@@ -91,7 +91,7 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
             columns.push_back(std::move(letters));
 }
 
-// A gutter goes on beyond a caption or a quote across it, as long as the columns flow around that.
+// A gutter goes on beyond a caption or a quote across it, but not beyond a line that begins where the column does.
 CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
 {
     const int width = Median(MeasureSide(chains, gutter, false, letterSize),
@@ -255,6 +255,7 @@ std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& div
             if (frame.right <= next.left && Overlap(frame.top, frame.bottom, next.top, next.bottom) > 0)
                 cuts.emplace_back(frame.right, std::min(frame.top, next.top), next.left,
                                   std::max(frame.bottom, next.bottom));
+    // One between two low cards could go through a higher one beside them.
     std::ranges::stable_sort(cuts, std::greater{}, &CRect::Height);
     for (const CRect& cut : cuts) {
         const CGutter gutter{ cut.left, cut.top, cut.bottom };

@@ -11,8 +11,8 @@ struct CDividers {
     std::vector<CRect> cuts;   // where the stub of a ticket is torn off
 };
 
-// Level rules take part as chains without letters: no column runs on across one.
-// The letters of each part that reads from top to bottom. Lists and tables stay whole: they read row by row.
+// The letters of each part that reads from top to bottom. Lists and tables stay whole: they read row by row. Level
+// rules take part as chains without letters: no column runs on across one.
 std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize,
                                          const CDividers& dividers = {});
 
