@@ -42,4 +42,11 @@ inline void Paint(const CPix& target, const CPix& source, int left, int top)
     pixRasterop(target.get(), left, top, WidthOf(source), HeightOf(source), PIX_PAINT, source.get(), 0, 0);
 }
 
+// Takes it away.
+inline void Erase(const CPix& target, const CPix& source, int left, int top)
+{
+    pixRasterop(target.get(), left, top, WidthOf(source), HeightOf(source), PIX_DST & PIX_NOT(PIX_SRC), source.get(), 0,
+                0);
+}
+
 } // namespace Kestrel

@@ -1,6 +1,7 @@
 #include "Layout/Ink/TextChains.h"
 
 #include "Layout/Median.h"
+#include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Pictures.h"
 
 namespace Kestrel {
@@ -24,25 +25,30 @@ CBlobList SelectLetters(std::span<const CBlob> blobs, int minHeight)
     return letters;
 }
 
-// The parts of the page that pictures and black borders take up, at a coarse resolution.
+// The parts of the page, at a coarse resolution, that are full of ink which does not line up as letters do.
 class CPictureMask {
 public:
-    CPictureMask(std::span<const CBlob> blobs, const CRect& page, int letterSize)
-        : boxes_(FindPictures(blobs, page, letterSize))
+    CPictureMask(std::span<const CBlob> blobs, std::span<const CChain> chains, const CRect& page, int letterSize)
     {
-        CPix pictures;
+        constexpr int MinSize = 4; // in letters
+        CPix ink = Own(pixCreate(page.right + Cell, page.bottom + Cell, 1));
+        for (const CBlob& blob : blobs)
+            Paint(ink, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+        for (const CChain& chain : chains)
+            if (IsEvidentText(chain))
+                for (const CBlob* letter : chain.letters)
+                    Erase(ink, letter->pixels, letter->scanBox.left, letter->scanBox.top);
+        // Text leaves white between its lines.
+        const int gap = letterSize / Cell + 1, size = MinSize * letterSize / Cell + 1;
+        mask_ = Own(pixReduceRankBinaryCascade(ink.get(), 1, 1, 1, 0));
+        mask_ = Own(pixCloseSafeBrick(nullptr, mask_.get(), gap, gap));
+        mask_ = Own(pixDilateBrick(nullptr, Open(mask_, size, size).get(), 3, 3));
         for (const CBlob& blob : blobs) {
-            if (IsPictureSized(blob, letterSize)) {
-                pictures = pictures ? pictures : Own(pixCreate(page.right + Cell, page.bottom + Cell, 1));
-                Paint(pictures, blob.pixels, blob.scanBox.left, blob.scanBox.top);
-                pictures_.push_back(&blob);
+            if (IsPictureSized(blob, letterSize) && IsDrawing(blob, chains)) {
+                const CRect& box = blob.scanBox;
+                pixRasterop(mask_.get(), box.left / Cell, box.top / Cell, box.Width() / Cell, box.Height() / Cell,
+                            PIX_SET, nullptr, 0, 0);
             }
-        }
-        if (pictures) {
-            const int reach = 6 * letterSize / Cell + 1;
-            const CPix coarse = Own(pixReduceRankBinaryCascade(pictures.get(), 1, 1, 1, 0));
-            const CPix closed = Own(pixCloseSafeBrick(nullptr, coarse.get(), reach, reach));
-            mask_ = Own(pixDilateBrick(nullptr, closed.get(), 3, 3));
         }
     }
 
@@ -52,36 +58,27 @@ public:
             const CRect& box = letter->scanBox;
             l_uint32 value = 0;
             pixGetPixel(mask_.get(), (box.left + box.right) / 2 / Cell, (box.top + box.bottom) / 2 / Cell, &value);
-            return value != 0
-                   || std::ranges::any_of(boxes_, [&](const CRect& picture) { return picture.Contains(box); });
+            return value != 0;
         };
-        return mask_ && 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
-    }
-
-    // The boxes of the pictures whose few words are mere labels. Not so a black border or an ornamental frame, which
-    // leave the middle free, nor a picture with text flowing around it.
-    std::vector<CRect> FindLabelledPictures(std::span<const CChain> chains) const
-    {
-        std::vector<CRect> boxes;
-        for (const CBlob* picture : pictures_) {
-            int textInk = 0;
-            for (const CChain& chain : chains)
-                for (const CBlob* letter : chain.letters)
-                    textInk += chain.Count() >= 3 && picture->box.Contains(letter->box) ? letter->ink : 0;
-            const CRect middle = picture->scanBox.Inflated(-picture->Width() / 4, -picture->Height() / 4);
-            const CPix covered = Own(pixCreate(middle.Width() / Cell + 1, middle.Height() / Cell + 1, 1));
-            Paint(covered, mask_, -middle.left / Cell, -middle.top / Cell);
-            if (5 * textInk < picture->ink && picture->Fill() < 0.5
-                && CountInk(covered) > 0.35 * middle.Area() / (Cell * Cell))
-                boxes.push_back(picture->box);
-        }
-        return boxes;
+        return 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
     }
 
 private:
+    // Whose few words are mere labels. Not so a black border or an ornamental frame, which leave the middle free, nor a
+    // picture with text flowing around it.
+    static bool IsDrawing(const CBlob& picture, std::span<const CChain> chains)
+    {
+        constexpr double MinInkInMiddle = 0.05;
+        int textInk = 0;
+        for (const CChain& chain : chains)
+            for (const CBlob* letter : chain.letters)
+                textInk += chain.Count() >= 3 && picture.box.Contains(letter->box) ? letter->ink : 0;
+        const CPix middle = Own(pixCreate(picture.Width() / 2, picture.Height() / 2, 1));
+        Paint(middle, picture.pixels, -picture.Width() / 4, -picture.Height() / 4);
+        return 5 * textInk < picture.ink && CountInk(middle) > MinInkInMiddle * picture.ink;
+    }
+
     static constexpr int Cell = 8;
-    CBlobList pictures_;
-    std::vector<CRect> boxes_;
     CPix mask_;
 };
 
@@ -177,15 +174,6 @@ bool StandsInColumnOfLabels(const CChain& chain, std::span<const CChain> chains,
            && std::ranges::count_if(chains, isBelowOrAbove) >= MinOthers;
 }
 
-CBlobList FindLettersOfWords(std::span<const CBlob> blobs)
-{
-    CBlobList letters;
-    for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap))
-        if (IsEvidentText(chain))
-            letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
-    return letters;
-}
-
 CBlob TurnByQuarter(const CBlob& blob, bool isClockwise)
 {
     const CRect& box = blob.box;
@@ -220,6 +208,15 @@ bool IsEvidentText(const CChain& chain)
            && Median(chain.letters, &CBlob::Fill) < 0.75 && !chain.IsRowOfLumps();
 }
 
+CBlobList FindLettersOfWords(std::span<const CBlob> blobs)
+{
+    CBlobList letters;
+    for (const CChain& chain : LinkLetters(SelectLetters(blobs, MinLetterHeight), WordGap))
+        if (IsEvidentText(chain))
+            letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
+    return letters;
+}
+
 int64_t CountTextInk(std::span<const CBlob> blobs)
 {
     int64_t ink = 0;
@@ -248,13 +245,10 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
     const int minHeight = std::clamp(letterSize * 3 / 5, MinLetterHeight, std::max(SmallPrintHeight, letterSize / 3));
     std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, minHeight), WordGap);
 
-    const CPictureMask pictures(blobs, page, letterSize);
-    const std::vector<CRect> labelled = pictures.FindLabelledPictures(chains);
+    const CPictureMask pictures(blobs, chains, page, letterSize);
     std::erase_if(chains, [&](const CChain& chain) {
-        if (std::ranges::any_of(labelled, [&](const CRect& box) { return box.Contains(chain.box); }))
-            return true;
         if (pictures.Covers(chain))
-            return chain.Count() < 8 || chain.Alignment() < 0.85 || !IsEvidentText(chain);
+            return true;
         // Drop capitals and letters that touch the next line are given to their lines later.
         const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
         // Framed pictures side by side stand on one line too.

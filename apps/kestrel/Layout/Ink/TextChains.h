@@ -13,7 +13,8 @@ std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs);
 // Whether the chain is text beyond reasonable doubt. Shorter ones count only in the company of such chains.
 bool IsEvidentText(const CChain& chain);
 
-// The black pixels of the blobs that are evidently letters.
+// The blobs that are evidently letters, and their black pixels.
+CBlobList FindLettersOfWords(std::span<const CBlob> blobs);
 int64_t CountTextInk(std::span<const CBlob> blobs);
 
 // How many blobs line up as the letters of words do.

@@ -27,8 +27,7 @@ void DropSparsePatches(const CPix& patches, const CBlobList& grains, int cell)
         const CRect box(patch.box.left * cell, patch.box.top * cell, patch.box.right * cell, patch.box.bottom * cell);
         const auto isWithin = [&](const CBlob* grain) { return box.Intersects(grain->scanBox); };
         if (std::ranges::count_if(grains, isWithin) < MinGrainsInPatch)
-            pixRasterop(patches.get(), patch.box.left, patch.box.top, patch.Width(), patch.Height(),
-                        PIX_DST & PIX_NOT(PIX_SRC), patch.pixels.get(), 0, 0);
+            Erase(patches, patch.pixels, patch.box.left, patch.box.top);
     }
 }
 
