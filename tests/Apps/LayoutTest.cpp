@@ -632,6 +632,16 @@ TEST_F(Layout, KeepsTheLinesOfHebrewWholeWhoseStemsTheScannerHasLost)
     EXPECT_THAT(FindRightToLeftLines(Lettering::Square), SizeIs(lines.size()));
 }
 
+TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
+{
+    constexpr std::u32string_view LowWords = U"محمد ا سعد حمد ا صمد محمد ا مسعد\nسعد ا حمد محمد ا سعد صمد ا حمد\n"
+                                             "صمد ا محمد سعد ا مسعد حمد ا سعد\nحمد ا صمد مسعد ا محمد سعد ا صمد";
+    const int xHeight = PrintArabic(LowWords, { 200, 100 })[0].xHeight;
+    for (const int top : { 500, 900 })
+        PrintArabic(LowWords, { 200, top });
+    EXPECT_NEAR(CScan(page.get(), Lettering::Joined).letterSize.value_or(0), 1.5 * xHeight, 3);
+}
+
 TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
 {
     constexpr std::u32string_view Text = U"عاد الأولاد إلى المدرسة\nفي الصباح مع المعلم\nلكل شخص الحق في حرية";
