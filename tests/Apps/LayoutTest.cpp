@@ -970,6 +970,14 @@ TEST_F(Layout, TakesNoIdeographWithAFrameForABadge)
     EXPECT_TRUE(isSame);
 }
 
+TEST_F(Layout, FreesAHeadingFromThePictureAboveIt)
+{
+    const CRenderedLine heading = Print(U"The road to the chapel", { 300, 500 }, { .pointSize = 16 }).front();
+    const auto text = Print(Paragraph, { 300, 600 });
+    Fill({ 300, 100, 1500, heading.box.top + 1 });
+    ExpectLines(page, Join({ { heading }, text }));
+}
+
 TEST_F(Layout, FindsWhiteTextBesideAPhotoOnBlack)
 {
     const auto lines = Join({ Print(Paragraph, { 300, 100 }), Print(Paragraph, { 300, 700 }) });

@@ -31,20 +31,6 @@ void SetShade(const CPix& gray, int x, int y, int shade)
     SET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x, shade);
 }
 
-// The first and the last black row of a column.
-std::pair<int, int> FindEdges(const CPix& bilevel, int x)
-{
-    const auto isBlack = [&](int y) {
-        return GET_DATA_BIT(pixGetData(bilevel.get()) + size_t(y) * pixGetWpl(bilevel.get()), x) != 0;
-    };
-    int top = 0, bottom = HeightOf(bilevel) - 1;
-    while (top < bottom && !isBlack(top))
-        ++top;
-    while (top < bottom && !isBlack(bottom))
-        --bottom;
-    return { top, bottom };
-}
-
 // The shade that the given share of the pixels under the mask do not exceed.
 int FindShade(const CPix& gray, const CPix& mask, double share)
 {
@@ -203,6 +189,19 @@ void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(c
 }
 
 } // namespace
+
+std::pair<int, int> FindEdges(const CPix& bilevel, int x)
+{
+    const auto isBlack = [&](int y) {
+        return GET_DATA_BIT(pixGetData(bilevel.get()) + size_t(y) * pixGetWpl(bilevel.get()), x) != 0;
+    };
+    int top = 0, bottom = HeightOf(bilevel) - 1;
+    while (top < bottom && !isBlack(top))
+        ++top;
+    while (top < bottom && !isBlack(bottom))
+        --bottom;
+    return { top, bottom };
+}
 
 int MeasureLevelHeight(const CBlob& panel)
 {

@@ -8,6 +8,9 @@ namespace Kestrel {
 // The pieces of ink that are solid but for their print, and the panels that the rules of a table join to larger ones.
 std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel);
 
+// The first and the last black row of a column.
+std::pair<int, int> FindEdges(const CPix& bilevel, int x);
+
 // That of the panel itself: on a page that lies at an angle its box is higher.
 int MeasureLevelHeight(const CBlob& panel);
 

@@ -1,5 +1,9 @@
 #include "Layout/Picture/Pictures.h"
 
+#include "Layout/Ink/TextChains.h"
+#include "Layout/Picture/Opening.h"
+#include "Layout/Picture/Panels.h"
+
 #include <algorithm>
 
 namespace Kestrel {
@@ -61,6 +65,48 @@ void RemovePictures(std::vector<CBlob>& blobs, const CRect& page, int letterSize
         const CRect reach = picture.Inflated(letterSize, letterSize);
         std::erase_if(blobs, [&](const CBlob& blob) { return reach.Contains(blob.scanBox); });
     }
+}
+
+void FreeTextFromPictures(std::vector<CBlob>& blobs, double slope, int letterSize)
+{
+    const size_t count = blobs.size();
+    std::vector<size_t> pictures; // of the parts that follow the blobs
+    for (size_t index = 0; index < count; ++index) {
+        const CBlob picture = blobs[index];
+        if (!IsPictureSized(picture, letterSize))
+            continue;
+        // A screen has finer holes than letters, and no word is as solid as the rest of a picture.
+        const int hole = letterSize / 4;
+        const CPix closed = Own(pixCloseSafeBrick(nullptr, picture.pixels.get(), hole, hole));
+        const CPix solid = Open(closed, 6 * letterSize, letterSize);
+        // A drawing has none.
+        if (2 * CountInk(solid) < picture.ink)
+            continue;
+        for (CBlob& part : FindBlobs(Own(pixSubtract(nullptr, picture.pixels.get(), solid.get())))) {
+            const auto [top, bottom] = FindEdges(solid, (part.box.left + part.box.right) / 2);
+            if (const int middle = (part.box.top + part.box.bottom) / 2; middle < top || middle > bottom) {
+                part.scanBox = part.box.Shifted(picture.scanBox.left, picture.scanBox.top);
+                part.box = Level(part.scanBox, slope);
+                blobs.push_back(std::move(part));
+                pictures.push_back(index);
+            }
+        }
+    }
+    if (pictures.empty())
+        return;
+    std::vector<CBlob> freed;
+    for (const CBlob* letter : FindLettersOfWords(blobs)) {
+        const CRect& box = letter->scanBox;
+        if (const size_t index = letter - blobs.data(); index >= count) {
+            CBlob& picture = blobs[pictures[index - count]];
+            Erase(picture.pixels, letter->pixels, box.left - picture.scanBox.left, box.top - picture.scanBox.top);
+            picture = MakeBlob(picture.pixels, picture.scanBox.TopLeft());
+            picture.box = Level(picture.scanBox, slope);
+            freed.push_back(*letter);
+        }
+    }
+    blobs.resize(count);
+    std::ranges::move(freed, std::back_inserter(blobs));
 }
 
 } // namespace Kestrel

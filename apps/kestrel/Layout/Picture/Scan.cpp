@@ -326,8 +326,10 @@ void CScan::TakeAwayRules()
     if (isIdeographic)
         RemovePictures(blobs, rect, *letterSize);
     LevelBlobs(blobs, slope);
-    if (!isIdeographic)
-        RemoveBrokenRules(blobs, rules, *letterSize);
+    if (isIdeographic)
+        return;
+    FreeTextFromPictures(blobs, slope, *letterSize);
+    RemoveBrokenRules(blobs, rules, *letterSize);
 }
 
 } // namespace Kestrel
