@@ -243,18 +243,16 @@ CPrintedLetters CountPrintedLetters(std::span<const CBlob> blobs)
 std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize)
 {
     const int minHeight = std::clamp(letterSize * 3 / 5, MinLetterHeight, std::max(SmallPrintHeight, letterSize / 3));
-    std::vector<CChain> chains = LinkLetters(SelectLetters(blobs, minHeight), WordGap);
+    CBlobList letters = SelectLetters(blobs, minHeight);
+    // Framed pictures side by side stand on one line too.
+    std::erase_if(letters, [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); });
+    std::vector<CChain> chains = LinkLetters(std::move(letters), WordGap);
 
     const CPictureMask pictures(blobs, chains, page, letterSize);
     std::erase_if(chains, [&](const CChain& chain) {
-        if (pictures.Covers(chain))
-            return true;
         // Drop capitals and letters that touch the next line are given to their lines later.
         const bool isGiant = chain.BodyHeight() > 2.6 * letterSize;
-        // Framed pictures side by side stand on one line too.
-        const auto isPicture = [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); };
-        return isGiant
-               && (chain.Alignment() < 0.6 || 2 * std::ranges::count_if(chain.letters, isPicture) > chain.Count());
+        return pictures.Covers(chain) || (isGiant && chain.Alignment() < 0.6);
     });
 
     DropFacingPage(chains, page, letterSize);
