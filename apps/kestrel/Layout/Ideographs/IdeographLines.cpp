@@ -9,7 +9,6 @@
 #include "Layout/Tables/Cells.h"
 
 #include <cmath>
-#include <ranges>
 
 namespace Kestrel {
 
@@ -19,7 +18,6 @@ namespace {
 constexpr double EuropeanRise = 0.1;
 constexpr double MaxEuropeanHeight = 1.3;
 constexpr double MaxCharacterWidth = 1.1;
-constexpr double MaxWhiteInLine = 1.1; // behind a full stop
 // So many square characters tell the size of their line.
 constexpr size_t MinSquaresForSize = 4;
 
@@ -284,41 +282,7 @@ bool AreInRuledTable(const CRect& first, const CRect& second, std::span<const CR
     return above > 0 && below > 0 && above + between + below >= MinRules;
 }
 
-// The widest white in a row.
-int FindWidestGap(const CIdeographRow& row)
-{
-    int widest = 0;
-    int right = row.box.right; // nothing stands before the first
-    for (const CCluster& stack : FindClusters(row.pieces, 0)) {
-        widest = std::max(widest, stack.box.left - right);
-        right = stack.box.right;
-    }
-    return widest;
-}
-
-// The lines of two columns are level with one another only by chance. A few lines tell nothing.
-bool KeepStep(std::span<const CIdeographRow> rows, std::span<const CIdeographRow> others, int size)
-{
-    if (rows.size() > others.size())
-        std::swap(rows, others);
-    int beside = 0;
-    int level = 0;
-    for (const CRect& box : rows | std::views::transform(&CIdeographRow::box)) {
-        const auto isBeside = [&](const CIdeographRow& other) {
-            return Overlap(other.box.top, other.box.bottom, box.top, box.bottom) > 0;
-        };
-        const auto isLevel = [&](const CIdeographRow& other) {
-            return 2 * std::abs(other.box.top + other.box.bottom - box.top - box.bottom) < size;
-        };
-        beside += std::ranges::any_of(others, isBeside);
-        level += std::ranges::any_of(others, isLevel);
-    }
-    constexpr int MinColumnRows = 4;
-    return beside < MinColumnRows || 2 * level >= beside;
-}
-
-// Rows that mostly end halfway to the next column are the cells of a table, and so are those that have as much white
-// within them.
+// Rows that mostly end halfway to the next column are the cells of a table.
 bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const CRect> levelRules, int size)
 {
     const CRect first = GetBox(left);
@@ -328,11 +292,10 @@ bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const 
     if (first.right > second.left || Overlap(first.top, first.bottom, second.top, second.bottom) <= 0)
         return false;
     const std::vector<CIdeographRow> rows = FindIdeographRows(left, size, false);
-    if (rows.empty() || !KeepStep(rows, FindIdeographRows(right, size, false), size))
+    if (rows.empty())
         return false;
     const int end = Median(rows, [](const CIdeographRow& row) { return row.box.right; });
-    return 5 * (end - first.left) < 3 * (second.left - first.left)
-           || 5 * Median(rows, FindWidestGap) > 4 * std::max(second.left - first.right, int(MaxWhiteInLine * size));
+    return 5 * (end - first.left) < 3 * (second.left - first.left);
 }
 
 std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int size)

@@ -26,26 +26,6 @@ bool MayBeOfCharacter(const CBlob& blob, int size)
            && !isRule;
 }
 
-// A sign or a small picture would join the lines beside it. Large print has neighbours of its own size.
-void DropLoneGiants(CBlobList& pieces, int size)
-{
-    std::vector<CRect> tall;
-    for (const CBlob* piece : pieces)
-        if (piece->Height() > 1.25 * size)
-            tall.push_back(piece->box);
-    std::vector<CRect> giants;
-    for (const CRect& box : tall) {
-        const auto isNeighbour = [&](const CRect& other) {
-            return !box.Contains(other) && box.Inflated(2 * box.Height(), 0).Intersects(other);
-        };
-        if (box.Height() > 1.8 * size && std::ranges::none_of(tall, isNeighbour))
-            giants.push_back(box);
-    }
-    std::erase_if(pieces, [&](const CBlob* piece) {
-        return std::ranges::any_of(giants, [&](const CRect& giant) { return giant.Contains(piece->box); });
-    });
-}
-
 // A run of pieces that is still growing to the right.
 struct CRun {
     CBlobList pieces;
@@ -109,9 +89,8 @@ bool IsFuriganaOf(const CIdeographRow& small, const CIdeographRow& row)
 std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
 {
     CBlobList sorted;
-    std::ranges::copy_if(pieces, std::back_inserter(sorted),
-                         [&](const CBlob* piece) { return MayBeOfCharacter(*piece, size); });
-    DropLoneGiants(sorted, size);
+    std::ranges::copy_if(
+        pieces, std::back_inserter(sorted), [&](const CBlob* piece) { return MayBeOfCharacter(*piece, size); });
     std::ranges::stable_sort(sorted, {}, [](const CBlob* piece) { return piece->box.left; });
 
     std::vector<CChain> chains;

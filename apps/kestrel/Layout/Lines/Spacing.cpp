@@ -222,8 +222,7 @@ void CloseUpCells(CSetting& setting, double pitch)
             const bool mayBeChance = (isBetweenLetters && !isSure) || (startsInWord && index <= MaxChanceSteps)
                                      || (isBetweenLetters && endsInWord && index + MaxChanceSteps >= cells.size());
             const bool isSpace = StepBetween(cells[index - 1], cells[index], pitch) > 1.5;
-            if ((gap > ProportionalSpace * setting.line->xHeight && mayBeChance)
-                || (!isSpace && HasSpaceBehindComma(setting, glyph)))
+            if ((gap > ProportionalSpace * setting.line->xHeight && mayBeChance) || HasSpaceBehindComma(setting, glyph))
                 continue;
             const int letterGap = LooksLikeF(setting.glyphs[glyph], *setting.line) ? 0 : setting.LetterGap();
             setting.gaps[glyph] = isSpace ? std::max(gap, space) : std::min(gap, letterGap);
@@ -240,17 +239,15 @@ void CloseUpSpacedLine(CSetting& setting)
     for (size_t index = 0; index + 1 < setting.glyphs.size(); ++index)
         if (!setting.gaps[index] && setting.GapAfter(index) < 4 * xHeight)
             gaps.push_back(setting.GapAfter(index));
-    if (gaps.size() < MinGaps || 2 * gaps.size() < setting.glyphs.size())
+    if (gaps.size() < MinGaps)
         return;
     // Where the letters touch, nearly all gaps are true spaces.
-    const auto isWord = [&](const CInkGlyph& glyph) {
-        return glyph.box.Width() > 1.3 * glyph.box.Height() && glyph.box.Width() > 1.6 * xHeight;
-    };
+    const auto isWord = [](const CInkGlyph& glyph) { return glyph.box.Width() > 1.3 * glyph.box.Height(); };
     if (6 * std::ranges::count_if(setting.glyphs, isWord) > std::ssize(gaps))
         return;
     const int usual = Median(gaps);
     const auto tight = std::ranges::count_if(gaps, [&](int gap) { return gap < 0.4 * usual; });
-    if (usual < ProportionalSpace * xHeight || usual > 2 * xHeight || 6 * tight > std::ssize(gaps))
+    if (usual < ProportionalSpace * xHeight || 6 * tight > std::ssize(gaps))
         return;
     for (size_t index = 0; index + 1 < setting.glyphs.size(); ++index) {
         const int gap = setting.GapAfter(index);

@@ -8,16 +8,12 @@ namespace Kestrel {
 
 namespace {
 
-// In x-heights.
-constexpr double LargestMark = 0.9;
-constexpr double FarthestReach = 0.4;
-// Any mark is wider than an i, and the recognizer does not cut beside that.
+// In x-heights. Any mark is wider than an i, and the recognizer does not cut beside that.
 constexpr double NarrowestLetter = 0.7;
 
 bool IsMark(const CBlob& blob, const CScanLine& line)
 {
-    return line.base.Under(blob) - blob.scanBox.bottom >= line.xHeight
-           && std::max(blob.Width(), blob.Height()) < LargestMark * line.xHeight;
+    return line.base.Under(blob) - blob.scanBox.bottom >= line.xHeight;
 }
 
 // The index of the letter that most of the mark stands over.
@@ -53,8 +49,6 @@ void MoveMarksOverLetters(CScanLine& line)
         if (letter.Width() < std::max<double>(extent.Width(), NarrowestLetter * line.xHeight))
             continue;
         const int shift = std::clamp(0, letter.left - extent.left, letter.right - extent.right);
-        if (std::abs(shift) > FarthestReach * line.xHeight)
-            continue;
         for (CBlob* mark : group) {
             mark->scanBox = mark->scanBox.Shifted(shift, 0);
             mark->box = mark->box.Shifted(shift, 0);
