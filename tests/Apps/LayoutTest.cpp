@@ -866,6 +866,18 @@ TEST_F(Layout, FindsAPictureWithTheLoosePartsBetweenItsPieces)
     EXPECT_THAT(FindPictures(scan.blobs, scan.rect, *scan.letterSize), ElementsAre(CRect(1000, 100, 1500, 700)));
 }
 
+TEST_F(Layout, TakesNoPieceOfAPaleGridForALetter)
+{
+    for (const int y : { 100, 400 })
+        Fill({ 80, y, 1000, y + 3 });
+    for (const int x : { 80, 1000 })
+        Fill({ x, 100, x + 3, 403 });
+    const auto date = Print(U"12 May", { 520, 110 }, { .pointSize = 16 });
+    Fill({ 512, date[0].box.bottom, 515, date[0].box.bottom + 25 });
+    Fill({ 512, 280, 515, 403 });
+    EXPECT_THAT(CScan(page.get()).blobs, SizeIs(5));
+}
+
 TEST_F(Layout, FreesLettersFromTheGridOfATable)
 {
     const std::vector<CRenderedLine> rows = Print(U"gypsy camp\nplay group", { 200, 200 });

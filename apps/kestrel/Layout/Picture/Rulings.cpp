@@ -165,6 +165,19 @@ bool StandsInText(const CDashRow& row, bool isUpright, std::span<const CRect> bo
     });
 }
 
+// Beside heavy print, the gray rules of a table may be too pale, and fall into pieces.
+bool IsPieceOfRule(const CRect& box, const CRules& rules, int letterSize)
+{
+    const auto continues = [&](const CRect& rule) {
+        return box.left >= rule.left - 1 && box.right <= rule.right + 1
+               && Overlap(box.top, box.bottom, rule.top, rule.bottom) > -4 * letterSize;
+    };
+    const auto isAbove = [&](const CRect& rule) { return rule.bottom <= box.top + 1 && rule.left <= box.left; };
+    const auto isBelow = [&](const CRect& rule) { return rule.top >= box.bottom - 1 && rule.right >= box.right; };
+    return std::ranges::any_of(rules.upright, continues) && std::ranges::any_of(rules.level, isAbove)
+           && std::ranges::any_of(rules.level, isBelow);
+}
+
 } // namespace
 
 CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
@@ -206,7 +219,7 @@ void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize)
                    });
         };
         // The corner of a dashed frame.
-        isRule[index] = touchesRow(0) && touchesRow(1);
+        isRule[index] = (touchesRow(0) && touchesRow(1)) || IsPieceOfRule(blobs[index].box, rules, letterSize);
         if (isRule[index])
             boxes[0][index] = boxes[1][index] = {};
     }
