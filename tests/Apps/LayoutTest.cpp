@@ -10,6 +10,7 @@
 #include "Layout/Picture/UnusualPrint.h"
 #include "Layout/ScanBlocks.h"
 #include "Layout/StraightBlock.h"
+#include "Layout/Tables/Cells.h"
 #include "Rendering/RenderedText.h"
 
 #include <gmock/gmock.h>
@@ -313,6 +314,18 @@ TEST_F(Layout, ReadsAMenuOfFourEntriesBeforeTheTextBesideIt)
     for (const std::u32string_view entry : { U"Inbox", U"Sent", U"Drafts", U"Bin" })
         menu.push_back(Print(entry, { 100, 100 + 75 * int(menu.size()) }).front());
     ExpectLines(page, Join({ menu, Print(Paragraph, { 500, 100 }) }));
+}
+
+TEST_F(Layout, ReadsTextThatEndsInTheCornerOfAPhotoBeforeTheColumnBehindIt)
+{
+    page = Own(pixCreate(2100, 1700, 1));
+    const auto column = Print(Paragraph, { 100, 100 });
+    const int end = column.back().box.bottom;
+    const auto last = Print(U"and nobody in the town knew the name of the old boat", { 100, end + 15 });
+    Fill({ 850, 100, 1250, end });
+    Fill({ 1150, 100, 1250, 1600 });
+    const auto other = Join({ Print(Paragraph, { 1300, 100 }), Print(Paragraph, { 1300, end + 15 }) });
+    ExpectLines(page, Join({ column, last, other }));
 }
 
 TEST_F(Layout, ReadsNoRowAcrossAPhotoBetweenTwoColumns)
@@ -621,6 +634,19 @@ TEST_F(Layout, ReadsEachCellOfAnArabicTableWholeAndTheRightOneFirst)
     ASSERT_THAT(found, SizeIs(cells.size()));
     for (size_t cell = 0; cell < cells.size(); ++cell)
         EXPECT_GT(4 * (found[cell] & cells[cell].box).Area(), 3 * found[cell].Area()) << cell;
+}
+
+TEST_F(Layout, KeepsTheDashesInTheCellsOfATableThoughTheyFormNoLineByThemselves)
+{
+    const CBlob before = MakeSolidBlob({ 100, 113, 130, 117 });
+    const CBlob word = MakeSolidBlob({ 500, 100, 700, 130 });
+    const CBlob behind = MakeSolidBlob({ 900, 113, 930, 117 });
+    const CRules rules{ .upright = { { 400, 80, 403, 150 }, { 800, 80, 803, 150 } } };
+    const auto findWords = [&](const CBlobList& cell) {
+        return cell.front() == &word ? std::vector{ word.box } : std::vector<CRect>();
+    };
+    EXPECT_THAT(PartCells({ &before, &word, &behind }, rules, 30, { .lettering = Lettering::Ideographic }, findWords),
+                ElementsAre(UnorderedElementsAre(&before, &word, &behind)));
 }
 
 TEST_F(Layout, KeepsTheLinesOfHebrewWholeWhoseStemsTheScannerHasLost)

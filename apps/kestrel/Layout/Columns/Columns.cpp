@@ -94,8 +94,10 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
 // A gutter goes on beyond a caption or a quote across it, but not beyond a line that begins where the column does.
 CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
 {
-    const int width = Median(MeasureSide(chains, gutter, false, letterSize),
-                             [](const CRowSide& row) { return row.distance + row.width; });
+    const std::vector<CRowSide> column = MeasureSide(chains, gutter, false, letterSize);
+    if (column.empty()) // beside the lower part of a picture
+        return gutter;
+    const int width = Median(column, [](const CRowSide& row) { return row.distance + row.width; });
     for (const CGutter& part : gutters) {
         const int top = std::min(part.bottom, gutter.bottom);
         const int bottom = std::max(part.top, gutter.top);

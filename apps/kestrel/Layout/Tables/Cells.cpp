@@ -74,6 +74,25 @@ std::vector<CCell> CutAtUprightRules(const CBlobList& row, std::span<const CRect
     return cells;
 }
 
+// What forms no line by itself, such as a dash or a number, goes with the cell beside it.
+std::vector<CCell> FindCellsWithLines(std::span<CCell> cells, const CLineFinder& findLines)
+{
+    std::vector<CCell> texts;
+    for (CCell& cell : cells) {
+        for (const CRect& box : findLines(cell.letters))
+            cell.lines.push_back({ box });
+        if (texts.empty() || (!texts.back().lines.empty() && !cell.lines.empty())) {
+            texts.push_back(std::move(cell));
+            continue;
+        }
+        CCell& text = texts.back();
+        if (text.lines.empty())
+            std::swap(text, cell);
+        text.letters.insert(text.letters.end(), cell.letters.begin(), cell.letters.end());
+    }
+    return texts;
+}
+
 // The words of one cell that stand on one line.
 struct CPiece {
     CChain chain;
@@ -203,7 +222,7 @@ std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
             cell.right = std::max(cell.right, (*end)->Box().right);
             cell.letters.insert(cell.letters.end(), (*end)->chain.letters.begin(), (*end)->chain.letters.end());
         }
-        std::sort(first, end, [](const CPiece* piece, const CPiece* other) { return piece->Base() < other->Base(); });
+        std::ranges::stable_sort(first, end, {}, &CPiece::Base);
         cell.lines = FindLines({ first, end }, letterSize);
         first = end;
     }
@@ -229,8 +248,6 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
     std::vector<CBlobList> parts;
     bool isOpen = false;
     const auto add = [&](std::vector<CCell> cells, bool isRuledRow) {
-        if (cells.empty())
-            return;
         if (script.isRightToLeft)
             std::ranges::reverse(cells);
         const bool readsByCell = AreTextsSideBySide(cells, isRuledRow, style);
@@ -247,11 +264,7 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
         std::vector<CCell> cells = CutAtUprightRules(row, rules.upright);
         const bool isRuledRow = cells.size() > 1;
         if (findLines) {
-            for (CCell& cell : cells)
-                for (const CRect& box : findLines(cell.letters))
-                    cell.lines.push_back({ box });
-            std::erase_if(cells, [](const CCell& cell) { return cell.lines.empty(); });
-            add(std::move(cells), isRuledRow);
+            add(FindCellsWithLines(cells, findLines), isRuledRow);
             continue;
         }
         const std::vector<CPiece> pieces = FindPieces(cells, letterSize);
