@@ -32,7 +32,7 @@ const CLikeness* FindLikeness(char16_t character)
     return likeness == std::end(Likenesses) ? nullptr : likeness;
 }
 
-CellKind GetKind(const CCell& cell)
+CellKind GetKind(const CTextCell& cell)
 {
     constexpr std::u16string_view Marks = u".,:%-–—+±";
     bool hasFigure = false;
@@ -78,7 +78,7 @@ CCharacters WithFigures(const CCharacters& characters)
     return figures;
 }
 
-void WriteFigures(const CCell& cell)
+void WriteFigures(const CTextCell& cell)
 {
     constexpr double WidestJoint = 0.3; // in heights of a figure
     for (CRecognizerTextWord& word : cell.Words())
@@ -91,7 +91,7 @@ void WriteFigures(const CCell& cell)
 }
 
 // The sign before the cents of an amount such as "12.50"; 0 if the cell holds none.
-char16_t FindDecimalSign(const CCell& cell)
+char16_t FindDecimalSign(const CTextCell& cell)
 {
     const CCharacters& number = cell.first->Best().characters;
     if (cell.first != cell.last || number.size() <= Cents + 1 || !IsDigit(number.front())
@@ -102,7 +102,7 @@ char16_t FindDecimalSign(const CCell& cell)
 }
 
 // Under "12.50" and flush with it, "7 00" has lost its point.
-void RestoreDecimalSign(const CCell& cell, std::span<const CCell> numbers)
+void RestoreDecimalSign(const CTextCell& cell, std::span<const CTextCell> numbers)
 {
     constexpr double WidestPoint = 1; // in heights of a figure
     if (std::next(cell.first) != cell.last)
@@ -115,7 +115,7 @@ void RestoreDecimalSign(const CCell& cell, std::span<const CCell> numbers)
     if (cents.size() != Cents || !std::ranges::all_of(whole, IsDigit) || !std::ranges::all_of(cents, IsDigit)
         || gap.Width() > WidestPoint * height)
         return;
-    const auto isFlushAmount = [&](const CCell& other) {
+    const auto isFlushAmount = [&](const CTextCell& other) {
         return FindDecimalSign(other) != 0 && 2 * std::abs(other.Right() - cell.Right()) <= height;
     };
     const auto amount = std::ranges::find_if(numbers, isFlushAmount);
@@ -133,29 +133,29 @@ void RestoreDecimalSign(const CCell& cell, std::span<const CCell> numbers)
 void RestoreFigureCells(CPageBlock& block)
 {
     constexpr int EnoughNumbers = 2;
-    std::vector<CCell> numbers;
-    std::vector<CCell> others;
-    std::vector<CCell> doubtful;
+    std::vector<CTextCell> numbers;
+    std::vector<CTextCell> others;
+    std::vector<CTextCell> doubtful;
     for (CRecognizerTextLine& line : block.text.lines) {
-        const std::vector<CCell> cells = FindCells(line);
-        for (const CCell& cell : cells) {
+        const std::vector<CTextCell> cells = FindCells(line);
+        for (const CTextCell& cell : cells) {
             const CellKind kind = GetKind(cell);
             if (kind != CellKind::Marks)
                 (kind == CellKind::Number ? numbers : kind == CellKind::Words ? others : doubtful).push_back(cell);
         }
     }
-    for (const CCell& cell : doubtful) {
-        const auto isInColumn = [&](const CCell& other) {
+    for (const CTextCell& cell : doubtful) {
+        const auto isInColumn = [&](const CTextCell& other) {
             return cell.Left() < other.Right() && other.Left() < cell.Right();
         };
         const auto numberCount = std::ranges::count_if(numbers, isInColumn);
-        const auto followsNumber = [&](const CCell& other) { return other.line < cell.line && isInColumn(other); };
+        const auto followsNumber = [&](const CTextCell& other) { return other.line < cell.line && isInColumn(other); };
         // The heads of columns, as in "U  I", have no figures beside or above them.
         if ((HasFigure(*cell.line) || std::ranges::any_of(numbers, followsNumber)) && numberCount >= EnoughNumbers
             && numberCount > std::ranges::count_if(others, isInColumn))
             WriteFigures(cell);
     }
-    for (const CCell& cell : numbers)
+    for (const CTextCell& cell : numbers)
         RestoreDecimalSign(cell, numbers);
 }
 

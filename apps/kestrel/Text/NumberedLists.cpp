@@ -90,7 +90,7 @@ void RestoreNumbers(std::vector<CItem>& items)
     }
 }
 
-using CRow = std::vector<CCell>;
+using CRow = std::vector<CTextCell>;
 
 // The numbers run down each column, and from the foot of one to the head of the next. The last rows may lack items.
 bool IsReadByColumns(std::span<const CRow> rows)
@@ -156,7 +156,7 @@ void RestoreNumberedLists(std::span<CPageBlock> blocks)
 {
     std::vector<CItem> items;
     for (CRecognizerTextLine& line : LinesOf(blocks))
-        for (const CCell& cell : FindCells(line))
+        for (const CTextCell& cell : FindCells(line))
             if (const std::optional<CItem> item = FindItem(*cell.first))
                 items.push_back(*item);
     RestoreNumbers(items);

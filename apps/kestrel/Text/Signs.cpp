@@ -180,7 +180,7 @@ void TellLitres(CRecognizerTextLine& line, int xHeight)
     for (auto word = words.begin(); word != words.end(); ++word)
         if (IsLitreOfFraction(words, word))
             CharactersOf(*word).front().character = u'l';
-    for (const CCell& cell : FindCells(line))
+    for (const CTextCell& cell : FindCells(line))
         if (std::distance(cell.first, cell.last) < MostWords)
             TellLitre(words, cell.last, xHeight);
 }

@@ -146,7 +146,7 @@ inline int GetXHeight(const CRecognizerTextLine& line)
 }
 
 // The words between two wide gaps of a line.
-struct CCell {
+struct CTextCell {
     const CRecognizerTextLine* line;
     CWords::iterator first;
     CWords::iterator last;
@@ -156,11 +156,11 @@ struct CCell {
     int Right() const { return last->Best().Rect().right; }
 };
 
-inline std::vector<CCell> FindCells(CRecognizerTextLine& line)
+inline std::vector<CTextCell> FindCells(CRecognizerTextLine& line)
 {
     constexpr double NarrowestGap = 2; // in heights of the small letters
     const double narrowestGap = NarrowestGap * GetXHeight(line);
-    std::vector<CCell> cells;
+    std::vector<CTextCell> cells;
     for (auto word = line.words.begin(); word != line.words.end(); ++word)
         if (!cells.empty() && word->Best().Rect().left - cells.back().Right() < narrowestGap)
             cells.back().last = word;
