@@ -169,7 +169,7 @@ bool StandsInText(const CDashRow& row, bool isUpright, std::span<const CRect> bo
 bool IsPieceOfRule(const CRect& box, const CRules& rules, int letterSize)
 {
     const auto continues = [&](const CRect& rule) {
-        return box.left >= rule.left - 1 && box.right <= rule.right + 1
+        return 2 * rule.Width() < letterSize && box.left >= rule.left - 1 && box.right <= rule.right + 1
                && Overlap(box.top, box.bottom, rule.top, rule.bottom) > -4 * letterSize;
     };
     const auto isAbove = [&](const CRect& rule) { return rule.bottom <= box.top + 1 && rule.left <= box.left; };
