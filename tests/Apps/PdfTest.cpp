@@ -378,6 +378,13 @@ TEST_F(Pdf, TheTwoNumbersOfAFractionStayApart)
                 testing::EndsWith("Mix 1 11/20 cups\n\n(1/2) litre\n"));
 }
 
+TEST_F(Pdf, AStrokeThroughAPowerMakesNoFractionOfIt)
+{
+    const std::string page = ShowAt(20, 100, "E = mc") + ShowAt(58, 105, "2", "/Plain 7 Tf")
+                             + ShowAt(66, 100, "is wrong") + "20 103 95 0.5 re f\n";
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + page } } }).output, testing::EndsWith("E = mc2 is wrong\n"));
+}
+
 TEST_F(Pdf, AFractionAndAnIntegralStandInTheLineOfTheirFormula)
 {
     const std::string fraction = ShowAt(40, 100, "v =") + ShowAt(62, 108, "path") + "0.5 w 62 103 m 85 103 l S\n"

@@ -99,13 +99,16 @@ void OrderFractions(CLayerLine& line, std::span<const CRect> bars)
 {
     // In ems over the base line.
     constexpr double HighestBar = 0.5;
+    // Text on the base line is struck out by the bar.
+    constexpr double LeastShift = 0.2;
     const auto first = std::ranges::lower_bound(bars, line.baseLine - HighestBar * line.fontSize, {}, &CRect::bottom);
     for (const CRect& bar :
          std::ranges::subrange(first, std::ranges::upper_bound(bars, line.baseLine, {}, &CRect::bottom))) {
         const auto isInFraction = [&](const CLayerLine::CInkGlyph& glyph) {
             const CLayerCharacter& character = *glyph.character;
             const int middle = (character.box.left + character.box.right) / 2;
-            return bar.left <= middle && middle < bar.right;
+            return bar.left <= middle && middle < bar.right
+                   && std::abs(character.origin.y - line.baseLine) > LeastShift * line.fontSize;
         };
         const auto numerator = std::ranges::find_if(line.glyphs, isInFraction);
         const auto end = std::find_if_not(numerator, line.glyphs.end(), isInFraction);
