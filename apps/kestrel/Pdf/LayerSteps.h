@@ -6,6 +6,8 @@
 #include "Pdf/LayerLines.h"
 #include "Pdf/PdfDocument.h"
 
+#include <span>
+
 namespace Kestrel {
 
 // VisibleText: holds the text against the picture of the page. Gives the code of a space to the characters that have
@@ -17,8 +19,8 @@ void KeepVisibleText(CPdfPage& page);
 // letter. Takes such codes away. The glyph that a code belongs to is the narrowest of those that have it.
 void DropSharedCodes(CTextLayer& layer);
 
-// LayerLines: the lines in the order in which the page draws them, which programs make the order of reading. All that
-// follows but for the reading order is a part of this.
+// LayerLines: the lines in the order in which the page draws them, which programs make the order of reading. The steps
+// from SharedLines to Initials are parts of this.
 std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const CRect> rulings);
 
 // SharedLines: whether two strings share a line. Where they stand does not tell: the cells of a row and the lines of

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <span>
 #include <string_view>
-#include <utility>
 
 namespace Kestrel {
 namespace {

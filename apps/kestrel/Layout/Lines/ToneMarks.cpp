@@ -1,7 +1,6 @@
 #include "Layout/Lines/ToneMarks.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 
 namespace Kestrel {

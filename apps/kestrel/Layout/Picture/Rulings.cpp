@@ -37,7 +37,7 @@ bool IsFrame(const CBlob& blob, int letterSize)
             if (countInk(left, top, corner, corner) == 0)
                 return false;
     const int side = std::min(letterSize, shorter) / 3;
-    return 20 * countInk(side, side, blob.Width() - 2 * side, blob.Height() - 2 * side) < blob.ink
+    return countInk(side, side, blob.Width() - 2 * side, blob.Height() - 2 * side) < 0.05 * blob.ink
            && CountInk(Own(pixHolesByFilling(blob.pixels.get(), 4))) > LeastHole * blob.Width() * blob.Height();
 }
 

@@ -1,6 +1,5 @@
 #include "Text/Cjk/CjkRules.h"
 
-#include <algorithm>
 #include <optional>
 
 namespace Kestrel {
