@@ -658,6 +658,15 @@ TEST_F(Layout, KeepsTheLinesOfHebrewWholeWhoseStemsTheScannerHasLost)
     EXPECT_THAT(FindRightToLeftLines(Lettering::Square), SizeIs(lines.size()));
 }
 
+TEST_F(Layout, EnlargesSmallPrintOnALongStripNoFurtherThanTheLibraryReads)
+{
+    page = Own(pixCreate(20'000, 200, 1));
+    Print(U"The harbour lay quiet when the boats came round the point", { 100, 100 }, { .pointSize = 5 });
+    const CScan scan(page.get(), Lettering::Cased);
+    EXPECT_GT(scan.transform.scale, 1);
+    EXPECT_LE(scan.rect.right, 32'766);
+}
+
 TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
 {
     constexpr std::u32string_view LowWords = U"محمد ا سعد حمد ا صمد محمد ا مسعد\nسعد ا حمد محمد ا سعد صمد ا حمد\n"

@@ -11,9 +11,9 @@
 #include "Layout/Picture/Threshold.h"
 #include "Layout/Picture/UnusualPrint.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <numeric>
 #include <utility>
 
 namespace Kestrel {
@@ -70,11 +70,13 @@ double ChooseScale(int letterSize, bool isGray, const CLetteringTraits& traits, 
 {
     constexpr double LeastUsefulScale = 1.1;
     constexpr double MaxPixels = 60e6;
+    constexpr double MaxSide = 32'000; // the library takes little more
     // Gray print gains a little more up to this size, which is worth it as long as the picture stays small.
     constexpr int AmpleLetterSize = 36;
     constexpr double MaxAmplePixels = 8e6;
     const auto scaleTo = [&](int size, double maxPixels) {
-        return std::min(double(size) / letterSize, std::sqrt(maxPixels / double(picture.Area())));
+        return std::min({ double(size) / letterSize, std::sqrt(maxPixels / double(picture.Area())),
+                          MaxSide / std::max(picture.Width(), picture.Height()) });
     };
     const int minSize = isGray ? traits.minGraySize : traits.minBilevelSize;
     const int enlargedSize = isGray ? traits.enlargedGraySize : traits.enlargedBilevelSize;
