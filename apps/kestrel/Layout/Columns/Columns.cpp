@@ -155,12 +155,9 @@ void EndAtHeadline(CGutter& gutter, const CChainList& chains, std::span<const CR
 void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int letterSize)
 {
     std::vector<int> rows;
-    for (const CChain* chain : chains) {
-        if (IsRule(*chain))
-            continue;
-        const bool isOfRow = !rows.empty() && MiddleRow(*chain) <= rows.back() + letterSize;
-        (isOfRow ? rows.back() : rows.emplace_back()) = MiddleRow(*chain);
-    }
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain) && (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize))
+            rows.push_back(MiddleRow(*chain));
     if (rows.size() < 3)
         return;
     std::vector<int> pitches(rows.size());
