@@ -112,25 +112,21 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& sc
     return FindJoinedLines(PartCells(letters, scan.rules, letterSize, script, findLineBoxes), scan.slope, letterSize);
 }
 
-// The dots of Arabic stand so far above their letters that they would pass for short lines, and a column full of those
-// for cells. The lines find their ink again.
-void DropDots(std::vector<CChain>& chains, int letterSize)
-{
-    const auto isDot = [&](const CBlob* blob) { return 2 * blob->Height() < letterSize; };
-    std::erase_if(chains, [&](const CChain& chain) { return std::ranges::all_of(chain.letters, isDot); });
-}
-
 // For each column.
 std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScript script)
 {
-    const std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
+    std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
     const int letterSize = MeasureLetterSize(mended).value_or(*scan.letterSize);
+    const bool isJoined = script.lettering == Lettering::Joined;
+    if (isJoined)
+        mended = CutToBodies(scan.blobs, letterSize);
     std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
-    if (script.lettering == Lettering::Joined)
-        DropDots(chains, letterSize);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (const CBlobList& letters : FindColumns(std::move(chains), scan, letterSize, script.isRightToLeft)) {
+    for (CBlobList& letters : FindColumns(std::move(chains), scan, letterSize, script.isRightToLeft)) {
+        if (isJoined)
+            for (const CBlob*& letter : letters)
+                letter = &scan.blobs[letter - mended.data()];
         columns.push_back(FindColumnLines(letters, scan, script, letterSize));
         for (CScanLine& line : columns.back())
             lines.push_back(&line);

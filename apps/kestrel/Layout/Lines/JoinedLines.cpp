@@ -139,6 +139,46 @@ CScanLine MeasureRow(const CJoinedRow& row, double pageSlope, int letterSize)
 
 } // namespace
 
+std::vector<CBlob> CutToBodies(std::span<const CBlob> blobs, int letterSize)
+{
+    constexpr int StripWidth = 5;
+    constexpr int MaxHeight = 4; // of a letter in a heading
+    const auto getStrip = [&](const CBlob& blob) { return int(blob.ScanMiddle()) / (StripWidth * letterSize); };
+    std::vector<CBlob> bodies(blobs.begin(), blobs.end());
+    std::map<int, CBlobList> strips;
+    for (const CBlob& blob : blobs) {
+        if (4 * blob.Height() < 3 * letterSize)
+            bodies[&blob - blobs.data()].box.top = blob.box.bottom - 1;
+        if (2 * blob.Height() < letterSize || blob.Height() >= MaxHeight * letterSize)
+            continue;
+        // The strips overlap, or the last letters of the lines could lie in one of their own.
+        for (const int step : { -1, 0, 1 })
+            strips[getStrip(blob) + step].push_back(&blob);
+    }
+    for (const auto& [place, strip] : strips) {
+        std::vector<CJoinedRow> lines;
+        for (CJoinedRow& row : FindRows(strip, letterSize)) {
+            // The marks and the tops of broken letters line up too.
+            const auto holdsRow = [&](const CJoinedRow& line) {
+                return 2 * std::abs(line.foot - row.foot) < 3 * std::max(letterSize, line.alefHeight);
+            };
+            if (std::ranges::none_of(lines, holdsRow))
+                lines.push_back(std::move(row));
+        }
+        for (const CJoinedRow& line : lines) {
+            const int height = std::max(letterSize, int(XHeightPerAlef * line.alefHeight));
+            for (const CBlob* blob : line.blobs) {
+                if (getStrip(*blob) != place)
+                    continue;
+                CBlob& body = bodies[blob - blobs.data()];
+                body.box = CRect(blob->box.left, line.foot - height, blob->box.right, line.foot);
+                body.ink = blob->ink * height / blob->Height();
+            }
+        }
+    }
+    return bodies;
+}
+
 std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize)
 {
     std::vector<CJoinedRow> rows;

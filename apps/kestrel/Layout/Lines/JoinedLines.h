@@ -6,6 +6,10 @@
 
 namespace Kestrel {
 
+// The blobs of a levelled page, with boxes that fill the rows of a small letter on their line: those of Arabic words
+// have no common height by which to link them. Marks are left one row high.
+std::vector<CBlob> CutToBodies(std::span<const CBlob> blobs, int letterSize);
+
 // The lines of one column, still without their ink. Each of its parts reads from top to bottom. Their x-height is two
 // thirds of an alef.
 std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize);
