@@ -677,6 +677,20 @@ TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
     EXPECT_NEAR(CScan(page.get(), Lettering::Joined).letterSize.value_or(0), 1.5 * xHeight, 3);
 }
 
+TEST_F(Layout, PartsArabicColumnsAtANarrowGutter)
+{
+    std::u32string text;
+    for (int line = 0; line < 10; ++line)
+        text += U"يجري مع عمي في حي قريب حتى ينتهي يوم جميل\n";
+    text.pop_back();
+    const auto left = PrintArabic(text, { 200, 100 });
+    const auto lines = Join({ PrintArabic(text, { left[0].box.right + 42, 125 }), left });
+    const std::vector<CRect> found = FindRightToLeftLines(Lettering::Joined);
+    ASSERT_THAT(found, SizeIs(lines.size()));
+    for (size_t line = 0; line < lines.size(); ++line)
+        EXPECT_GT(4 * (found[line] & lines[line].box).Area(), 3 * found[line].Area()) << line;
+}
+
 TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
 {
     constexpr std::u32string_view Text = U"عاد الأولاد إلى المدرسة\nفي الصباح مع المعلم\nلكل شخص الحق في حرية";
