@@ -72,6 +72,11 @@ TEST(Typography, AMinusSignStandsHigherThanADash)
     EXPECT_EQ(block.text.Text(), u"−5 –5\n");
 }
 
+TEST(Typography, SeveralDashesAsHighAsWideAreTheDisksOfARating)
+{
+    EXPECT_EQ(Refine({ u"SQL ---oo", u"ke- Ra-ting" }), u"SQL •••oo\nke- Ra-ting\n");
+}
+
 TEST(Typography, AFractionMayHaveALitreBehindIt)
 {
     EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");

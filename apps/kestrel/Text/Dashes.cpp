@@ -65,6 +65,20 @@ bool IsEmDashExpected(const CCharacters& characters, size_t dash, bool isCyrilli
     return followsLetter != precedesLetter || (isCyrillic && characters.size() == 1);
 }
 
+// A rating has several in a row. A single one is what is left of a hyphen.
+void TellDisks(CCharacters& characters, int xHeight)
+{
+    const auto isDisk = [&](const CTextCharacter& sign) {
+        return sign.character == u'-' && 2 * sign.rect.Height() > std::max(xHeight, sign.rect.Width());
+    };
+    const auto areDisks = [&](const CTextCharacter& sign, const CTextCharacter& next) {
+        return isDisk(sign) && isDisk(next);
+    };
+    if (std::ranges::adjacent_find(characters, areDisks) != characters.end())
+        for (CTextCharacter& sign : characters)
+            sign.character = isDisk(sign) ? u'•' : sign.character;
+}
+
 } // namespace
 
 // Only those beside a letter are likely to be hyphens.
@@ -94,6 +108,7 @@ void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
     const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
+        TellDisks(characters, xHeight);
         for (size_t index = 0; index < characters.size(); ++index) {
             CTextCharacter& dash = characters[index];
             if (dash.character != u'-' && dash.character != u'—')
