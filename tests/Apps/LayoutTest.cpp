@@ -691,6 +691,17 @@ TEST_F(Layout, PartsArabicColumnsAtANarrowGutter)
         EXPECT_GT(4 * (found[line] & lines[line].box).Area(), 3 * found[line].Area()) << line;
 }
 
+TEST_F(Layout, TakesAShortArabicTableForLevel)
+{
+    int top = 100;
+    for (const std::u32string_view item : { U"تفاح", U"برتقال", U"موز", U"عنب", U"خبز", U"حليب", U"جبن", U"زيت" }) {
+        PrintArabic(item, { 900, top });
+        PrintArabic(U"١٢٠", { 400, top });
+        top += 80;
+    }
+    EXPECT_NEAR(CScan(page.get(), Lettering::Joined).slope, 0, 0.001);
+}
+
 TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
 {
     constexpr std::u32string_view Text = U"عاد الأولاد إلى المدرسة\nفي الصباح مع المعلم\nلكل شخص الحق في حرية";

@@ -250,6 +250,10 @@ void CScan::FindPrint(const CPix& bilevel)
     const std::vector<CBlob> alefs = lettering_ == Lettering::Joined ? FindAlefs(blobs) : std::vector<CBlob>();
     const bool hasAlefs = alefs.size() >= MinAlefs;
     slope = MeasureSlope(hasAlefs ? alefs : blobs);
+    // The words of a short table may seem to slope when it is level.
+    if (lettering_ == Lettering::Joined && !hasAlefs)
+        slope = std::min(slope, MeasureSlope(alefs),
+                         [](double one, double other) { return std::abs(one) < std::abs(other); });
     LevelBlobs(blobs, slope);
     letterSize = isIdeographic ? MeasureLetterSizeByIdeographs(blobs)
                  : hasAlefs    ? Median(alefs, &CBlob::Height)
