@@ -31,6 +31,7 @@ dictionary: all
 test: packages qt
 	$(call build,release,all kestrel-train)
 	tools/check-layers
+	tools/check-fonts
 	tools/format --check
 	$(call run-tests,release)
 
