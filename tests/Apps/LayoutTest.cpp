@@ -780,6 +780,14 @@ TEST_F(Layout, TakesNoBoxForALetter)
     ExpectLines(page, Join({ text, answers }));
 }
 
+TEST_F(Layout, FindsNoTextWhereOnlyAFrameIsPrinted)
+{
+    DrawFrame({ 300, 300, 500, 500 });
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 255, 0));
+    pixSetPixel(gray.get(), 400, 400, 200); // a third shade
+    EXPECT_THAT(CPageLayout(gray.get(), 300).Blocks(), IsEmpty());
+}
+
 TEST_F(Layout, KeepsTheFullStopThatThinPrintLeavesAsDust)
 {
     std::vector<CRenderedLine> lines = Print(U"The old inn had been closed", { 100, 400 });
@@ -814,6 +822,19 @@ TEST(ToneMarks, MoveOverTheirLetterTogether)
     EXPECT_EQ(line.ink[2].scanBox.left, 100);
     EXPECT_EQ(line.ink[3].scanBox.right, 118);
     EXPECT_EQ(line.ink[4].scanBox.left, 126);
+}
+
+// In the lower line, only the slope makes the two strokes as high as an ideograph.
+TEST_F(Layout, FindsALineOfIdeographsOnASlopeThoughNoneIsWhole)
+{
+    CScan scan(page.get(), Lettering::Ideographic);
+    for (const CRect& box : { CRect(0, 0, 20, 20), CRect(22, 0, 42, 20), CRect(44, 0, 64, 20), CRect(0, 60, 14, 67),
+                              CRect(7, 68, 21, 76) })
+        scan.blobs.push_back(MakeSolidBlob(box.Shifted(100, 100)));
+    scan.slope = -0.25;
+    scan.letterSize = 12;
+    LevelBlobs(scan.blobs, scan.slope);
+    EXPECT_THAT(FindBlocks(scan, { .lettering = Lettering::Ideographic }), Not(IsEmpty()));
 }
 
 // As where a panel ends in a line that is not level.

@@ -105,13 +105,13 @@ CBaseCurve FitBase(const CMeasuredRow& row, double slope)
     };
     const bool hasSquares =
         std::ranges::any_of(row.squares, [&](const CCluster& square) { return square.box.Height() > 0.86 * row.size; });
-    for (const CCluster& character : FindClusters(row.row.pieces, hasSquares ? MaxCharacterWidth * row.size : 0)) {
-        const CRect& box = character.scanBox;
-        if (!hasSquares)
-            addFoot(box, box.bottom + EuropeanRise * row.size);
-        else if (box.Height() > 0.8 * row.size)
-            addFoot(box, (box.top + box.bottom + row.size) / 2);
-    }
+    if (hasSquares)
+        for (const CCluster& character : FindClusters(row.row.pieces, MaxCharacterWidth * row.size))
+            if (const CRect& box = character.scanBox; box.Height() > 0.8 * row.size)
+                addFoot(box, (box.top + box.bottom + row.size) / 2);
+    if (feet.empty())
+        for (const CCluster& letter : FindClusters(row.row.pieces, 0))
+            addFoot(letter.scanBox, letter.scanBox.bottom + EuropeanRise * row.size);
     CBlobList list;
     for (const CBlob& foot : feet)
         list.push_back(&foot);

@@ -262,6 +262,9 @@ void CScan::FindPrint(const CPix& bilevel)
         letterSize.reset();
     if (letterSize)
         TakeAwayRules();
+    // What passed for letters may all have been rules.
+    if (blobs.empty())
+        letterSize.reset();
 }
 
 // Faded print falls apart at the usual threshold, and coarse or blurred print runs together.

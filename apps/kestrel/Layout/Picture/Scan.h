@@ -38,7 +38,7 @@ struct CScan {
     int threshold = 0; // a darker pixel is ink
     // The skew that is left. Turning a picture blurs it, so a slight one is taken out letter by letter instead.
     double slope = 0;
-    // None on a blank page.
+    // None on a blank page, so where there is a size, there are blobs.
     std::optional<int> letterSize;
     // In the input picture. They are not part of a scan that lies on its side.
     CMarginLines marginLines;
