@@ -215,6 +215,7 @@ TEST_F(Layout, ReadsALineAboveTheColumnsWholeEvenIfASpaceLiesOverTheGutter)
 
 TEST_F(Layout, ReadsARunningFootAndATableAfterTheColumnsAboveThem)
 {
+    page = Own(pixCreate(1900, 2000, 1));
     const auto columns = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 900, 117 }) });
     const auto printRows = [&](std::u32string_view left, std::u32string_view right, int top) {
         std::vector<CRenderedLine> rows = Print(left, { 100, top });
@@ -231,10 +232,21 @@ TEST_F(Layout, ReadsARunningFootAndATableAfterTheColumnsAboveThem)
 
 TEST_F(Layout, ReadsTheNotesAtTheFootOfThePageAfterBothColumns)
 {
+    page = Own(pixCreate(1900, 2000, 1));
     const auto columns = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 900, 117 }) });
     const auto notes =
         Print(U"Kept since then in the old light.\nNobody knows when.", { 100, 780 }, { .pointSize = 8 });
     ExpectLines(page, Join({ columns, notes }));
+}
+
+TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOther)
+{
+    const auto printPage = [&](std::u32string_view head, std::u32string_view foot, int left) {
+        return Join(
+            { Print(head, { left + 250, 100 }), Print(Paragraph, { left, 220 }), Print(foot, { left + 50, 1150 }) });
+    };
+    ExpectLines(page, Join({ printPage(U"The Harbour", U"Boats came round the point.", 100),
+                             printPage(U"The Inn", U"The old light after the storm", 1000) }));
 }
 
 TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
@@ -384,6 +396,23 @@ TEST_F(Layout, ReadsATableRowByRowThoughSomeOfItsFiguresHangBelowTheLine)
             rows.back().box |= Print(U"21150", { 100 + 300 * cell, 100 + 60 * row + (row % 2) * 10 }).front().box;
     }
     ExpectLines(page, rows, 12);
+}
+
+// Its figures fill their columns as the words of a text do.
+TEST_F(Layout, ReadsATableOfLongFiguresRowByRow)
+{
+    constexpr CTypesetting Small{ .pointSize = 9 };
+    constexpr const char* Mono = "LiberationMono-Regular.ttf";
+    constexpr std::u32string_view Figures = U"1087948 1022490\n2586688 2568738\n3867692 3576723\n7808033 7401349\n"
+                                            "9795497 9208607\n8340788 4032118\n5492738 5745424\n2895086 2644242";
+    std::vector<CRenderedLine> rows =
+        Print(U"2-11\n12-19\n20-29\n30-39\n40-49\n50-59\n60-69\n70-79", { 100, 100 }, Small, Mono);
+    for (const int left : { 300, 700, 1100 }) {
+        const auto cells = Print(Figures, { left, 100 }, Small, Mono);
+        for (size_t row = 0; row < rows.size(); ++row)
+            rows[row].box |= cells[row].box;
+    }
+    ExpectLines(page, rows, 4);
 }
 
 TEST_F(Layout, FollowsTheRowsOfAPhotographedTableToTheirFarCells)

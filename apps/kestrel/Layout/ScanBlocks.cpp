@@ -80,7 +80,8 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
 {
     for (const CRect& rule : scan.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
-    CDividers dividers{ FindPictures(scan.blobs, scan.rect, letterSize), scan.rules.frames, scan.rules.cuts };
+    CDividers dividers{ FindPictures(scan.blobs, scan.rect, letterSize), scan.rules.frames, scan.rules.cuts,
+                        scan.rect.Width() > scan.rect.Height() };
     for (CRect& picture : dividers.pictures)
         picture = Level(picture, scan.slope);
     if (isRightToLeft) {

@@ -1,6 +1,7 @@
 #include "Layout/Columns/Columns.h"
 
 #include "Layout/Columns/Gutters.h"
+#include "Layout/Columns/TableColumns.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
@@ -12,6 +13,69 @@
 namespace Kestrel {
 
 namespace {
+
+struct CColumn {
+    CRect box;
+    std::vector<CBlobList> texts;
+};
+
+CColumn Join(std::vector<CColumn> columns)
+{
+    CColumn joined;
+    for (CColumn& column : columns) {
+        joined.box |= column.box;
+        std::ranges::move(column.texts, std::back_inserter(joined.texts));
+    }
+    return joined;
+}
+
+// Down each column and then on to the next, unless something between them goes over both.
+std::vector<CColumn> PutInOrder(std::vector<CColumn> columns)
+{
+    constexpr size_t MaxColumns = 100; // more are noise
+    if (columns.size() > MaxColumns)
+        return columns;
+    std::vector<CRect> boxes;
+    CRect page;
+    for (const CColumn& column : columns) {
+        boxes.push_back(column.box);
+        page |= column.box;
+    }
+    // A headline with nothing beside it goes over all columns, however short it is.
+    for (size_t index = 0; index < columns.size(); ++index) {
+        const auto isBeside = [&](const CColumn& other) {
+            return &other != &columns[index]
+                   && Overlap(other.box.top, other.box.bottom, boxes[index].top, boxes[index].bottom) > 0;
+        };
+        if (std::ranges::none_of(columns, isBeside))
+            boxes[index] = CRect(page.left, boxes[index].top, page.right, boxes[index].bottom);
+    }
+    const auto areInLine = [](const CRect& one, const CRect& other) {
+        return 5 * Overlap(one.left, one.right, other.left, other.right) > std::min(one.Width(), other.Width());
+    };
+    const auto comesBefore = [&](const CRect& one, const CRect& other) {
+        if (areInLine(one, other))
+            return one.top < other.top;
+        return one.left < other.left && std::ranges::none_of(boxes, [&](const CRect& third) {
+                   return areInLine(third, one) && areInLine(third, other) && other.top < third.top
+                          && third.top < one.top;
+               });
+    };
+    std::vector<size_t> waiting(columns.size());
+    std::iota(waiting.begin(), waiting.end(), 0);
+    std::vector<CColumn> ordered;
+    while (!waiting.empty()) {
+        const auto isNext = [&](size_t index) {
+            return std::ranges::none_of(
+                waiting, [&](size_t other) { return other != index && comesBefore(boxes[other], boxes[index]); });
+        };
+        auto next = std::ranges::find_if(waiting, isNext);
+        next = next == waiting.end() ? waiting.begin() : next;
+        ordered.push_back(std::move(columns[*next]));
+        waiting.erase(next);
+    }
+    return ordered;
+}
 
 // Whether each chain lies left of running text that makes way for it, and is out of step with the rows of that text:
 // the caption of a small picture, or a note in the margin. The labels of a list stand on the rows of their items.
@@ -70,7 +134,7 @@ CChainList FindNotesOnTheRight(const CChainList& chains, int letterSize)
 }
 
 // A column, and after it what is set into its sides.
-void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>& columns)
+CColumn ReadColumn(const CChainList& chains, int letterSize)
 {
     std::deque<CChain> reflections;
     CChainList mirrored;
@@ -80,15 +144,14 @@ void AddColumn(const CChainList& chains, int letterSize, std::vector<CBlobList>&
     const std::vector<bool> isOnRight = FindInsetsOnTheLeft(mirrored, letterSize);
     const CChainList notes = FindNotesOnTheRight(chains, letterSize);
 
-    CBlobList parts[2];
+    CColumn column{ .texts = std::vector<CBlobList>(2) };
     for (size_t index = 0; index < chains.size(); ++index) {
         const bool isNote = std::ranges::find(notes, chains[index]) != notes.end();
-        CBlobList& letters = parts[isOnLeft[index] || isOnRight[index] || isNote];
+        CBlobList& letters = column.texts[isOnLeft[index] || isOnRight[index] || isNote];
         letters.insert(letters.end(), chains[index]->letters.begin(), chains[index]->letters.end());
+        column.box |= chains[index]->box;
     }
-    for (CBlobList& letters : parts)
-        if (!letters.empty())
-            columns.push_back(std::move(letters));
+    return column;
 }
 
 // A gutter goes on beyond a caption or a quote across it, but not beyond a line that begins where the column does.
@@ -105,7 +168,9 @@ CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChain
             return MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom && chain->box.right > gutter.x
                    && chain->box.left < gutter.x - width + 4 * letterSize;
         };
-        if (top <= bottom && std::abs(part.x - gutter.x) < letterSize && std::ranges::none_of(chains, fillsColumn)) {
+        const bool isElsewhere = part.top < gutter.top || part.bottom > gutter.bottom;
+        if (isElsewhere && top <= bottom && std::abs(part.x - gutter.x) < letterSize
+            && std::ranges::none_of(chains, fillsColumn)) {
             gutter.top = std::min(part.top, gutter.top);
             gutter.bottom = std::max(part.bottom, gutter.bottom);
             gutter.rows += part.rows;
@@ -224,22 +289,58 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
     return {};
 }
 
-enum Part { Above, Left, Within, Right, Across, Below };
+enum Part { Above, Left, Right, Across, Below };
 
-// What crosses the gutter is a caption or a quote, unless a picture stands there.
-std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chains)
+// The words of the captions and quotes that stand across the gutter: there is less white between them than in it.
+std::vector<bool> FindWordsAcross(const CGutter& gutter, const CChainList& chains, int letterSize)
 {
+    std::vector<bool> areAcross(chains.size());
+    const auto isOneRow = [](const CChain& one, const CChain& other) {
+        return 2 * std::abs(MiddleRow(one) - MiddleRow(other)) < std::max(one.BodyHeight(), other.BodyHeight());
+    };
+    std::vector<size_t> found;
+    for (size_t index = 0; index < chains.size(); ++index) {
+        const CRect& box = chains[index]->box;
+        areAcross[index] = box.left < gutter.x - letterSize && box.right > gutter.x + letterSize;
+        for (size_t other = 0; other < chains.size() && !areAcross[index]; ++other) {
+            const CRect& next = chains[other]->box;
+            areAcross[index] = box.right <= next.left && box.right < gutter.x && next.right > gutter.x
+                               && 2 * (next.left - box.right) < gutter.white
+                               && isOneRow(*chains[index], *chains[other]);
+        }
+        if (areAcross[index])
+            found.push_back(index);
+    }
+    while (!found.empty()) {
+        const CChain& word = *chains[found.back()];
+        found.pop_back();
+        for (size_t index = 0; index < chains.size(); ++index) {
+            const CRect& box = chains[index]->box;
+            if (areAcross[index] || !isOneRow(word, *chains[index])
+                || std::max(box.left - word.box.right, word.box.left - box.right) > 2 * word.BodyHeight())
+                continue;
+            areAcross[index] = true;
+            found.push_back(index);
+        }
+    }
+    return areAcross;
+}
+
+// What crosses the gutter is a caption or a quote.
+std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chains, int letterSize)
+{
+    const std::vector<bool> areAcross = FindWordsAcross(gutter, chains, letterSize);
     std::vector<CChainList> parts(Below + 1);
-    for (const CChain* chain : chains) {
+    for (size_t index = 0; index < chains.size(); ++index) {
+        const CChain* chain = chains[index];
         const CRect& box = chain->box;
         const int row = MiddleRow(*chain);
         const int middle = (box.left + box.right) / 2;
-        parts[row < gutter.top                                                   ? Above
-              : row >= gutter.bottom                                             ? Below
-              : gutter.width == 0 && box.left < gutter.x && box.right > gutter.x ? Across
-              : middle >= gutter.x                                               ? Right
-              : middle >= gutter.x - gutter.width                                ? Within
-                                                                                 : Left]
+        parts[row < gutter.top       ? Above
+              : row >= gutter.bottom ? Below
+              : areAcross[index]     ? Across
+              : middle >= gutter.x   ? Right
+                                     : Left]
             .push_back(chain);
     }
     return parts;
@@ -258,7 +359,7 @@ std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& div
     std::ranges::stable_sort(cuts, std::greater{}, &CRect::Height);
     for (const CRect& cut : cuts) {
         const CGutter gutter{ cut.left, cut.top, cut.bottom };
-        std::vector<CChainList> parts = PartAlong(gutter, chains);
+        std::vector<CChainList> parts = PartAlong(gutter, chains, letterSize);
         const auto runsPast = [&](const CChain* chain) {
             const auto isBeside = [&](int end) {
                 return 2 * Overlap(chain->bodyTop, chain->bodyBottom, end, end) > -letterSize;
@@ -272,37 +373,80 @@ std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& div
     return {};
 }
 
-void Divide(const CChainList& chains, const CDividers& dividers, int letterSize, std::vector<CBlobList>& columns)
+// The longest one. Where columns are short, a channel in line with a gutter is part of it too. On the whole it may
+// still prove to part the cells of a table.
+std::optional<CGutter> ChooseGutter(std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
 {
-    const auto divideEach = [&](const std::vector<CChainList>& parts) {
+    std::vector<CGutter> channels = FindChannels(chains, letterSize);
+    for (CGutter& channel : channels)
+        channel.rows = int(std::ranges::count_if(MeasureSide(chains, channel, true, letterSize),
+                                                 [&](const CRowSide& row) { return row.distance < letterSize; }));
+    std::vector<CGutter> whole;
+    for (const CGutter& part : gutters) {
+        const CGutter joined = JoinParts(part, channels, chains, letterSize);
+        if (joined.rows == part.rows || !PartsCells(chains, joined, letterSize))
+            whole.push_back(joined);
+    }
+    if (whole.empty())
+        return std::nullopt;
+    return std::ranges::max(whole, {}, [&](const CGutter& gutter) {
+        const int top = std::max(gutter.top, MiddleRow(*chains.front()));
+        const int bottom = std::min(gutter.bottom, MiddleRow(*chains.back()));
+        return std::pair(bottom - top, gutter.rows);
+    });
+}
+
+std::vector<CColumn> Divide(const CChainList& chains, const CDividers& dividers, int letterSize, bool isPage = false)
+{
+    const auto divideEach = [&](std::span<const CChainList> parts) {
+        std::vector<CColumn> columns;
         for (const CChainList& part : parts)
             if (!part.empty())
-                Divide(part, dividers, letterSize, columns);
+                std::ranges::move(Divide(part, dividers, letterSize), std::back_inserter(columns));
+        return columns;
     };
     if (const std::vector<CChainList> parts = PartAtCut(chains, dividers, letterSize); !parts.empty())
-        return divideEach(parts);
-    const std::vector<CGutter> gutters = FindGutters(chains, dividers.pictures, letterSize);
+        return { Join(divideEach(parts)) };
+    const std::vector<CGutter> gutters = FindGutters(chains, letterSize);
     if (const CChainList inset = FindFramedInset(chains, dividers.frames, !gutters.empty(), letterSize);
         !inset.empty()) {
         CChainList others;
         std::ranges::copy_if(chains, std::back_inserter(others),
                              [&](const CChain* chain) { return std::ranges::find(inset, chain) == inset.end(); });
-        return divideEach({ others, inset });
+        return { Join({ Join(PutInOrder(Divide(others, dividers, letterSize))),
+                        Join(PutInOrder(Divide(inset, dividers, letterSize))) }) };
     }
-    if (gutters.empty())
-        return AddColumn(chains, letterSize, columns);
-    std::vector<CGutter> whole;
-    for (const CGutter& part : gutters)
-        whole.push_back(JoinParts(part, gutters, chains, letterSize));
-    CGutter gutter = std::ranges::max(whole, {}, &CGutter::rows);
+    const std::optional<CGutter> longest = ChooseGutter(gutters, chains, letterSize);
+    if (!longest)
+        return { ReadColumn(chains, letterSize) };
+    CGutter gutter = *longest;
+    const CGutter white = gutter;
     EndAtHeadline(gutter, chains, dividers.pictures, letterSize);
-    ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
+    if (isPage)
+        ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
     ExcludeNotes(gutter, chains, letterSize);
-    const std::vector<CChainList> parts = PartAlong(gutter, chains);
+    const std::vector<CChainList> parts = PartAlong(gutter, chains, letterSize);
     // Beside a picture, a gutter may be so short that nothing is left of it.
     if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
-        return AddColumn(chains, letterSize, columns);
-    divideEach(parts);
+        return { ReadColumn(chains, letterSize) };
+
+    // Where only the white ends, a column may run on. What has ended the gutter goes over all columns.
+    CRect whole;
+    for (const CChain* chain : chains)
+        whole |= chain->box;
+    const auto divide = [&](Part part, bool isApart) {
+        std::vector<CColumn> columns = divideEach(std::span(parts).subspan(part, 1));
+        if (isApart && !columns.empty()) {
+            columns = { Join(PutInOrder(std::move(columns))) };
+            columns.front().box.left = whole.left;
+            columns.front().box.right = whole.right;
+        }
+        return columns;
+    };
+    std::vector<CColumn> columns = divide(Above, gutter.top != white.top);
+    std::ranges::move(divideEach(std::span(parts).subspan(Left, Across - Left + 1)), std::back_inserter(columns));
+    std::ranges::move(divide(Below, gutter.bottom != white.bottom), std::back_inserter(columns));
+    return columns;
 }
 
 } // namespace
@@ -313,9 +457,16 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
     for (const CChain& chain : chains)
         byRow.push_back(&chain);
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
-    std::vector<CBlobList> columns;
-    Divide(byRow, dividers, letterSize, columns);
-    return columns;
+    std::vector<CChainList> pages{ byRow };
+    if (const std::optional<CGutter> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt)
+        pages = PartAlong(*binding, byRow, letterSize);
+    std::vector<CBlobList> texts;
+    for (const CChainList& page : pages)
+        if (!page.empty())
+            std::ranges::move(Join(PutInOrder(Divide(page, dividers, letterSize, true))).texts,
+                              std::back_inserter(texts));
+    std::erase_if(texts, [](const CBlobList& letters) { return letters.empty(); });
+    return texts;
 }
 
 } // namespace Kestrel

@@ -9,6 +9,7 @@ struct CDividers {
     std::vector<CRect> pictures;
     std::vector<CRect> frames; // around a text
     std::vector<CRect> cuts;   // where the stub of a ticket is torn off
+    bool mayBeSpread = false;  // the scan is as wide as two pages
 };
 
 // The letters of each part that reads from top to bottom. Lists and tables stay whole: they read row by row. Level

@@ -1,6 +1,7 @@
 #include "Layout/Columns/Gutters.h"
 
 #include "Layout/Columns/TableColumns.h"
+#include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
 #include <functional>
@@ -87,6 +88,7 @@ int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
     const bool areColumns =
         (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))
         || (HaveEnoughRows(left, right, flush, white, letterSize) && !PartsCells(chains, gutter, letterSize));
+    gutter.white = white;
     if (areColumns)
         ExcludeTextBelowBlocks(gutter, left, right, letterSize);
     return areColumns ? flush : 0;
@@ -139,31 +141,6 @@ void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSi
         channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
 }
 
-// Nothing is read on across a picture, so the texts on its two sides are columns, as far as the white beside it
-// reaches.
-CGutter MeasureGutterAtPicture(const CChainList& chains, const CRect& picture, int letterSize)
-{
-    CGutter gutter{ picture.right, std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), 0,
-                    picture.Width() };
-    for (const CChain* chain : chains) {
-        const CRect core = chain->box.Inflated(-2 * letterSize, 0);
-        const auto isAcross = [&](int side) { return core.left < side && core.right > side; };
-        if (!isAcross(picture.left) && !isAcross(picture.right))
-            continue;
-        if (MiddleRow(*chain) < std::midpoint(picture.top, picture.bottom))
-            gutter.top = std::max(gutter.top, chain->box.bottom);
-        else
-            gutter.bottom = std::min(gutter.bottom, chain->box.top);
-    }
-    const auto hasTextBeside = [&](int side, bool isRight) {
-        const CGutter beside{ side, picture.top, picture.bottom };
-        return HasRunningText(MeasureSide(chains, beside, isRight, letterSize), letterSize);
-    };
-    if (hasTextBeside(picture.left, false) && hasTextBeside(picture.right, true))
-        gutter.rows = int(MeasureSide(chains, gutter, true, letterSize).size());
-    return gutter;
-}
-
 } // namespace
 
 std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
@@ -198,15 +175,49 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
     return channels;
 }
 
-std::vector<CGutter> FindGutters(const CChainList& chains, std::span<const CRect> pictures, int letterSize)
+std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
 {
     std::vector<CGutter> gutters = FindChannels(chains, letterSize);
     for (CGutter& gutter : gutters)
         gutter.rows = CountColumnRows(chains, gutter, letterSize);
-    for (const CRect& picture : pictures)
-        gutters.push_back(MeasureGutterAtPicture(chains, picture, letterSize));
     std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
     return gutters;
+}
+
+std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)
+{
+    constexpr int MinWidth = 3; // in letter sizes
+    CChainList text;
+    std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
+    if (text.empty())
+        return std::nullopt;
+    // A headline may go over both pages.
+    const int usualHeight = Median(text, &CChain::BodyHeight);
+    std::erase_if(text, [&](const CChain* chain) { return 2 * chain->BodyHeight() >= 3 * usualHeight; });
+    CChainList byLeft = text;
+    std::ranges::sort(byLeft, {}, [](const CChain* chain) { return chain->box.left; });
+    CRect page;
+    std::vector<CRect> gaps{ CRect(), CRect() };
+    for (const CChain* chain : byLeft) {
+        if (!page.IsEmpty() && chain->box.left > page.right)
+            gaps.emplace_back(page.right, 0, chain->box.left, 1);
+        page |= chain->box;
+    }
+    // Between the columns of a page, or the cells of a table, there is less white.
+    std::ranges::partial_sort(gaps, gaps.begin() + 2, std::greater{}, &CRect::Width);
+    const CRect white = gaps[0];
+    const int middle = (white.left + white.right) / 2;
+    if (white.Width() < std::max(MinWidth * letterSize, 2 * gaps[1].Width())
+        || 3 * std::min(middle - page.left, page.right - middle) < page.Width())
+        return std::nullopt;
+    const CGutter binding{ .x = middle,
+                           .top = std::numeric_limits<int>::min(),
+                           .bottom = std::numeric_limits<int>::max(),
+                           .white = white.Width() };
+    const bool arePages = HasRunningText(MeasureSide(text, binding, false, letterSize), letterSize)
+                          && HasRunningText(MeasureSide(text, binding, true, letterSize), letterSize)
+                          && !PartsCells(text, binding, letterSize);
+    return arePages ? std::optional(binding) : std::nullopt;
 }
 
 } // namespace Kestrel

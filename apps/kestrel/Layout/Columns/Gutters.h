@@ -3,6 +3,8 @@
 
 #include "Layout/Columns/RowSides.h"
 
+#include <optional>
+
 namespace Kestrel {
 
 // In letter sizes: a shorter line may be a cell.
@@ -13,7 +15,10 @@ constexpr int MinRowsBesideInset = 4;
 // Every white channel that has at least three chains flush with its right side.
 std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize);
 
-// Those with a column on both sides, and the sides of the pictures that stand between columns.
-std::vector<CGutter> FindGutters(const CChainList& chains, std::span<const CRect> pictures, int letterSize);
+// Those with a column on both sides.
+std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize);
+
+// The white between the two pages of an open book.
+std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize);
 
 } // namespace Kestrel

@@ -48,6 +48,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
     std::vector<std::pair<int, int>> spans;
     int base = 0;
     int widest = 0;
+    CBlobList letters;
     const auto closeRow = [&] {
         if (spans.empty())
             return;
@@ -60,7 +61,8 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
             cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
             farthest = std::max(farthest, far);
         }
-        rows.push_back({ start, end - start, cellEnd - start, base, end < farthest });
+        rows.push_back(
+            { start, end - start, cellEnd - start, base, end < farthest, AreFigures(std::exchange(letters, {})) });
         spans.clear();
     };
     int row = 0;
@@ -75,6 +77,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         if (MiddleRow(*chain) > row + letterSize)
             closeRow();
         row = spans.empty() ? MiddleRow(*chain) : row;
+        letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
         // The marks over a word are a chain of their own.
         if (spans.empty() || box.Width() > widest) {
             base = chain->bodyBottom;
@@ -89,7 +92,6 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
 
 bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
-    constexpr double MaxSlip = 0.6; // by as much, old-style figures hang below the line
     std::vector<int> shifts;
     const auto addShifts = [&](std::span<const CRowSide> rows, std::span<const CRowSide> others, int sign) {
         for (const CRowSide& row : rows) {

@@ -19,7 +19,7 @@ struct CGutter {
     int top = 0;
     int bottom = 0;
     int rows = 0;  // flush ones, if it parts columns
-    int width = 0; // to the left of `x`, of the picture that stands in it
+    int white = 0; // between the columns where they come closest
 };
 
 struct CRowSide {
@@ -27,10 +27,12 @@ struct CRowSide {
     int width = 0;     // of the text that follows without a wide gap
     int cellWidth = 0; // of the text up to a gap as wide as a gutter
     int base = 0;
-    bool hasCells = false; // more text after a wide gap
+    bool hasCells = false;   // more text after a wide gap
+    bool hasFigures = false; // and little else
 };
 
 constexpr double MinGutterWidth = 1.1; // in letter sizes
+constexpr double MaxSlip = 0.6;        // by as much, old-style figures hang below the line
 
 // How the text of each row on one side of a gutter lies. The chains are sorted by row.
 std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,

@@ -79,10 +79,23 @@ bool AreFiguresOf(std::span<const CRowSide> lines, std::span<const CRowSide> fig
     constexpr int MaxWidth = 7;
     const auto isOnLine = [&](const CRowSide& figure) {
         return std::ranges::any_of(
-            lines, [&](const CRowSide& line) { return 3 * std::abs(line.base - figure.base) <= letterSize; });
+            lines, [&](const CRowSide& line) { return std::abs(line.base - figure.base) <= MaxSlip * letterSize; });
     };
     return Median(figures, &CRowSide::width) < MaxWidth * letterSize
            && 5 * std::ranges::count_if(figures, isOnLine) >= 4 * std::ssize(figures);
+}
+
+// Whether one side has little but figures, each of them beside a row of the other.
+bool AreRowsOfFigures(std::span<const CRowSide> rows, std::span<const CRowSide> labels, int letterSize)
+{
+    int figures = 0;
+    int labelled = 0;
+    for (const CRowSide& row : rows) {
+        figures += row.hasFigures;
+        labelled += std::ranges::any_of(
+            labels, [&](const CRowSide& label) { return std::abs(label.base - row.base) <= letterSize; });
+    }
+    return 2 * figures > std::ssize(rows) && 4 * labelled > 3 * std::ssize(rows);
 }
 
 // The first and the last base line of a cell.
@@ -164,7 +177,8 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
         return false;
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
     return (!areTexts && AreInStep(left, right, letterSize)) || AreCellsInStep(left, right, letterSize)
-           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize);
+           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize)
+           || AreRowsOfFigures(left, right, letterSize) || AreRowsOfFigures(right, left, letterSize);
 }
 
 } // namespace Kestrel

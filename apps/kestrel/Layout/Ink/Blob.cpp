@@ -157,4 +157,24 @@ void LevelBlobs(std::span<CBlob> blobs, double slope)
         blob.box = Level(blob.scanBox, slope);
 }
 
+bool AreFigures(const CBlobList& letters)
+{
+    constexpr size_t FewestFigures = 3;
+    int highest = 0;
+    for (const CBlob* letter : letters)
+        highest = std::max(highest, letter->Height());
+    CBlobList figures;
+    std::ranges::copy_if(letters, std::back_inserter(figures),
+                         [&](const CBlob* letter) { return 2 * letter->Height() > highest; });
+    if (figures.size() < FewestFigures)
+        return false;
+    const int width = Median(figures, &CBlob::Width);
+    if (4 * highest < 5 * width)
+        return false;
+    const auto isFigure = [&](const CBlob* letter) {
+        return 7 * letter->Height() > 6 * highest && 5 * letter->Width() < 6 * width;
+    };
+    return 10 * std::ranges::count_if(figures, isFigure) >= 9 * std::ssize(figures);
+}
+
 } // namespace Kestrel

@@ -48,4 +48,7 @@ double MeasureSlope(std::span<const CBlob> blobs);
 CRect Level(const CRect& scanBox, double slope);
 void LevelBlobs(std::span<CBlob> blobs, double slope);
 
+// Whether most of them look like figures: high, all of one height, and of one width but for each 1.
+bool AreFigures(const CBlobList& letters);
+
 } // namespace Kestrel

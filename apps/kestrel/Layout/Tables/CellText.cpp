@@ -80,7 +80,7 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, const CCellSty
         const CBlob* first = style.isRightToLeft ? next.letters.back() : next.letters.front();
         const bool beginsSmall = next.Base() - first->box.top < ascender - letterSize / 3;
         const bool hasRoom = end + letterSize + FirstWordWidth(next, style) <= cell.right - cell.left;
-        if (getIndent(next) > MaxIndent * letterSize)
+        if (getIndent(next) > MaxIndent * letterSize || AreFigures(next.letters))
             return { .entries = 1 }; // a list of words or figures
         flow.entries += hasRoom;
         if (2 * getIndent(next) <= letterSize)
