@@ -184,6 +184,34 @@ TEST_F(Pdf, ACellOfTwoLinesIsNotMixedWithThePriceBesideItsLastLine)
                 FieldsAre(0, "Stainless steel, with a\nfilter that can be washed\n\n34.90\n\nKettle 20.00\n", ""));
 }
 
+TEST_F(Pdf, TheCellsOfARowMayBePaintedInAnyOrder)
+{
+    const std::string rules = "20 185 m 280 185 l S 20 165 m 280 165 l S 20 131 m 280 131 l S 20 111 m 280 111 l S\n";
+    const std::string columns = ShowAt(25, 170, "May") + ShowAt(25, 150, "June") + ShowAt(25, 116, "July")
+                                + ShowAt(220, 170, "closed") + ShowAt(220, 150, "open") + ShowAt(220, 116, "closed")
+                                + ShowAt(100, 170, "Harbour road") + ShowAt(100, 150, "Mill lane")
+                                + ShowAt(100, 136, "by the bridge") + ShowAt(100, 116, "Station");
+    EXPECT_EQ(Read({ { { rules + columns } } }).output,
+              "May Harbour road closed\n\nJune\n\nopen\n\nMill lane\nby the bridge\n\nJuly Station closed\n");
+
+    std::string leftwards;
+    for (const int y : { 90, 76 })
+        leftwards += ShowAt(220, y, "driver") + ShowAt(120, y, "by bus") + ShowAt(25, y, "Ines Duarte");
+    EXPECT_EQ(Read({ { { leftwards } } }).output, "Ines Duarte by bus driver\nInes Duarte by bus driver\n");
+
+    // An underline parts no rows.
+    const std::string underlined = "20 185 m 280 185 l S 20 131 m 280 131 l S 25 153 m 155 153 l S\n"
+                                   + ShowAt(65, 170, "Harbour") + ShowAt(25, 156, "Mill lane, by the bridge")
+                                   + ShowAt(65, 142, "Station") + ShowAt(220, 156, "closed");
+    EXPECT_EQ(Read({ { { underlined } } }).output, "Harbour\nMill lane, by the bridge\nStation\n\nclosed\n");
+
+    // A cell of two lines that ends at the height of the others.
+    const std::string wrapped = "20 185 m 280 185 l S 20 145 m 280 145 l S 95 145 m 95 185 l S 200 145 m 200 185 l S\n"
+                                + ShowAt(100, 164, "London to") + ShowAt(25, 150, "Rail") + ShowAt(100, 150, "York")
+                                + ShowAt(220, 150, "76.00");
+    EXPECT_EQ(Read({ { { wrapped } } }).output, "London to\nRail York 76.00\n");
+}
+
 TEST_F(Pdf, AnInitialBeginsItsWordAndWideSpacingMakesNoParagraphs)
 {
     const CPdf pdf{ { { ShowAt(20, 120, "T", "/Plain 60 Tf") + ShowAt(20, 180, "Heading")

@@ -49,6 +49,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     JoinFractions(lines, bars);
     PartWovenColumns(lines);
     JoinRows(lines, rulings);
+    GatherRuledRows(lines, rulings);
     JoinStrayParts(lines);
     for (CLayerLine& line : lines) {
         Measure(line);

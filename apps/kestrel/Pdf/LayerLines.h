@@ -63,6 +63,13 @@ inline int ShiftBetween(const CLayerLine& a, const CLayerLine& b)
     return std::abs(a.baseLine - b.baseLine);
 }
 
+// As the cells of a row are, rather than the lines of cells that are centred beside each other.
+inline bool AreInOneRow(const CLayerLine& a, const CLayerLine& b)
+{
+    constexpr double MaxSlip = 0.2;
+    return ShiftBetween(a, b) <= MaxSlip * std::min(a.fontSize, b.fontSize);
+}
+
 // In ems; 0 unless the line stands under the other.
 inline double GetPitch(const CLayerLine& above, const CLayerLine& line)
 {

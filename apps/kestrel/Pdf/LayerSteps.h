@@ -36,6 +36,10 @@ void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
 // floats beside a text before all of it, and what is placed by its coordinates after it.
 void JoinStrayParts(std::vector<CLayerLine>& lines);
 
+// RuledRows: some programs paint a table by its columns, or its cells in any order. Puts what stands between two rules
+// that reach across it together, and joins it if it is all of one height.
+void GatherRuledRows(std::vector<CLayerLine>& lines, std::span<const CRect> rulings);
+
 // Fractions: their numbers stand over and under a bar. These are the lines among the drawings that may be bars, from
 // top to bottom.
 std::vector<CRect> FindBars(std::span<const CRect> rulings, std::span<const CLayerDrawing> paths);

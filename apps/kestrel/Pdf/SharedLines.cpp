@@ -118,22 +118,34 @@ bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, 
                    && ruling.bottom < bottom;
         });
     };
-    return StandsRightUnder(above, line) && above.box.right < next.box.left && !hasRule(above.baseLine, line.baseLine)
+    const bool isRow = HasUpright(FindUprights(line, rulings), line.box.left, line.box.right);
+    return !isRow && StandsRightUnder(above, line) && above.box.right < next.box.left
+           && !hasRule(above.baseLine, line.baseLine)
            && hasRule(line.baseLine + LowestUnderline * line.fontSize, line.baseLine + LowestSide * line.fontSize);
+}
+
+// The cells of a row may be painted in any order. Two strings may be the halves of a letterhead, more are a row.
+void SortCells(std::span<CLayerLine> strings)
+{
+    for (auto first = strings.begin(); first != strings.end();) {
+        const auto end = std::find_if_not(first, strings.end(),
+                                          [&](const CLayerLine& string) { return AreInOneRow(*first, string); });
+        if (end - first > 2)
+            std::ranges::sort(first, end, {}, [](const CLayerLine& cell) { return cell.box.left; });
+        first = end;
+    }
 }
 
 // Only the cells of one row are level, and not the two halves of a letterhead. Hebrew and Arabic rows may be painted
 // either way.
 bool GoesOnInRow(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
 {
-    constexpr double MaxSlip = 0.2;
     const CLayerLine& line = lines.back();
     const auto isRightToLeft = [](const CLayerLine& cell) {
         return IsRightToLeft(cell.glyphs.front().character->code);
     };
     return (next.box.left > line.box.left || isRightToLeft(line) || isRightToLeft(next)) && AreLevel(line, next)
-           && ShiftBetween(line, next) <= MaxSlip * std::min(line.fontSize, next.fontSize) && !line.isNote
-           && !next.isNote && !EndsWrappedCell(lines, next, rulings);
+           && AreInOneRow(line, next) && !line.isNote && !next.isNote && !EndsWrappedCell(lines, next, rulings);
 }
 
 bool HasLetters(const CLayerLine& line)
@@ -216,6 +228,7 @@ void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulin
 
 void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
 {
+    SortCells(strings);
     std::vector<CLayerLine> lines;
     for (CLayerLine next : strings) {
         next.isNote = !lines.empty() && IsMarginNote(next, lines.back(), strings);
