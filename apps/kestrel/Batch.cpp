@@ -250,7 +250,7 @@ private:
     void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)
     {
         const CPix picture = layout.GetRest();
-        if (layout.Blocks().empty())
+        if (!layout.HasText())
             return ReadPage(name, { picture, layout.Resolution(), layout.Size() }, document);
         if (!ReadTextLayer(layout, codes))
             return;

@@ -11,6 +11,7 @@ using testing::ContainsRegex;
 using testing::FieldsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
+using std::literals::operator""sv;
 
 constexpr const char* Lesson = "The quick brown fox jumps over the lazy dog";
 
@@ -173,6 +174,24 @@ TEST_F(Pdf, ASoftMaskLeavesTheTextUnderItVisible)
                     .picture = Stream("0 g 0 0 300 200 re f", "/Subtype/Form/BBox[0 0 300 200]"
                                                               "/Group<</S/Transparency/CS/DeviceGray>>") };
     EXPECT_EQ(Read(pdf).output, Lesson + std::string("\n"));
+}
+
+TEST_F(Pdf, SheerPaintLeavesTextVisibleAndClearTextIsNot)
+{
+    const std::string resources = "/Resources<</Font<</Plain<</Subtype/Type1/BaseFont/Helvetica>> >>"
+                                  "/ExtGState<</Sheer<</ca 0.5>>/Clear<</ca 0>> >>";
+    const CPdf pdf{ .pages = { { Show(0, Lesson) + Show(1, "under a tint") + "q /Sheer gs 0.5 g 0 150 300 20 re f Q\n"
+                                     + "q /Sheer gs /Picture Do Q\n" + Show(5, "hidden", "/Clear gs"),
+                                 "/MediaBox[0 0 300 200]" + resources + "/XObject<</Picture 4 0 R>> >>" } },
+                    .picture = Stream(Show(3, "in a sheer group"), "/Subtype/Form/BBox[0 0 300 200]" + resources
+                                                                       + ">>/Group<</S/Transparency/CS/DeviceGray>>") };
+    EXPECT_EQ(Read(pdf).output, Lesson + std::string("\n\nunder a tint\n\nin a sheer group\n"));
+}
+
+TEST_F(Pdf, APageTooLargeForMemoryIsRenderedMoreCoarsely)
+{
+    const std::string line = ShowAt(20, 30, Lesson, "/Plain 40 Tf");
+    EXPECT_THAT(Read({ { { line, "/MediaBox[0 0 6000 100]" } } }), FieldsAre(0, Lesson + std::string("\n"), ""));
 }
 
 TEST_F(Pdf, ACellOfTwoLinesIsNotMixedWithThePriceBesideItsLastLine)
@@ -481,6 +500,27 @@ TEST(PdfCodes, WhatAGlyphWasReadAsInAKnownWordTellsThatItIsALigature)
     EXPECT_EQ(codes.FindLigature(layer.fonts[0], e), u"");
 }
 
+TEST(PdfCodes, AFigureThatIsReadAsAnotherOneOfItsFontWasMisread)
+{
+    const auto isOneBelieved = [](std::u16string_view given, std::u16string_view read) {
+        CTextLayer layer{ .fonts = { {} }, .runs = { {} } };
+        CRecognizerTextWordVariant word;
+        for (int index = 0; index < std::ssize(given); ++index) {
+            const CRect box(20 * index, 0, 20 * index + 20, 30);
+            layer.runs[0].characters.push_back({ .glyph = given[index], .code = given[index], .box = box });
+            word.characters.push_back(
+                { .character = read[index], .rect = box, .layerPosition = CLayerPosition{ 0, index } });
+        }
+        CPageBlock block;
+        block.text.lines.push_back({ .words = { { { word } } } });
+        CCodeRecord codes;
+        codes.AddPage(layer, { &block, 1 });
+        return codes.IsBelieved(layer.fonts[0], layer.runs[0].characters[0]);
+    };
+    EXPECT_TRUE(isOneBelieved(u"1234567", u"7234567"));
+    EXPECT_FALSE(isOneBelieved(u"123456", u"723456"));
+}
+
 TEST_F(Pdf, HebrewAndOverprintedLettersNeedNoLanguage)
 {
     const std::string hebrew = Show(1, "QZZ", "/Joined 12 Tf");
@@ -558,9 +598,14 @@ TEST_F(Pdf, WhatRunsUpDownOrBackwardsIsReadInItsPlace)
     };
     const CPdf pdf{ { { ShowAt(60, 180, "Rain in the north") + ShowAt(60, 20, "Source: our own gauge")
                         + turned("0 1 -1 0", 80, 60, "millimetres") + turned("0 -1 1 0", 150, 140, "degrees")
-                        + turned("-1 0 0 -1", 130, 100, "upside") } } };
-    EXPECT_THAT(Read(pdf),
-                FieldsAre(0, "Rain in the north\n\nmillimetres\n\ndegrees\n\nupside\n\nSource: our own gauge\n", ""));
+                        + turned("-1 0 0 -1", 130, 100, "upside")
+                        + turned("0.866 0.5 -0.5 0.866", 115, 38, "in spring") } } };
+    EXPECT_THAT(Read(pdf), FieldsAre(0,
+                                     "Rain in the north\n\nmillimetres\n\ndegrees\n\nupside\n\nin spring\n\n"
+                                     "Source: our own gauge\n",
+                                     ""));
+    // It need not stand beside other text.
+    EXPECT_EQ(Read({ { { turned("0.707 0.707 -0.707 0.707", 40, 20, "Confidential") } } }).output, "Confidential\n");
     EXPECT_THAT(Read(pdf, "--format hocr").output, testing::AllOf(ContainsRegex("textangle 90[^\n]*millimetres"),
                                                                   ContainsRegex("textangle 270[^\n]*degrees"),
                                                                   ContainsRegex("textangle 180[^\n]*upside")));
@@ -609,6 +654,28 @@ TEST(PdfLayout, ALineOfIdeographsHasTheirHeightAndKeepsItsFullStop)
     CLayerLayout layout(std::move(page), "", Lettering::Ideographic);
     EXPECT_EQ(layout.Layer().runs.at(0).characters.back().code, u'。');
     EXPECT_NEAR(layout.Blocks().at(0).lines.at(0).XHeight(), Em, 5);
+}
+
+TEST(PdfLayout, TheSwashOfALetterMakesNoLetterOfTheSpaceBesideIt)
+{
+    constexpr int Em = 40;
+    CPdfPage page;
+    page.size = { 200, 100 };
+    page.resolution = 300;
+    page.gray.assign(200 * 100, 255);
+    page.layer = { .fonts = { {} }, .runs = { { .fontSize = Em, .fillColor = 0 } } };
+    for (const char16_t code : u"a b"sv) {
+        std::vector<CLayerCharacter>& characters = page.layer.runs[0].characters;
+        const int left = 20 + 20 * static_cast<int>(characters.size());
+        characters.push_back({ code, code, { left, 60 }, CRect(left, 28, left + 20, 70) });
+    }
+    for (int y = 40; y < 60; ++y) {
+        std::fill_n(&page.gray[y * 200 + 22], y < 44 ? 34 : 14, 0);
+        std::fill_n(&page.gray[y * 200 + 62], 14, 0);
+    }
+    const CLayerLayout layout(std::move(page), "", Lettering::Cased);
+    ASSERT_EQ(layout.Layer().runs.size(), 3);
+    EXPECT_EQ(layout.Layer().runs[1].characters.front().code, u' ');
 }
 
 TEST(PdfLayout, ARootThatHangsFromItsOriginStandsBeforeItsNumber)
@@ -666,7 +733,7 @@ TEST_F(Pdf, WhatCannotBeReadGivesOneLineAndTheRestIsRead)
 {
     const CPdf::CPage good{ Show(0, "still read") };
     const std::string key = "<" + std::string(64, 'a') + ">";
-    Save("pages.pdf", { { { "", "/MediaBox[0 0 14000 14000]" },
+    Save("pages.pdf", { { { "", "/MediaBox[0 0 30000 30000]" },
                           { "/Missing Do" },
                           { good.contents + "(cut sho" },
                           { good.contents + "BT /Lost 9 Tf (gone) Tj ET" } } });

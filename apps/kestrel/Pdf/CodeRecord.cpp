@@ -3,6 +3,7 @@
 #include "Pdf/LayerLines.h"
 
 #include <cctype>
+#include <set>
 #include <unicode/uchar.h>
 
 namespace Kestrel {
@@ -74,12 +75,10 @@ bool IsFoldedMark(char16_t code, char16_t read)
            || (isQuote && (code == u'<' || code == u'='));
 }
 
-// Whether the word speaks for what was read. A short one may be chance.
+// Whether the word speaks for the letter or the figure that was read. A short one may be chance.
 bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t code)
 {
     constexpr int MinLength = 4;
-    if (IsFoldedMark(code, read))
-        return true;
     if (IsDigit(read))
         return IsDigit(code);
     const bool hasDigits = std::ranges::any_of(word.characters, IsDigit, &CTextCharacter::character);
@@ -127,6 +126,19 @@ void CCodeRecord::CTally::Add(const CGlyphRecord& glyph, bool readsLatin)
     right += !isWrong && glyph.agreements > 0;
 }
 
+void CCodeRecord::CFontRecord::FindSlips()
+{
+    std::set<char16_t> known;
+    for (const auto& [value, glyph] : glyphs)
+        if (glyph.agreements > glyph.refutations)
+            known.insert(Fold(glyph.code));
+    for (auto& [value, glyph] : glyphs) {
+        glyph.slips = 0;
+        for (const auto& [character, count] : glyph.otherReadings)
+            glyph.slips += known.contains(character) ? count : 0;
+    }
+}
+
 void CCodeRecord::AddPage(const CTextLayer& layer, std::span<const CPageBlock> blocks)
 {
     for (const CPageBlock& block : blocks)
@@ -138,6 +150,7 @@ void CCodeRecord::AddPage(const CTextLayer& layer, std::span<const CPageBlock> b
 
     documentTally_ = {};
     for (auto& [id, font] : fonts_) {
+        font.FindSlips();
         font.tally = {};
         for (const auto& [value, glyph] : font.glyphs) {
             font.tally.Add(glyph, readsLatin_);
@@ -176,6 +189,7 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
     if (given.isUnmapped)
         return;
 
+    glyph.code = given.code;
     glyph.isDigit = IsDigit(given.code);
     glyph.isPlainLetter = IsPlainLetter(given.code);
     glyph.isAsianLetter = IsAsianLetter(given.code) && IsAsianLetter(read.front().character);
@@ -183,11 +197,15 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
         ++(word.flags.Has(TextWordFlag::InDictionary) ? knownWordCount_ : unknownScriptCount_);
     const auto wrong = std::ranges::find_if_not(
         read, [&](char16_t c) { return HasCode(run, place.character, c); }, &CTextCharacter::character);
-    if (isMistaken || (wrong != read.end() && Refutes(word, wrong->character, given.code)))
-        ++glyph.refutations;
-    else if (wrong == read.end())
+    if (wrong == read.end() && !isMistaken) {
         ++glyph.agreements;
-    agreementCount_ += !isMistaken && wrong == read.end();
+        ++agreementCount_;
+    } else if (isMistaken || IsFoldedMark(given.code, wrong->character)) {
+        ++glyph.refutations;
+    } else if (Refutes(word, wrong->character, given.code)) {
+        ++glyph.refutations;
+        ++glyph.otherReadings[Fold(wrong->character)];
+    }
 }
 
 std::u16string CCodeRecord::FindLigature(const CLayerFont& font, const CLayerCharacter& character) const

@@ -27,6 +27,10 @@ private:
         int agreements = 0;
         // It was read as something else that cannot be a slip, such as a letter of a dictionary word.
         int refutations = 0;
+        // The letters and figures among that, and how many of them were slips after all.
+        std::map<char16_t, int> otherReadings;
+        int slips = 0;
+        char16_t code = 0;
         // What it was read as in words of a dictionary where it was several letters.
         std::map<std::u16string, int> ligatures;
         // It has a code that any recognizer should be able to read, if it reads Latin letters.
@@ -35,7 +39,7 @@ private:
         // Its code is one, and so is what it was read as.
         bool isAsianLetter = false;
 
-        bool IsRefuted() const { return refutations > agreements; }
+        bool IsRefuted() const { return refutations - slips > agreements; }
     };
     struct CTally {
         int right = 0;
@@ -48,6 +52,10 @@ private:
     struct CFontRecord {
         std::map<uint32_t, CGlyphRecord> glyphs;
         CTally tally;
+
+        // A font has one glyph for each character. What was read as one that has proved to be another glyph was
+        // misread.
+        void FindSlips();
     };
 
     void AddWord(const CTextLayer& layer, const CRecognizerTextWordVariant& word);

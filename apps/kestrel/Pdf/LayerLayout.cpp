@@ -91,23 +91,6 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
     return image;
 }
 
-// From a page of that size, which was turned clockwise by so many degrees, to the page as it was.
-CRect TurnBack(const CRect& rect, CPoint size, int degrees)
-{
-    const auto [width, height] = size;
-    const CRect part = rect & CRect(0, 0, width, height);
-    switch (degrees) {
-    case 90:
-        return { part.top, width - part.right, part.bottom, width - part.left };
-    case 180:
-        return { width - part.right, height - part.bottom, width - part.left, height - part.top };
-    case 270:
-        return { height - part.bottom, part.left, height - part.top, part.right };
-    default:
-        return part;
-    }
-}
-
 } // namespace
 
 CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering)
@@ -223,8 +206,8 @@ void CLayerLayout::InsertBlocks(std::span<const CPageBlock> others,
 void CLayerLayout::InsertTurnedText(const CLayerLayout& text)
 {
     InsertBlocks(
-        text.blocks_, [size = text.page_.size,
-                       turn = text.page_.turn](size_t, const CRect& rect) { return TurnBack(rect, size, turn); });
+        text.blocks_, [toPage = text.page_.toPage, size = text.page_.size](
+                          size_t, const CRect& rect) { return toPage(rect & CRect(0, 0, size.x, size.y)); });
 }
 
 CRect CLayerLayout::ToPage(size_t block, const CRect& rect) const

@@ -14,7 +14,8 @@ class CLayerLayout {
 public:
     CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering);
 
-    // The page as it is for each other way that text runs on it.
+    bool HasText() const { return !blocks_.empty() || TurnedTextCount() > 0; }
+    // The ways that text runs on it, beside that of the blocks.
     size_t TurnedTextCount() const { return page_.turnedTexts.size(); }
     CLayerLayout LayOutTurnedText(size_t index) const;
 

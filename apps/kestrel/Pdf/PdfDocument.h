@@ -22,11 +22,11 @@ struct CPdfPage {
     std::vector<CRect> rulings;
     // Drawings that may be letters.
     std::vector<CRect> outlines;
-    // For each other way that text runs on it: renders the page once more, with only that text. A plan of a house fills
-    // much memory, so none is rendered before its turn to be read.
+    // For each other way that text runs on it: renders that text alone, turned so that it is upright. A plan of a house
+    // fills much memory, so none is rendered before its turn to be read.
     std::vector<std::function<CPdfPage()>> turnedTexts;
-    // Against the page that it belongs to, clockwise, in degrees.
-    int turn = 0;
+    // From such a picture to the page that it belongs to.
+    std::function<CRect(const CRect&)> toPage;
 };
 
 // Failures are thrown, with a message that leaves the names of the file and the page to the caller.

@@ -36,6 +36,18 @@ public:
         return std::nullopt;
     }
 
+    // Whether one stroke lies on both sides of it, as the swash of a letter that reaches into the space beside it.
+    bool IsCrossed(int column, int top, int bottom) const
+    {
+        const auto isInk = [&](int x, int y) {
+            return color_ && 2 * std::abs(page_.gray[size_t(y) * page_.size.x + x] - int(*color_ & 0xFF)) < MinContrast;
+        };
+        for (int y = std::max(top, 0); y < std::min(bottom, page_.size.y) && column > 0 && column < page_.size.x; ++y)
+            if (isInk(column - 1, y) && isInk(column, y))
+                return true;
+        return false;
+    }
+
 private:
     const CPdfPage& page_;
     std::optional<uint32_t> color_;
@@ -94,6 +106,16 @@ void LowerHangingRoot(const CPdfPage& page, const CLayerRun& run, CLayerCharacte
         character = lowered;
 }
 
+bool HasInk(const CPdfPage& page, const CLayerRun& run, const CLayerCharacter& character)
+{
+    const CInkProbe probe(page, run);
+    const CRect core = GetCore(character, run);
+    const auto isCrossed = [&](int side) { return probe.IsCrossed(side, core.top, core.bottom); };
+    const bool mayBeOfNeighbor =
+        character.code == u' ' && (isCrossed(character.box.left) || isCrossed(character.box.right));
+    return probe.FindTop(core) && !mayBeOfNeighbor;
+}
+
 // A space may have the ink of a neighbour in it, so a glyph that mostly has none never has any.
 void BlankInklessCharacters(CPdfPage& page)
 {
@@ -105,13 +127,9 @@ void BlankInklessCharacters(CPdfPage& page)
         for (CLayerCharacter& character : run.characters) {
             if (hasUsableSize)
                 LowerHangingRoot(page, run, character);
-            const bool hasInk = hasUsableSize && CInkProbe(page, run).FindTop(GetCore(character, run));
-            // A stretch of hidden text says nothing about its glyphs. A space before a leaning letter has some of its
-            // ink.
-            const int prejudice = character.code == u' ' ? -2 : 0;
-            inkBalance.try_emplace({ run.font, character.glyph }, prejudice).first->second += hasInk       ? 1
-                                                                                              : followsInk ? -1
-                                                                                                           : 0;
+            const bool hasInk = hasUsableSize && HasInk(page, run, character);
+            // A stretch of hidden text says nothing about its glyphs.
+            inkBalance[{ run.font, character.glyph }] += hasInk ? 1 : followsInk ? -1 : 0;
             followsInk = hasInk;
             if (!hasInk) {
                 character.code = u' ';

@@ -42,10 +42,4 @@ CRect Clipped(GfxState& state, const CRect& rect)
     return rect & CRect(ToPixel(left), ToPixel(top), ToPixel(right), ToPixel(bottom));
 }
 
-bool RunsAcross(GfxState& state)
-{
-    const CVector along = TextDeltaToDevice(state, state.getFontSize(), 0);
-    return along.x > std::abs(along.y);
-}
-
 } // namespace Kestrel

@@ -26,7 +26,4 @@ CRect PixelAt(CPoint point);
 // To what may be painted on.
 CRect Clipped(GfxState& state, const CRect& rect);
 
-// The current text, rather than up, down or backwards.
-bool RunsAcross(GfxState& state);
-
 } // namespace Kestrel

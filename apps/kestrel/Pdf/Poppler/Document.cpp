@@ -12,7 +12,6 @@
 #include <splash/SplashBitmap.h>
 
 #include <cmath>
-#include <ranges>
 #include <stdexcept>
 
 namespace Kestrel {
@@ -53,20 +52,37 @@ struct CView {
     double down = TextResolution;
     // In degrees, clockwise.
     int rotation = 0;
+    bool isOfScan = false;
+    // Text that runs another way is read from pictures of its own.
+    bool hasOnlyLevelText = false;
+    // That such a picture shows.
+    const CTurnedText* turnedText = nullptr;
 
     bool operator==(const CView&) const = default;
 };
 
-// The turns that make text upright, beginning with that for most of the text.
-std::vector<int> FindRotations(const CPageContents& contents)
+// The turn that makes most of the text upright.
+int FindRotation(const CPageContents& contents)
 {
-    std::vector<int> rotations;
-    for (int direction = 0; direction < std::ssize(contents.glyphCounts); ++direction)
-        if (contents.glyphCounts[direction] > 0)
-            rotations.push_back((360 - 90 * direction) % 360);
-    std::ranges::stable_sort(rotations, std::greater(),
-                             [&](int rotation) { return contents.glyphCounts[(360 - rotation) % 360 / 90]; });
-    return rotations;
+    const auto direction = std::ranges::max_element(contents.glyphCounts) - contents.glyphCounts.begin();
+    return static_cast<int>(360 - 90 * direction) % 360;
+}
+
+// Those that are worth a picture of their own, the longest first. A stamp on a scan is read with it.
+std::vector<CTurnedText> ChooseTurnedTexts(const CPageContents& contents, const CView& view)
+{
+    // The letters of a text along a curve have a course each, and so has nearly every name on a map.
+    constexpr int FewestGlyphs = 3;
+    constexpr size_t MostTexts = 12;
+    std::vector<CTurnedText> texts;
+    if (view.isOfScan)
+        return texts;
+    for (const auto& [course, text] : contents.turnedTexts)
+        if (text.glyphCount >= FewestGlyphs || (text.glyphCount > 0 && course % CoursesPerQuarter == 0))
+            texts.push_back(text);
+    std::ranges::stable_sort(texts, std::greater(), &CTurnedText::glyphCount);
+    texts.resize(std::min(texts.size(), MostTexts));
+    return texts;
 }
 
 // The view in which the main picture gets a pixel of the device for each of its own, if it fills the page.
@@ -82,7 +98,8 @@ std::optional<CView> FitViewToScan(const CMainPicture& picture, const Page& page
         || !(finer >= MinScanResolution && finer <= MaxScanResolution))
         return std::nullopt;
     // The pixels of a fax are not square.
-    return std::min(across, down) < 0.95 * finer ? CView{ finer, finer } : CView{ across, down };
+    const bool isFax = std::min(across, down) < 0.95 * finer;
+    return CView{ .across = isFax ? finer : across, .down = isFax ? finer : down, .isOfScan = true };
 }
 
 CView ChooseView(const CPageContents& contents, const Page& page)
@@ -94,14 +111,18 @@ CView ChooseView(const CPageContents& contents, const Page& page)
     const std::optional<CView> scan = FitViewToScan(contents.mainPicture, page);
     if (scan && (glyphCount == 0 || (glyphCount <= MaxGlyphsOnScan && scan->across >= MinStampResolution)))
         return *scan;
-    return { .rotation = glyphCount > 0 ? FindRotations(contents).front() : 0 };
+    return { .rotation = glyphCount > 0 ? FindRotation(contents) : 0 };
 }
 
-void CheckSize(const Page& page, const CView& view)
+// The print on a very large page is large too, as a rule.
+void CoarsenToFit(CView& view, const Page& page)
 {
     const double width = page.getCropWidth() * view.across / PointsPerInch;
     const double height = page.getCropHeight() * view.down / PointsPerInch;
-    if (!(std::max(width, height) <= MaxSide && width * height <= MaxPixels))
+    const double excess = std::max({ 1.0, width / MaxSide, height / MaxSide, std::sqrt(width * height / MaxPixels) });
+    view.across /= excess;
+    view.down /= excess;
+    if (!(std::min(view.across, view.down) >= MinScanResolution))
         throw std::runtime_error("the page is too large to be rendered");
 }
 
@@ -131,19 +152,18 @@ public:
         if (2 * contents.stackedGlyphs > contents.glyphCounts.front())
             contents = {};
 
-        const CView view = ChooseView(contents, *page);
-        CheckSize(*page, view);
-        const std::vector<int> rotations = FindRotations(contents);
-        const bool hasText = !rotations.empty();
+        CView view = ChooseView(contents, *page);
+        CoarsenToFit(view, *page);
+        const bool hasText = std::ranges::max(contents.glyphCounts) > 0;
         // The layer must have the coordinates of the picture.
-        if (hasText && view != CView())
+        if (view != CView() && (hasText || !ChooseTurnedTexts(contents, view).empty()))
             contents = Inspect(number, view);
+        const std::vector<CTurnedText> turnedTexts = ChooseTurnedTexts(contents, view);
+        view.hasOnlyLevelText = hasText || !turnedTexts.empty();
         CPdfPage result = RenderWith(std::move(contents), number, view, hasText);
-        // A stamp that runs another way than the scan under it is not worth rendering that once more.
-        const bool isScan = view != CView{ .rotation = view.rotation };
-        if (!isScan)
-            for (const int rotation : std::views::drop(rotations, 1))
-                result.turnedTexts.push_back([=, this] { return RenderTurnedText(number, view.rotation, rotation); });
+        for (const CTurnedText& text : turnedTexts)
+            result.turnedTexts.push_back(
+                [=, this, pageSize = result.size] { return RenderTurnedText(number, view, text, pageSize); });
         return result;
     }
 
@@ -152,7 +172,7 @@ public:
 private:
     CPageContents Inspect(int number, const CView& view)
     {
-        CLayerDevice device;
+        CLayerDevice device(view.turnedText);
         const auto noteAnnotation = [](Annot* annotation, void* data) {
             CLayerDevice& layer = *static_cast<CLayerDevice*>(data);
             layer.EndField();
@@ -168,17 +188,22 @@ private:
     {
         // All that the decoder of photographs does is print.
         const CPrintedMessages printed;
-        file_.displayPage(&device, number, view.across, view.down, view.rotation, false, true, false, nullptr, nullptr,
-                          noteAnnotation, &device);
+        constexpr CRect WholePage(0, 0, -1, -1);
+        const CRect& part = view.turnedText ? view.turnedText->bounds : WholePage;
+        file_.displayPageSlice(&device, number, view.across, view.down, view.rotation, false, true, false, 0, 0,
+                               part.Width(), part.Height(), nullptr, nullptr, noteAnnotation, &device);
         complaints.hasBrokenData |= TellsOfLoss(printed.Text());
     }
 
-    CPdfPage RenderTurnedText(int number, int rotationOfPage, int rotation)
+    CPdfPage RenderTurnedText(int number, CView view, CTurnedText text, CPoint pageSize)
     {
-        const CView view{ .rotation = rotation };
-        CPdfPage text = RenderWith(Inspect(number, view), number, view, true);
-        text.turn = (rotation - rotationOfPage + 360) % 360;
-        return text;
+        text.Crop(pageSize);
+        if (text.bounds.IsEmpty())
+            return {};
+        view.turnedText = &text;
+        CPdfPage result = RenderWith(Inspect(number, view), number, view, true);
+        result.toPage = [text](const CRect& part) { return text.ToPage(part); };
+        return result;
     }
 
     CPdfPage RenderWith(CPageContents contents, int number, const CView& view, bool hasText)
@@ -194,12 +219,14 @@ private:
     CPdfPage Render(int number, const CView& view, bool hasText)
     {
         SplashColor white = { 0xFF };
-        const std::unique_ptr<SplashOutputDev> device =
-            hasText ? std::make_unique<CTextPainter>(splashModeMono8, 1, false, white)
+        const std::unique_ptr<CPagePainter> device =
+            hasText ? std::make_unique<CTextPainter>(view.turnedText, splashModeMono8, 1, false, white)
                     : std::make_unique<CPagePainter>(splashModeMono8, 1, false, white);
         // The recognizer takes for ink what has the very colour of the glyph.
         device->setFontAntialias(!hasText);
         device->setVectorAntialias(!hasText);
+        if (view.hasOnlyLevelText)
+            device->LeaveOutTurnedText();
         device->startDoc(&file_);
         Display(*device, number, view);
 

@@ -22,8 +22,7 @@ constexpr double Descent = 0.25;
 constexpr double MaxLetterSpacing = 0.3;
 constexpr double MaxShiftInColumn = 0.2;
 constexpr double MaxPitchInColumn = 1.5;
-// As slopes.
-constexpr double MaxTilt = 0.005;
+// As a slope.
 constexpr double MinSkew = 0.1;
 
 // The dots of a leader stand apart, while spaced-out letters make words. A few letters may be either.
@@ -36,19 +35,22 @@ bool IsWord(std::string_view codes, size_t bytesPerCode)
     return codes.size() > fewBytes && !endsInRepetition();
 }
 
-std::optional<TextDirection> GetDirection(CVector along)
+std::optional<TextDirection> GetDirection(int course)
 {
-    if (std::abs(along.y) < MaxTilt * std::abs(along.x))
-        return along.x > 0 ? TextDirection::Right : TextDirection::Left;
-    if (std::abs(along.x) < MaxTilt * std::abs(along.y))
-        return along.y > 0 ? TextDirection::Down : TextDirection::Up;
-    return std::nullopt;
+    constexpr int Quarters = 4;
+    return course % CoursesPerQuarter == 0
+               ? std::optional(static_cast<TextDirection>((course / CoursesPerQuarter + Quarters) % Quarters))
+               : std::nullopt;
+}
+
+bool HasSheerPaint(GfxState& state)
+{
+    return state.getFillOpacity() != 1 || state.getBlendMode() != gfxBlendNormal;
 }
 
 bool IsOpaque(GfxState& state)
 {
-    return state.getFillOpacity() == 1 && state.getBlendMode() == gfxBlendNormal
-           && state.getFillColorSpace()->getMode() != csPattern;
+    return !HasSheerPaint(state) && state.getFillColorSpace()->getMode() != csPattern;
 }
 
 // The page is rendered in gray.
@@ -66,6 +68,9 @@ void DescribePaint(GfxState& state, CLayerRun& run)
     state.getFillGray(&fill);
     state.getStrokeGray(&stroke);
     run.renderMode = Modes[state.getRender() & 3];
+    // As some programs hide the text of a scan.
+    if (run.renderMode == TextRenderMode::Filled && state.getFillOpacity() == 0)
+        run.renderMode = TextRenderMode::Invisible;
     run.strokeColor = ToColor(stroke);
     run.strokeWidth = state.getTransformedLineWidth();
     // Drawn glyphs are mostly bitmaps, which come out in many grays.
@@ -125,6 +130,13 @@ void CLayerDevice::EndField()
     field_.reset();
 }
 
+void CLayerDevice::saveState(GfxState* state)
+{
+    const CTransparency current = transparency_.back();
+    transparency_.back().hasSheerPaint = HasSheerPaint(*state);
+    transparency_.push_back(current);
+}
+
 void CLayerDevice::beginString(GfxState* state, const GooString* text)
 {
     const GfxFont& font = *state->getFont();
@@ -136,7 +148,12 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     const bool isMirrored = along.x * up.y > along.y * up.x && font.getType() != fontType3;
 
     run_ = { .font = font_->index, .paintOrder = ++paintOrder_ };
-    run_.direction = isMirrored || font.getWMode() != 0 ? std::nullopt : GetDirection(along);
+    const std::optional<int> course =
+        isMirrored || font.getWMode() != 0 ? std::nullopt : std::optional(FindCourse(along));
+    run_.direction = course ? GetDirection(*course) : std::nullopt;
+    turnedText_ = course && !IsNearlyLevel(*course)
+                      ? &contents_.turnedTexts.try_emplace(*course, CTurnedText{ *course }).first->second
+                      : nullptr;
     run_.fontSize = std::round(4 * std::abs(up.y)) / 4;
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
@@ -144,6 +161,8 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     const bool isWord = IsWord(text->toStr(), font.isCIDFont() ? 2 : 1);
     run_.characterSpacing = isWord && spacing < MaxLetterSpacing * run_.fontSize ? spacing : 0;
     DescribePaint(*state, run_);
+    if (transparency_.back().IsSheer())
+        run_.fillColor.reset();
     hasRunBegun_ = false;
 }
 
@@ -156,9 +175,12 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     if (run_.direction)
         ++contents_.glyphCounts[static_cast<int>(*run_.direction)];
     if (run_.direction != TextDirection::Right) {
-        if (!run_.direction)
-            AddGlyphShape((PixelAt(ToDevice(*state, x, y)) | PixelAt(ToDevice(*state, x + dx, y + dy)))
-                              .Inflated(ToPixel(run_.fontSize), ToPixel(run_.fontSize)));
+        const CRect place = PixelAt(ToDevice(*state, x, y)) | PixelAt(ToDevice(*state, x + dx, y + dy));
+        const int size = ToPixel(TextDeltaToDevice(*state, 0, state->getFontSize()).Length());
+        if (turnedText_)
+            turnedText_->AddGlyph(place, size);
+        else
+            AddGlyphShape(place.Inflated(size, size));
         return;
     }
 
@@ -313,8 +335,7 @@ void CLayerDevice::fill(GfxState* state)
     contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });
     contents_.shapes.insert(contents_.shapes.end(), outline.parts.begin(), outline.parts.end());
     contents_.letterLikeShapes += outline.hasCurves ? static_cast<int>(outline.parts.size()) : 0;
-    if (outline.isRectangle)
-        HideTextUnder(*state, outline.bounds);
+    CoverText(*state, outline.bounds, outline.isRectangle);
 }
 
 void CLayerDevice::drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
@@ -343,13 +364,13 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
     // Some programs draw their rules as pictures.
     const bool isRule = std::min(bounds.Width(), bounds.Height()) < ThinnestPicture;
     (isRule ? contents_.layer.paths : contents_.layer.pictures).push_back({ bounds, ++paintOrder_ });
-    if (isOpaque)
-        HideTextUnder(state, bounds);
+    const CVector rows = DeltaToDevice(state, 1, 0);
+    const CVector columns = DeltaToDevice(state, 0, 1);
+    const bool isUpright = std::min(std::abs(rows.x), std::abs(rows.y)) < 1;
+    CoverText(state, bounds, isOpaque && isUpright);
 
     const auto countPixels = [](CPoint size) { return static_cast<int64_t>(size.x) * size.y; };
     if (countPixels(pixels) > countPixels(contents_.mainPicture.pixels)) {
-        const CVector rows = DeltaToDevice(state, 1, 0);
-        const CVector columns = DeltaToDevice(state, 0, 1);
         contents_.mainPicture = std::abs(rows.x) >= std::abs(rows.y)
                                     ? CMainPicture{ bounds, pixels, rows.Length(), columns.Length() }
                                     : CMainPicture{ bounds, { pixels.y, pixels.x }, columns.Length(), rows.Length() };
@@ -357,25 +378,32 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
 }
 
 // What a mask or a clipping path lets through after all is found in the picture of the page.
-void CLayerDevice::HideTextUnder(GfxState& state, const CRect& bounds)
+void CLayerDevice::CoverText(GfxState& state, const CRect& bounds, bool isWhole)
 {
     constexpr int SmallestCover = 16;
-    if (!IsOpaque(state) || softMasks_.back() || std::min(bounds.Width(), bounds.Height()) < SmallestCover)
+    const bool isSheer = !IsOpaque(state) || transparency_.back().IsSheer();
+    if (std::min(bounds.Width(), bounds.Height()) < SmallestCover || (!isSheer && !isWhole))
         return;
     actualText_.clear();
     const auto isOverOrUnder = [&](const CLayerCharacter& character) {
         return character.box.bottom <= bounds.top || bounds.bottom <= character.box.top;
     };
+    const auto isHidden = [&](const CLayerCharacter& character) {
+        return 4 * (character.box & bounds).Area() > 3 * character.box.Area();
+    };
     for (CLayerRun& run : contents_.layer.runs) {
         // A large sheet may have thousands of labels, each on a white ground of its own.
         if (run.characters.empty() || (isOverOrUnder(run.characters.front()) && isOverOrUnder(run.characters.back())))
             continue;
-        std::erase_if(run.characters, [&](const CLayerCharacter& character) {
-            const bool isHidden = 4 * (character.box & bounds).Area() > 3 * character.box.Area();
-            if (isHidden)
+        if (isSheer) {
+            if (std::ranges::any_of(run.characters, isHidden))
+                run.fillColor.reset();
+            continue;
+        }
+        for (const CLayerCharacter& character : run.characters)
+            if (isHidden(character))
                 AddGlyphShape(character.box);
-            return isHidden;
-        });
+        std::erase_if(run.characters, isHidden);
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include "Pdf/Poppler/Fonts.h"
 #include "Pdf/Poppler/Outlines.h"
+#include "Pdf/Poppler/TurnedText.h"
 
 #include <Kestrel/TextLayer.h>
 
@@ -27,6 +28,8 @@ struct CPageContents {
     CTextLayer layer;
     // By TextDirection.
     std::array<int, 4> glyphCounts{};
+    // By course.
+    std::map<int, CTurnedText> turnedTexts;
     CMainPicture mainPicture;
     std::vector<CRect> rulings;
     // The upright glyphs that stand right under the one before them, as in the columns of Chinese and Japanese.
@@ -40,6 +43,9 @@ struct CPageContents {
 
 class CLayerDevice final : public OutputDev {
 public:
+    // Of the page, or of the text that is turned so that it runs across.
+    explicit CLayerDevice(const CTurnedText* text) : shownText_(text) {}
+
     CPageContents TakeContents()
     {
         EndField();
@@ -50,6 +56,11 @@ public:
     void BeginField();
     void EndField();
 
+    void startPage(int, GfxState* state, XRef*) override
+    {
+        if (shownText_)
+            shownText_->ShowOn(*state);
+    }
     bool upsideDown() override { return true; }
     bool useDrawChar() override { return true; }
     bool interpretType3Chars() override { return false; }
@@ -68,25 +79,29 @@ public:
         contents_.isBlank = false;
         return false;
     }
-    void saveState(GfxState*) override { softMasks_.push_back(softMasks_.back()); }
+    void saveState(GfxState* state) override;
     void restoreState(GfxState*) override
     {
         isInGradient_ = false;
-        if (softMasks_.size() > 1)
-            softMasks_.pop_back();
+        if (transparency_.size() > 1)
+            transparency_.pop_back();
     }
 
-    // What a mask is made of comes as a group before it.
+    // What a mask is made of comes as a group before it. The state that was saved last tells how a group is painted.
     void beginTransparencyGroup(GfxState*, const double*, GfxColorSpace*, bool, bool, bool isSoftMask) override
     {
         unfinishedMasks_ += isSoftMask;
+        if (transparency_.size() > 1) {
+            const CTransparency& saved = transparency_[transparency_.size() - 2];
+            transparency_.back().isInSheerGroup |= saved.hasSheerPaint || saved.hasSoftMask;
+        }
     }
     void setSoftMask(GfxState*, const double*, bool, Function*, GfxColor*) override
     {
         --unfinishedMasks_;
-        softMasks_.back() = true;
+        transparency_.back().hasSoftMask = true;
     }
-    void clearSoftMask(GfxState*) override { softMasks_.back() = false; }
+    void clearSoftMask(GfxState*) override { transparency_.back().hasSoftMask = false; }
 
     void beginString(GfxState* state, const GooString* text) override;
     void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
@@ -115,6 +130,15 @@ public:
     }
 
 private:
+    // Why what is painted may let the page show through.
+    struct CTransparency {
+        bool hasSoftMask = false;
+        bool isInSheerGroup = false;
+        // Only of a saved state. That of the current one may change.
+        bool hasSheerPaint = false;
+
+        bool IsSheer() const { return hasSoftMask || isInSheerGroup; }
+    };
     struct CKnownFont {
         int index;
         double emScale;
@@ -135,8 +159,11 @@ private:
     void AddPicture(GfxState& state, CPoint pixels, bool isOpaque);
     // Notes the path unless it is something else.
     bool NoteRulings(GfxState& state, Painting painting);
-    void HideTextUnder(GfxState& state, const CRect& bounds);
+    // Takes away the text under what was painted or, if it shows through, its colour. `isWhole` tells whether the paint
+    // fills the bounds.
+    void CoverText(GfxState& state, const CRect& bounds, bool isWhole);
 
+    const CTurnedText* shownText_;
     CPageContents contents_;
     // By id.
     std::map<uint32_t, CKnownFont> fonts_;
@@ -144,10 +171,12 @@ private:
     // The string that is being drawn; its run is added with the first character.
     CLayerRun run_;
     bool hasRunBegun_ = false;
+    // That the string belongs to, if it does not run across.
+    CTurnedText* turnedText_ = nullptr;
     int paintOrder_ = 0;
     bool isInGradient_ = false;
-    // For each saved state and the current one, whether it paints through a soft mask.
-    std::vector<bool> softMasks_ = { false };
+    // For each saved state and the current one.
+    std::vector<CTransparency> transparency_ = { {} };
     int unfinishedMasks_ = 0;
     CPoint lastOrigin_;
     // The place of its first run.

@@ -1,8 +1,8 @@
 // Draw a page for the recognizer.
 #pragma once
 
-#include "Pdf/Poppler/DeviceSpace.h"
 #include "Pdf/Poppler/Outlines.h"
+#include "Pdf/Poppler/TurnedText.h"
 
 #include <SplashOutputDev.h>
 
@@ -13,15 +13,38 @@ class CPagePainter : public SplashOutputDev {
 public:
     using SplashOutputDev::SplashOutputDev;
 
+    // What runs another way is read from pictures of its own.
+    void LeaveOutTurnedText() { showsTurnedText_ = false; }
+
+    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
+                  CharCode code, int byteCount, const Unicode* unicode, int unicodeCount) override
+    {
+        if (showsTurnedText_ || IsNearlyLevel(FindCourse(TextDeltaToDevice(*state, state->getFontSize(), 0))))
+            SplashOutputDev::drawChar(state, x, y, dx, dy, originX, originY, code, byteCount, unicode, unicodeCount);
+    }
+
     // Poppler lays the paper under the page in the same way, but takes a fifth of the time of a page for it.
     void endPage() override;
+
+private:
+    bool showsTurnedText_ = true;
 };
 
-// A page that carries its text, as it is best read: without rulings, which would pass for letters, and without the text
-// that runs another way than most.
+// A page that carries its text, as it is best read: without rulings, which would pass for letters.
 class CTextPainter final : public CPagePainter {
 public:
-    using CPagePainter::CPagePainter;
+    // Of the page, or of the text that is turned so that it runs across.
+    template <class... Args>
+    explicit CTextPainter(const CTurnedText* text, Args... args) : CPagePainter(args...), shownText_(text)
+    {
+    }
+
+    void startPage(int number, GfxState* state, XRef* references) override
+    {
+        if (shownText_)
+            shownText_->ShowOn(*state);
+        CPagePainter::startPage(number, state, references);
+    }
 
     void stroke(GfxState* state) override
     {
@@ -37,13 +60,6 @@ public:
     {
         if (!IsRuling(*state, Painting::Fill))
             SplashOutputDev::eoFill(state);
-    }
-
-    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
-                  CharCode code, int byteCount, const Unicode* unicode, int unicodeCount) override
-    {
-        if (RunsAcross(*state))
-            SplashOutputDev::drawChar(state, x, y, dx, dy, originX, originY, code, byteCount, unicode, unicodeCount);
     }
 
     // The outlines of a drawn glyph come as paths.
@@ -79,6 +95,7 @@ private:
         return !isInGlyph_ && !isInGradient_ && !FindRulings(state, painting).empty();
     }
 
+    const CTurnedText* shownText_;
     bool isInGlyph_ = false;
     bool isInGradient_ = false;
 };
