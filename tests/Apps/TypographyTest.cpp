@@ -77,6 +77,16 @@ TEST(Typography, SeveralDashesAsHighAsWideAreTheDisksOfARating)
     EXPECT_EQ(Refine({ u"SQL ---oo", u"ke- Ra-ting" }), u"SQL •••oo\nke- Ra-ting\n");
 }
 
+TEST(Typography, PairsOfNarrowStrokesAreTheQuotesOfOldBlackLetter)
+{
+    CPageBlock block = Block({ u"--Hut- ab!-- so" });
+    for (CTextCharacter* const sign : ListCharacters(block.text.lines.front()))
+        if (sign->character == u'-')
+            sign->rect.right -= 5;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"„Hut- ab!“ so\n");
+}
+
 TEST(Typography, AFractionMayHaveALitreBehindIt)
 {
     EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");

@@ -143,6 +143,16 @@ COutline MakeLongS(COutline f)
     return f;
 }
 
+// The z of a ligature is narrow and stands against the stem before it.
+COutline AddJoinedZ(COutline letter, COutline z)
+{
+    constexpr float Width = 0.75F;
+    constexpr float Overlap = 0.28F;
+    z.Scale(Width, 1);
+    letter.Append(z, letter.GetBox().right - Overlap - z.GetBox().left);
+    return letter;
+}
+
 COutline AddDiaeresis(COutline vowel)
 {
     constexpr float Radius = 0.11F;
@@ -216,8 +226,10 @@ std::optional<COutline> CTypeface::FindGlyph(char32_t character, GlyphForm form)
 
 std::optional<COutline> CTypeface::FindLigature(std::u32string_view letters) const
 {
-    if (!face_ || isFraktur_ || letters.size() < 2)
+    if (!face_ || letters.size() < 2)
         return std::nullopt;
+    if (isFraktur_)
+        return letters == U"tz" ? std::optional(AddJoinedZ(*FindGlyph(U't'), *FindGlyph(U'z'))) : std::nullopt;
     std::string name;
     for (const char32_t letter : letters)
         name += letter == U'ſ' ? "_longs" : std::string{ '_', static_cast<char>(letter) };

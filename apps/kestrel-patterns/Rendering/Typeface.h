@@ -35,7 +35,8 @@ public:
     {
         return face_ ? FindGlyphIndex(character, GlyphForm::Regular) != 0 : drawnGlyphs_.contains(character);
     }
-    // The glyph that the font has for several small letters together, by its conventional name.
+    // The glyph that the font has for several small letters together, by its conventional name. Mathematics has none,
+    // but a tz is made for it.
     std::optional<COutline> FindLigature(std::u32string_view letters) const;
     bool NeedsShaping() const { return needsShaping_; }
     // The glyphs of a line from left to right; none if the font lacks a character.

@@ -79,6 +79,24 @@ void TellDisks(CCharacters& characters, int xHeight)
             sign.character = isDisk(sign) ? u'•' : sign.character;
 }
 
+// Old black letter sets two slanted strokes in the middle of the line on both sides of a quotation.
+void TellStrokeQuotes(CCharacters& characters, int xHeight)
+{
+    const auto isStroke = [&](const CTextCharacter& sign) {
+        return sign.character == u'-' && 2 * sign.rect.Height() > xHeight
+               && 4 * sign.rect.Width() < 3 * sign.rect.Height();
+    };
+    for (size_t index = 0; index + 1 < characters.size(); ++index) {
+        CTextCharacter& mark = characters[index];
+        const CTextCharacter& next = characters[index + 1];
+        if (!isStroke(mark) || !isStroke(next))
+            continue;
+        mark.character = index == 0 ? u'„' : u'"';
+        mark.rect |= next.rect;
+        characters.erase(characters.begin() + index + 1);
+    }
+}
+
 } // namespace
 
 // Only those beside a letter are likely to be hyphens.
@@ -108,6 +126,7 @@ void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
     const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
+        TellStrokeQuotes(characters, xHeight);
         TellDisks(characters, xHeight);
         for (size_t index = 0; index < characters.size(); ++index) {
             CTextCharacter& dash = characters[index];

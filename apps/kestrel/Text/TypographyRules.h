@@ -23,8 +23,9 @@ void TellLeadingLetters(std::span<CPageBlock> blocks);
 // words.
 void SettleFigureSpaces(std::span<CPageBlock> blocks);
 
-// Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. These are the
-// widths of the page's hyphens, in heights of the small letters.
+// Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. Disks and the
+// quotes of old black letter read as several of them. These are the widths of the page's hyphens, in heights of the
+// small letters.
 struct CHyphens {
     double median = 0.48; // on a page without any
     // En dashes stand beside letters as well, as in "Monday–Friday", so the narrower ones are surer.
