@@ -98,8 +98,9 @@ std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& ti
         // Nobody needs to scan again what was read well, or to be asked the same twice.
         const bool isIdle =
             ConcernsThePicture(tip) ? !isFull || share >= GoodTrustedShare : isPoor && ConcernsTheLanguage(tip);
+        const bool isForSize = tip == Tip::WrongLanguage && layout.HasSmallIdeographs();
         if (!isIdle)
-            advice.push_back("tip: " + DescribeTip(tip, detail));
+            advice.push_back("tip: " + DescribeTip(isForSize ? Tip::TextTooSmall : tip, detail));
     }
     return advice;
 }

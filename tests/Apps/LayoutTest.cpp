@@ -1141,6 +1141,26 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
+// Their lines are in step, and would pass for the rows of a table.
+TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
+{
+    constexpr std::u32string_view List = U"Bread 2.40\nButter 3.10\nCoffee 4.75\nHoney 6.20\nMilk 1.15\nSalt 0.90";
+    const auto left = Print(List, { 300, 300 });
+    const auto right = Print(List, { 1400, 300 });
+    const auto takePhoto = [&](int fold) {
+        constexpr int Paper = 220, Ink = 30, Reach = 100;
+        const CPix gray = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
+        for (int x = fold - Reach; x < fold + Reach; ++x) {
+            const int distance = std::abs(x - fold);
+            BOX column{ .x = x, .y = 0, .w = 1, .h = HeightOf(gray) };
+            pixSetInRectArbitrary(gray.get(), &column, distance < 4 ? Ink : Paper - Reach + distance);
+        }
+        return Own(pixScale(gray.get(), 2, 2));
+    };
+    ExpectLines(takePhoto(950), Join({ left, right }), 3);
+    ExpectLines(takePhoto(1290), left, 3);
+}
+
 // As on the cover of a book.
 TEST_F(Layout, FindsTheFewLinesOnALargePanel)
 {

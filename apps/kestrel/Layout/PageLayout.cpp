@@ -6,12 +6,14 @@
 #include "Layout/LineNoise.h"
 #include "Layout/Lines/ArabicDots.h"
 #include "Layout/Lines/BarredSigns.h"
+#include "Layout/Picture/OpenBook.h"
 
 namespace Kestrel {
 
 namespace {
 
 constexpr int UsualResolution = 300;
+constexpr int MinIdeographicLetterSize = 12; // in pixels; the ideographs are larger
 // In inches: the x-height of body text, and the range within which a stated resolution is believed.
 constexpr double UsualLetterSize = 0.07;
 constexpr double MinLetterSize = 0.03;
@@ -30,16 +32,40 @@ int ChooseResolution(std::optional<int> stated, const CScan& scan)
 
 CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
 {
-    const CScan scan(picture, script.lettering);
-    if (script.lettering != Lettering::Ideographic)
-        printedLetters_ = CountPrintedLetters(scan.blobs);
-    resolution_ = ChooseResolution(resolution, scan);
-    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. The margin
-    // lines share it, though their pictures are enlarged more.
-    blockResolution_ = std::max(UsualResolution, int(resolution_ * scan.transform.scale));
-    AddMarginLine(picture, scan.marginLines.head & scan.transform.input, script);
+    std::vector<CBookPage> pages = FindBookPages(picture);
+    if (pages.empty())
+        pages.push_back({ Own(pixClone(picture)), {} });
+    std::vector<CScan> scans;
+    for (const CBookPage& page : pages)
+        scans.emplace_back(page.picture.get(), script.lettering).transform.origin = page.corner;
+
+    const CScan& fullest = *std::ranges::max_element(scans, {}, [](const CScan& scan) { return scan.blobs.size(); });
+    hasSmallIdeographs_ = script.lettering == Lettering::Ideographic && fullest.letterSize
+                          && *fullest.letterSize < MinIdeographicLetterSize * fullest.transform.scale;
+    resolution_ = ChooseResolution(resolution, fullest);
+    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. All blocks
+    // share it, though a margin line or the facing page may have been enlarged more.
+    blockResolution_ = std::max(UsualResolution, int(resolution_ * fullest.transform.scale));
+
+    // The pages follow one another as the columns do.
+    if (script.isRightToLeft || fullest.transform.isOnItsSide) {
+        std::ranges::reverse(pages);
+        std::ranges::reverse(scans);
+    }
+    for (size_t index = 0; index < pages.size(); ++index)
+        AddPage(pages[index].picture.get(), scans[index], script);
+}
+
+void CPageLayout::AddPage(PIX* picture, const CScan& scan, CPageScript script)
+{
+    if (script.lettering != Lettering::Ideographic) {
+        const CPrintedLetters letters = CountPrintedLetters(scan.blobs);
+        printedLetters_.upright += letters.upright;
+        printedLetters_.sideways += letters.sideways;
+    }
+    AddMarginLine(picture, scan.marginLines.head & scan.transform.input, scan.transform.origin, script);
     AddBlocks(scan, script);
-    AddMarginLine(picture, scan.marginLines.foot & scan.transform.input, script);
+    AddMarginLine(picture, scan.marginLines.foot & scan.transform.input, scan.transform.origin, script);
 }
 
 void CPageLayout::AddBlocks(const CScan& scan, CPageScript script)
@@ -55,13 +81,13 @@ void CPageLayout::AddBlocks(const CScan& scan, CPageScript script)
     }
 }
 
-void CPageLayout::AddMarginLine(PIX* picture, const CRect& box, CPageScript script)
+void CPageLayout::AddMarginLine(PIX* picture, const CRect& box, CPoint corner, CPageScript script)
 {
     if (box.IsEmpty())
         return;
     BOX clip{ .x = box.left, .y = box.top, .w = box.Width(), .h = box.Height() };
     CScan scan(Own(pixClipRectangle(picture, &clip, nullptr)).get(), script.lettering);
-    scan.transform.origin = { box.left, box.top };
+    scan.transform.origin = { corner.x + box.left, corner.y + box.top };
     AddBlocks(scan, script);
 }
 

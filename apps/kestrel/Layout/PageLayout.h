@@ -20,6 +20,8 @@ public:
     // Of the picture.
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
+    // Whether they have too few pixels to be told apart.
+    bool HasSmallIdeographs() const { return hasSmallIdeographs_; }
     CRect ToInput(size_t block, const CRect& rect) const;
     const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
@@ -42,12 +44,14 @@ private:
     };
 
     void AddBlocks(const CScan& scan, CPageScript script);
-    void AddMarginLine(PIX* picture, const CRect& box, CPageScript script);
+    void AddPage(PIX* picture, const CScan& scan, CPageScript script);
+    void AddMarginLine(PIX* picture, const CRect& box, CPoint corner, CPageScript script);
 
     // For each block.
     std::vector<CSource> sources_;
     std::vector<CPageBlock> blocks_;
     CPrintedLetters printedLetters_;
+    bool hasSmallIdeographs_ = false;
     int resolution_ = 0;
     int blockResolution_ = 0;
 };

@@ -303,6 +303,7 @@ CPix CScan::KeepMoreLettersWhole(CPix bilevel)
 void CScan::EnlargeAndTurn(const CPix& bilevel)
 {
     constexpr double MaxSlopeToKeep = 0.025;
+    constexpr double MinScaleToSharpen = 2;
     const double scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, Traits[int(lettering_)], rect) : 1;
     const double angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
     if (scale == 1 && angle == 0)
@@ -320,7 +321,10 @@ void CScan::EnlargeAndTurn(const CPix& bilevel)
     transform.scale = scale;
     transform.angle = angle;
     const bool isGray = gray != nullptr;
-    const CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
+    CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
+    // Enlarging blurs, and the strokes of small ideographs run together.
+    if (isGray && lettering_ == Lettering::Ideographic && scale >= MinScaleToSharpen)
+        changed = Sharpen(changed);
     gray = isGray ? changed : nullptr;
     const CPix level = Kestrel::Binarize(changed, threshold);
     blobs = FindBlobs(level);
