@@ -214,7 +214,7 @@ TEST(StandardDictionaries, HoldTheirListsAndNoMisreadings)
 {
     const StandardCase cases[] = {
         { "English", u"colour color naive don't I cm lbs", u"tbe rnay wbich aud tlie arid1 modem0 london" },
-        { "German", u"Straße STRASSE Hauses Fußballwetter dass daß Prozeß", u"nnd uicht dcr Strabe" },
+        { "German", u"Straße STRASSE Hauses Fußballwetter dass daß Uebung", u"nnd uicht dcr Strabe" },
         { "French", u"l'homme qu'il cœur Etat à", u"dcs ponr rnais l'hornme" },
         { "Spanish", u"niños hablábamos", u"qne cornpra nifios" },
         { "Russian", u"ещё еще книгами Москве кг", u"чго бьло кннга" },
