@@ -46,6 +46,20 @@ TEST(LogicalOrder, HebrewWordsArePartedWhereTheirLettersLieFarApart)
     EXPECT_EQ(block.text.Text(), u"עולם שלום\n");
 }
 
+TEST(LogicalOrder, ANumberStaysWholeThoughItHasASpaceButTheCellsBesideItFollowFromTheRight)
+{
+    CPageBlock block = Block({ u"640 322 1 422 הדש" });
+    int shift = 0;
+    for (CRecognizerTextWord& word : block.text.lines.front().words) {
+        CCharacters& characters = word.variants.front().characters;
+        shift += word.Best().Text() == u"422" ? -4 : 40;
+        for (CTextCharacter& character : characters)
+            character.rect = character.rect.Shifted(shift, 0);
+    }
+    PutInLogicalOrder({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"שדה 1 422 322 640\n");
+}
+
 TEST(LogicalOrder, ALatinParagraphOnAHebrewPageEndsOnTheLeft)
 {
     std::vector<CPageBlock> blocks = { Block({ u"םולש םלועל םולש םולש םלוע" }), Block({ u"all went", u".home" }),

@@ -48,8 +48,8 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     JoinTouching(lines, rulings);
     JoinFractions(lines, bars);
     PartWovenColumns(lines);
+    GatherTableRows(lines, rulings);
     JoinRows(lines, rulings);
-    GatherRuledRows(lines, rulings);
     JoinStrayParts(lines);
     for (CLayerLine& line : lines) {
         Measure(line);

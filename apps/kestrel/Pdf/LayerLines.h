@@ -1,6 +1,8 @@
 // The lines of a page, found from the places of the characters in its text layer.
 #pragma once
 
+#include "RightToLeft.h"
+
 #include <Kestrel/TextLayer.h>
 
 #include <algorithm>
@@ -52,6 +54,11 @@ struct CLayerLine {
     }
 };
 
+inline bool BeginsRightToLeft(const CLayerLine& line)
+{
+    return IsRightToLeft(line.glyphs.front().character->code);
+}
+
 // Negative if one stands over or under the other.
 inline int GapBetween(const CLayerLine& a, const CLayerLine& b)
 {
@@ -77,12 +84,13 @@ inline double GetPitch(const CLayerLine& above, const CLayerLine& line)
     return pitch > 0 && GapBetween(above, line) < 0 ? pitch / std::min(above.fontSize, line.fontSize) : 0;
 }
 
-// As the next line of a paragraph does.
+// Of the lines of a paragraph.
+constexpr double MaxLinePitch = 1.45;
+
 inline bool StandsRightUnder(const CLayerLine& above, const CLayerLine& line)
 {
-    constexpr double MaxPitch = 1.45;
     const double pitch = GetPitch(above, line);
-    return pitch > 0 && pitch <= MaxPitch;
+    return pitch > 0 && pitch <= MaxLinePitch;
 }
 
 } // namespace Kestrel

@@ -30,15 +30,14 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
 // Strings that touch are one line, unless they belong to two columns or cells. The line may have been drawn in several
 // goes: font by font, or twice for a shadow.
 void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
+// TableRows: some programs paint a table by its columns, or its cells in any order. Puts the strings of each row
+// together where two rules or a column of figures show the rows.
+void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
 // Far apart, strings are one line if they were painted one after the other, as the cells of a row are.
 void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
 // Numbers, prices and labels mean nothing without the text beside them, whenever they were painted. Browsers paint what
 // floats beside a text before all of it, and what is placed by its coordinates after it.
 void JoinStrayParts(std::vector<CLayerLine>& lines);
-
-// RuledRows: some programs paint a table by its columns, or its cells in any order. Puts what stands between two rules
-// that reach across it together, and joins it if it is all of one height.
-void GatherRuledRows(std::vector<CLayerLine>& lines, std::span<const CRect> rulings);
 
 // Fractions: their numbers stand over and under a bar. These are the lines among the drawings that may be bars, from
 // top to bottom.

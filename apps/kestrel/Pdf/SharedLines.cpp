@@ -141,10 +141,7 @@ void SortCells(std::span<CLayerLine> strings)
 bool GoesOnInRow(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
 {
     const CLayerLine& line = lines.back();
-    const auto isRightToLeft = [](const CLayerLine& cell) {
-        return IsRightToLeft(cell.glyphs.front().character->code);
-    };
-    return (next.box.left > line.box.left || isRightToLeft(line) || isRightToLeft(next)) && AreLevel(line, next)
+    return (next.box.left > line.box.left || BeginsRightToLeft(line) || BeginsRightToLeft(next)) && AreLevel(line, next)
            && AreInOneRow(line, next) && !line.isNote && !next.isNote && !EndsWrappedCell(lines, next, rulings);
 }
 

@@ -28,6 +28,9 @@ constexpr CTwoShapeVowel TwoShapeVowels[] = {
     { u'\u0E40', u'\u0E40', u'\u0E41' }, // twice sara e is sara ae
 };
 
+// Unlike a plain one, it keeps the figures beside it together.
+constexpr char16_t NumberSpace = u'\u00A0';
+
 struct CPlace {
     size_t index = 0; // in the text as it is printed
     bool isMirrored = false;
@@ -291,6 +294,16 @@ CRecognizerTextWord StartWord(CRecognizerTextWord word, bool isRightToLeft)
     return word;
 }
 
+// Whether the figures on both sides of a space are one number, such as 12 500, rather than the cells of a table.
+bool IsWithinNumber(std::u16string_view text, size_t space, const CTextCharacter& left, const CTextCharacter& right)
+{
+    constexpr size_t GroupLength = 3;
+    const auto group = text.substr(space + 1, GroupLength);
+    const bool isGroup = group.size() == GroupLength && std::ranges::all_of(group, IsFigure)
+                         && (space + 1 + GroupLength == text.size() || !IsFigure(text[space + 1 + GroupLength]));
+    return isGroup && IsFigure(text[space - 1]) && 4 * GapBetween(left, right) < 3 * HeightOf(right);
+}
+
 // A word may fall apart: the full stop after a Latin phrase is printed before its first word.
 void Reorder(CRecognizerTextLine& line, bool isRightToLeft)
 {
@@ -303,9 +316,14 @@ void Reorder(CRecognizerTextLine& line, bool isRightToLeft)
             sources.emplace_back();
     }
 
+    std::u16string text = line.Text();
+    for (size_t index = 1; index + 1 < text.size(); ++index)
+        if (text[index] == u' ' && IsWithinNumber(text, index, *sources[index - 1].second, *sources[index + 1].second))
+            text[index] = NumberSpace;
+
     std::list<CRecognizerTextWord> typed;
     const CRecognizerTextWord* previous = nullptr;
-    for (const CPlace place : FindLogicalOrder(line.Text(), isRightToLeft)) {
+    for (const CPlace place : FindLogicalOrder(text, isRightToLeft)) {
         const auto [word, character] = sources[place.index];
         if (word != nullptr && word != previous)
             typed.push_back(StartWord(*word, isRightToLeft));
