@@ -249,6 +249,15 @@ TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOther)
                              printPage(U"The Inn", U"The old light after the storm", 1000) }));
 }
 
+TEST_F(Layout, ReadsAHeadlineOverTwoPagesBeforeThem)
+{
+    page = Own(pixCreate(1900, 1300, 1));
+    // The black border of a copy goes over both pages too.
+    Fill({ 0, 0, 1900, 80 });
+    const auto headline = Print(U"The Boats That Never Came Back", { 350, 200 }, { .pointSize = 24 });
+    ExpectLines(page, Join({ headline, Print(Paragraph, { 100, 400 }), Print(Paragraph, { 1050, 400 }) }));
+}
+
 TEST_F(Layout, ReadsAColumnToItsEndWhenItFlowsAroundAPicture)
 {
     page = Own(pixCreate(1700, 2000, 1));

@@ -298,6 +298,8 @@ std::vector<bool> FindWordsAcross(const CGutter& gutter, const CChainList& chain
     const auto isOneRow = [](const CChain& one, const CChain& other) {
         return 2 * std::abs(MiddleRow(one) - MiddleRow(other)) < std::max(one.BodyHeight(), other.BodyHeight());
     };
+    // Unlike a speck, a black border or the dark line of a fold.
+    const auto isWord = [](const CChain* chain) { return chain->Count() > 1; };
     std::vector<size_t> found;
     for (size_t index = 0; index < chains.size(); ++index) {
         const CRect& box = chains[index]->box;
@@ -305,10 +307,10 @@ std::vector<bool> FindWordsAcross(const CGutter& gutter, const CChainList& chain
         for (size_t other = 0; other < chains.size() && !areAcross[index]; ++other) {
             const CRect& next = chains[other]->box;
             areAcross[index] = box.right <= next.left && box.right < gutter.x && next.right > gutter.x
-                               && 2 * (next.left - box.right) < gutter.white
+                               && 2 * (next.left - box.right) < gutter.white && isWord(chains[other])
                                && isOneRow(*chains[index], *chains[other]);
         }
-        if (areAcross[index])
+        if (areAcross[index] && isWord(chains[index]))
             found.push_back(index);
     }
     while (!found.empty()) {
@@ -458,8 +460,11 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
         byRow.push_back(&chain);
     std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
     std::vector<CChainList> pages{ byRow };
-    if (const std::optional<CGutter> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt)
+    if (const std::optional<CGutter> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt) {
         pages = PartAlong(*binding, byRow, letterSize);
+        // What goes over both pages is their headline.
+        std::ranges::rotate(pages, pages.begin() + Across);
+    }
     std::vector<CBlobList> texts;
     for (const CChainList& page : pages)
         if (!page.empty())
