@@ -115,6 +115,7 @@ protected:
         const CPageLayout layout(picture.get(), std::nullopt);
         size_t next = 0;
         for (size_t block = 0; block < layout.Blocks().size(); ++block) {
+            EXPECT_EQ(layout.Blocks()[block].image->GetResolution(), layout.Blocks()[0].image->GetResolution());
             for (const CBlockLine& line : layout.Blocks()[block].lines) {
                 ASSERT_LT(next, expected.size());
                 const CRect found = layout.ToInput(block, line.Rect());
@@ -1150,12 +1151,12 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
-// Their lines are in step, and would pass for the rows of a table.
+// The lists would pass for the columns of a table. The smaller one is enlarged more.
 TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
 {
     constexpr std::u32string_view List = U"Bread 2.40\nButter 3.10\nCoffee 4.75\nHoney 6.20\nMilk 1.15\nSalt 0.90";
     const auto left = Print(List, { 300, 300 });
-    const auto right = Print(List, { 1400, 300 });
+    const auto right = Print(List, { 1400, 300 }, { .pointSize = 8 });
     const auto takePhoto = [&](int fold) {
         constexpr int Paper = 220, Ink = 30, Reach = 100;
         const CPix gray = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
@@ -1164,9 +1165,11 @@ TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
             BOX column{ .x = x, .y = 0, .w = 1, .h = HeightOf(gray) };
             pixSetInRectArbitrary(gray.get(), &column, distance < 4 ? Ink : Paper - Reach + distance);
         }
-        return Own(pixScale(gray.get(), 2, 2));
+        return Own(pixScale(gray.get(), 1.2, 1.2));
     };
     ExpectLines(takePhoto(950), Join({ left, right }), 3);
+    ExpectLines(takePhoto(1290), Join({ left, right }), 3);
+    Print(Paragraph, { 1700, 300 });
     ExpectLines(takePhoto(1290), left, 3);
 }
 

@@ -6,7 +6,6 @@
 #include "Layout/LineNoise.h"
 #include "Layout/Lines/ArabicDots.h"
 #include "Layout/Lines/BarredSigns.h"
-#include "Layout/Picture/OpenBook.h"
 
 namespace Kestrel {
 
@@ -28,24 +27,36 @@ int ChooseResolution(std::optional<int> stated, const CScan& scan)
     return isPlausible ? *stated : std::min(int(letterSize / UsualLetterSize), 8 * UsualResolution);
 }
 
+CBookPage CutOut(const CBookPage& page, const CRect& part)
+{
+    BOX box{ .x = part.left, .y = part.top, .w = part.Width(), .h = part.Height() };
+    return { Own(pixClipRectangle(page.picture.get(), &box, nullptr)),
+             { page.corner.x + part.left, page.corner.y + part.top } };
+}
+
+CScan ScanPage(const CBookPage& page, Lettering lettering)
+{
+    CScan scan(page.picture.get(), lettering);
+    scan.transform.origin = page.corner;
+    return scan;
+}
+
 } // namespace
 
 CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
 {
     std::vector<CBookPage> pages = FindBookPages(picture);
-    if (pages.empty())
-        pages.push_back({ Own(pixClone(picture)), {} });
     std::vector<CScan> scans;
     for (const CBookPage& page : pages)
-        scans.emplace_back(page.picture.get(), script.lettering).transform.origin = page.corner;
+        scans.push_back(ScanPage(page, script.lettering));
 
     const CScan& fullest = *std::ranges::max_element(scans, {}, [](const CScan& scan) { return scan.blobs.size(); });
     hasSmallIdeographs_ = script.lettering == Lettering::Ideographic && fullest.letterSize
                           && *fullest.letterSize < MinIdeographicLetterSize * fullest.transform.scale;
     resolution_ = ChooseResolution(resolution, fullest);
-    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. All blocks
-    // share it, though a margin line or the facing page may have been enlarged more.
-    blockResolution_ = std::max(UsualResolution, int(resolution_ * fullest.transform.scale));
+    // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. It wants
+    // one for all blocks, though a margin line or the facing page may have been enlarged more.
+    const int blockResolution = std::max(UsualResolution, int(resolution_ * fullest.transform.scale));
 
     // The pages follow one another as the columns do.
     if (script.isRightToLeft || fullest.transform.isOnItsSide) {
@@ -53,42 +64,36 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
         std::ranges::reverse(scans);
     }
     for (size_t index = 0; index < pages.size(); ++index)
-        AddPage(pages[index].picture.get(), scans[index], script);
+        AddPage(pages[index], scans[index], script, blockResolution);
 }
 
-void CPageLayout::AddPage(PIX* picture, const CScan& scan, CPageScript script)
+void CPageLayout::AddPage(const CBookPage& page, const CScan& scan, CPageScript script, int blockResolution)
 {
     if (script.lettering != Lettering::Ideographic) {
         const CPrintedLetters letters = CountPrintedLetters(scan.blobs);
         printedLetters_.upright += letters.upright;
         printedLetters_.sideways += letters.sideways;
     }
-    AddMarginLine(picture, scan.marginLines.head & scan.transform.input, scan.transform.origin, script);
-    AddBlocks(scan, script);
-    AddMarginLine(picture, scan.marginLines.foot & scan.transform.input, scan.transform.origin, script);
+    const auto addMarginLine = [&](const CRect& place) {
+        if (!place.IsEmpty())
+            AddBlocks(ScanPage(CutOut(page, place), script.lettering), script, blockResolution);
+    };
+    addMarginLine(scan.marginLines.head & scan.transform.input);
+    AddBlocks(scan, script, blockResolution);
+    addMarginLine(scan.marginLines.foot & scan.transform.input);
 }
 
-void CPageLayout::AddBlocks(const CScan& scan, CPageScript script)
+void CPageLayout::AddBlocks(const CScan& scan, CPageScript script, int resolution)
 {
     const bool isIdeographic = script.lettering == Lettering::Ideographic;
     for (const CScanBlock& lines : FindBlocks(scan, script)) {
-        sources_.push_back({ CStraightBlock(lines, blockResolution_), scan.transform,
+        sources_.push_back({ CStraightBlock(lines, resolution), scan.transform,
                              isIdeographic && lines.front().lettering == Lettering::Cased });
         blocks_.push_back(sources_.back().straight.Block());
         blocks_.back().flags.Set(BlockFlag::Vertical, scan.transform.isOnItsSide);
         for (const CScanLine& line : lines)
             printedLetters_.upright += isIdeographic ? line.letterCount : 0;
     }
-}
-
-void CPageLayout::AddMarginLine(PIX* picture, const CRect& box, CPoint corner, CPageScript script)
-{
-    if (box.IsEmpty())
-        return;
-    BOX clip{ .x = box.left, .y = box.top, .w = box.Width(), .h = box.Height() };
-    CScan scan(Own(pixClipRectangle(picture, &clip, nullptr)).get(), script.lettering);
-    scan.transform.origin = { corner.x + box.left, corner.y + box.top };
-    AddBlocks(scan, script);
 }
 
 void CPageLayout::SetParams(int paramsId, int europeanParamsId)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Layout/Ink/TextChains.h"
+#include "Layout/Picture/OpenBook.h"
 #include "Layout/StraightBlock.h"
 
 namespace Kestrel {
@@ -43,9 +44,8 @@ private:
         bool isEuropean;
     };
 
-    void AddBlocks(const CScan& scan, CPageScript script);
-    void AddPage(PIX* picture, const CScan& scan, CPageScript script);
-    void AddMarginLine(PIX* picture, const CRect& box, CPoint corner, CPageScript script);
+    void AddPage(const CBookPage& page, const CScan& scan, CPageScript script, int blockResolution);
+    void AddBlocks(const CScan& scan, CPageScript script, int resolution);
 
     // For each block.
     std::vector<CSource> sources_;
@@ -53,7 +53,6 @@ private:
     CPrintedLetters printedLetters_;
     bool hasSmallIdeographs_ = false;
     int resolution_ = 0;
-    int blockResolution_ = 0;
 };
 
 } // namespace Kestrel

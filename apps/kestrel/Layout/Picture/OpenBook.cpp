@@ -1,5 +1,7 @@
 #include "Layout/Picture/OpenBook.h"
 
+#include "Layout/Median.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -9,371 +11,209 @@ namespace Kestrel {
 
 namespace {
 
-// The picture is looked at in bands, so that print falls out of the paper, but not what is dark all the way down.
+// The picture is looked at in cells, so many beside one another in each of its bands.
+constexpr int Columns = 512;
 constexpr int Bands = 64;
-constexpr int MiddleBand = Bands / 2;
+constexpr int Percent = Columns / 100;
 
-int CountBytes(PIX* picture)
-{
-    return pixGetDepth(picture) / 8;
-}
-
-// The shades of each band, in cells of a few pixels.
-class CPaper {
+class CCells {
 public:
-    explicit CPaper(PIX* picture)
-        : cellSide_(std::max(pixGetWidth(picture) / 1000, 1)),
-          width_(pixGetWidth(picture) / cellSide_),
-          bandHeight_(double(pixGetHeight(picture)) / Bands),
-          light_(size_t(Bands) * width_),
-          dark_(light_.size())
+    explicit CCells(PIX* picture) : width_(pixGetWidth(picture)), height_(pixGetHeight(picture))
     {
-        constexpr int Samples = 12;
-        std::vector<std::array<uint8_t, Samples>> columns(width_);
-        for (int band = 0; band < Bands; ++band) {
-            for (int sample = 0; sample < Samples; ++sample)
-                SampleRow(picture, int((band + (sample + 0.5) / Samples) * bandHeight_),
-                          [&](int x, int shade) { columns[x][sample] = uint8_t(shade); });
-            for (int x = 0; x < width_; ++x) {
-                std::ranges::sort(columns[x]);
-                light_[Index(band, x)] = columns[x][3 * Samples / 4];
-                dark_[Index(band, x)] = columns[x].front();
-            }
-        }
+        constexpr int RowsInBand = 8;
+        const CPix sample = Own(pixScaleBySamplingToSize(picture, Columns, Bands * RowsInBand));
+        const CPix gray = Own(pixConvertTo8(sample.get(), 0));
+        lightest_ = Own(pixScaleGrayMinMax(gray.get(), 1, RowsInBand, L_CHOOSE_MAX));
+        darkest_ = Own(pixScaleGrayMinMax(gray.get(), 1, RowsInBand, L_CHOOSE_MIN));
+        lightestOfBands_ = Own(pixScaleGrayMinMax(lightest_.get(), Columns, 1, L_CHOOSE_MAX));
     }
 
-    int CellSide() const { return cellSide_; }
-    int Width() const { return width_; }
-    // In cells.
-    double BandHeight() const { return bandHeight_ / cellSide_; }
+    // That of the paper, because letters do not fill a cell.
+    int ShadeAt(int x, int band) const { return Get(lightest_, x, band); }
+    bool HasInk(int x, int band) const { return 4 * Get(darkest_, x, band) < 3 * ShadeAt(x, band); }
 
-    int ShadeAt(int band, int x) const { return light_[Index(band, x)]; }
-    // Of the lightest cell within [from, to), which is free of print.
-    int ShadeWithin(int band, int from, int to) const
+    int LightestOf(int band) const { return Get(lightestOfBands_, 0, band); }
+
+    BOX ToPixels(const CRect& cells) const
     {
-        int lightest = 0;
-        for (int x = std::max(from, 0); x < std::min(to, width_); ++x)
-            lightest = std::max(lightest, ShadeAt(band, x));
-        return lightest;
-    }
-    bool HasMargin(int band, int from, int to, int width) const
-    {
-        constexpr double InkShade = 0.8;
-        int run = 0;
-        for (int x = std::max(from, 0); x < std::min(to, width_) && run < width; ++x)
-            run = dark_[Index(band, x)] < InkShade * ShadeAt(band, x) ? 0 : run + 1;
-        return run >= width;
+        const int left = cells.left * width_ / Columns;
+        const int top = cells.top * height_ / Bands;
+        return {
+            .x = left, .y = top, .w = cells.right * width_ / Columns - left, .h = cells.bottom * height_ / Bands - top
+        };
     }
 
 private:
-    template <class Action>
-    void SampleRow(PIX* picture, int y, Action add) const
+    static int Get(const CPix& cells, int x, int band)
     {
-        const int bytes = CountBytes(picture);
-        const int green = bytes > 1 ? COLOR_GREEN : 0;
-        const l_uint32* const row = pixGetData(picture) + size_t(y) * pixGetWpl(picture);
-        for (int x = 0; x < width_; ++x) {
-            int sum = 0;
-            for (int pixel = x * cellSide_; pixel < (x + 1) * cellSide_; ++pixel)
-                sum += GET_DATA_BYTE(row, pixel * bytes + green);
-            add(x, sum / cellSide_);
-        }
+        return GET_DATA_BYTE(pixGetData(cells.get()) + band * pixGetWpl(cells.get()), std::clamp(x, 0, Columns - 1));
     }
-    size_t Index(int band, int x) const { return size_t(band) * width_ + std::clamp(x, 0, width_ - 1); }
 
-    int cellSide_;
     int width_;
-    double bandHeight_;
-    std::vector<uint8_t> light_;
-    std::vector<uint8_t> dark_;
+    int height_;
+    CPix lightest_;
+    CPix darkest_;
+    CPix lightestOfBands_;
 };
 
-// A straight one down the picture, in cells, and the bands [first, end) in which it is seen.
-struct CLine {
-    double top = 0;
-    double slope = 0; // per band
-    int first = 0;
-    int end = Bands;
+// Unlike a rule, a panel or the streak of a dirty scanner, a fold lies in a soft shadow, and seldom runs through print.
+bool IsInFold(const CCells& cells, int x, int band)
+{
+    constexpr int DarkestPaper = 60;
+    constexpr double MaxShade = 0.85;
+    const int shade = cells.ShadeAt(x, band);
+    const int paper = std::min(cells.ShadeAt(x - 5 * Percent, band), cells.ShadeAt(x + 5 * Percent, band));
+    if (paper < DarkestPaper || shade > MaxShade * paper)
+        return false;
+    const auto getsLighter = [&](int step) {
+        for (int near = x; near != x + 3 * step; near += step)
+            if (cells.ShadeAt(near, band) > 0.99 * cells.ShadeAt(near + step, band))
+                return false;
+        return true;
+    };
+    if (!getsLighter(-Percent) && !getsLighter(Percent))
+        return false;
+    for (int near = x - Percent; near <= x + Percent; ++near)
+        if (cells.ShadeAt(near, band) < shade + (near < x) || (std::abs(near - x) > 1 && cells.HasInk(near, band)))
+            return false;
+    return true;
+}
 
-    int At(int band) const { return int(std::floor(top + slope * (band + 0.5))); }
-    int Length() const { return end - first; }
+// In each band, the cell at the fold or at the outer side of a page.
+using CSide = std::array<int, Bands>;
+
+struct CFold {
+    CSide places;
+    // The bands in which there is paper.
+    int top;
+    int bottom;
 };
 
-// A flag for each cell.
-using CMarks = std::vector<uint8_t>;
-
-// Where the line follows marks without a gap, but for single bands.
-CLine FindMarkedPart(CLine line, const CMarks& marks, int width)
+std::optional<CFold> FindFold(const CCells& cells)
 {
-    int start = 0;
-    int last = -Bands;
-    line.first = line.end = 0;
-    for (int band = 0; band < Bands; ++band) {
-        if (!marks[size_t(band) * width + line.At(band)])
-            continue;
-        if (band > last + 2)
-            start = band;
-        last = band;
-        if (last + 1 - start > line.Length()) {
-            line.first = start;
-            line.end = last + 1;
-        }
-    }
-    return line;
-}
-
-// The best of the lines that follow marks for half the picture. Those with a rating of 0 are none.
-template <class Rating>
-std::optional<CLine> FindLine(const CPaper& paper, const CMarks& marks, Rating rate)
-{
-    constexpr double MaxSlope = 0.1;
-    const int width = paper.Width();
-    const int maxShift = std::min(int(MaxSlope * paper.BandHeight() * Bands), width - 1);
-    std::optional<CLine> best;
-    int bestRating = 0;
-    std::vector<uint8_t> counts(width);
-    for (int shift = -maxShift; shift <= maxShift; ++shift) {
-        const CLine line{ .slope = double(shift) / Bands };
-        std::ranges::fill(counts, 0);
-        for (int band = 0; band < Bands; ++band) {
-            const int offset = line.At(band);
-            const uint8_t* const row = &marks[size_t(band) * width];
-            for (int x = std::max(-offset, 0); x < width - std::max(offset, 0); ++x)
-                counts[x] += row[x + offset];
-        }
-        for (int x = std::max(-shift, 0); x < width - std::max(shift, 0); ++x) {
-            if (2 * counts[x] < Bands)
-                continue;
-            const CLine candidate = FindMarkedPart({ double(x), line.slope }, marks, width);
-            if (const int rating = rate(candidate); rating > bestRating) {
-                bestRating = rating;
-                best = candidate;
-            }
-        }
-    }
-    return best;
-}
-
-// Whether the paper ends where the line does. A rule ends in the margin.
-bool EndsWithPaper(const CLine& line, const CPaper& paper)
-{
-    constexpr double MaxShadeBeyond = 0.87;
-    const int reach = paper.Width() / 20;
-    const auto isDarker = [&](int outside, int inside) {
-        const auto getShade = [&](int band) {
-            return paper.ShadeWithin(band, line.At(band) - reach, line.At(band) + reach);
-        };
-        return outside < 0 || outside >= Bands || getShade(outside) < MaxShadeBeyond * getShade(inside);
-    };
-    return isDarker(line.first - 3, line.first + 2) && isDarker(line.end + 2, line.end - 3);
-}
-
-// Whether there is paper on both sides, with margins. The streak of a dirty scanner runs through the print.
-bool RunsBetweenPages(const CLine& line, const CPaper& paper)
-{
-    constexpr double MinLikeness = 0.7;
-    const int percent = paper.Width() / 100;
-    const int reach = 8 * percent;
-    // Beside the outer edge of a page lie those of the pages below, but not for long.
-    const int skipped = line.At(MiddleBand) < reach || line.At(MiddleBand) + reach >= paper.Width() ? 0 : 3 * percent;
-    int left = 0;
-    int right = 0;
-    int margins = 0;
-    for (int band = line.first; band < line.end; ++band) {
-        const int x = line.At(band);
-        left += paper.ShadeWithin(band, x - reach, x - skipped);
-        right += paper.ShadeWithin(band, x + 1 + skipped, x + 1 + reach);
-        margins += paper.HasMargin(band, x - 3 * percent, x, percent)
-                   && paper.HasMargin(band, x + 1, x + 1 + 3 * percent, percent);
-    }
-    return std::min(left, right) > MinLikeness * std::max(left, right) && 5 * margins >= 4 * line.Length();
-}
-
-// Whether the paper darkens towards the fold on either side.
-bool HasShadow(const CLine& fold, const CPaper& paper)
-{
-    constexpr double MaxShade = 0.95;
-    const int percent = paper.Width() / 100;
-    const auto isShaded = [&](int side) {
-        int near = 0;
-        int far = 0;
-        for (int band = fold.first; band < fold.end; ++band) {
-            const int x = fold.At(band) + side * 3 * percent / 2;
-            near += paper.ShadeWithin(band, x - percent / 2, x + percent / 2);
-            far += paper.ShadeWithin(band, x + side * 3 * percent - percent, x + side * 3 * percent + percent);
-        }
-        return near < MaxShade * far;
-    };
-    return isShaded(-1) || isShaded(1);
-}
-
-// Where a page is mostly cut off, only the shadow tells the fold from the edge of the other.
-bool IsFold(const CLine& line, const CPaper& paper)
-{
-    const int x = line.At(MiddleBand);
-    const bool isNearSide = 3 * std::min(x, paper.Width() - x) < paper.Width();
-    return EndsWithPaper(line, paper) && RunsBetweenPages(line, paper) && (!isNearSide || HasShadow(line, paper));
-}
-
-std::optional<CLine> FindFold(const CPaper& paper)
-{
-    constexpr int MinLength = Bands * 3 / 5;
-    constexpr double MaxShade = 0.92;
-    const int reach = paper.Width() / 50;
-    CMarks marks(size_t(Bands) * paper.Width());
+    constexpr int MaxShift = Columns / 10;
+    constexpr int MinBands = Bands * 6 / 10;
+    constexpr double MaxDesk = 0.7;
+    std::vector<CPoint> found;
     for (int band = 0; band < Bands; ++band)
-        for (int x = reach; x + reach < paper.Width(); ++x)
-            marks[size_t(band) * paper.Width() + x] =
-                paper.ShadeAt(band, x)
-                < MaxShade
-                      * std::min(paper.ShadeWithin(band, x - reach, x), paper.ShadeWithin(band, x + 1, x + 1 + reach));
-    int longest = MinLength - 1;
-    return FindLine(paper, marks, [&](const CLine& line) {
-        return line.Length() <= longest || !IsFold(line, paper) ? 0 : longest = line.Length();
-    });
+        for (int x = 2 * Percent; x < Columns - 2 * Percent; ++x)
+            if (IsInFold(cells, x, band))
+                found.emplace_back(x, band);
+    // Each votes for the lines that run through it or right beside it, by their middle and their shift from end to end.
+    const auto getOffset = [](int shift, int band) { return shift * (2 * band + 1 - Bands) / (2 * Bands); };
+    std::vector<int> votes(size_t(2 * MaxShift + 1) * Columns);
+    for (const CPoint& cell : found)
+        for (int shift = -MaxShift; shift <= MaxShift; ++shift)
+            for (int middle = cell.x - getOffset(shift, cell.y) - 1, end = middle + 3; middle < end; ++middle)
+                if (middle >= 0 && middle < Columns)
+                    ++votes[(shift + MaxShift) * Columns + middle];
+    const auto best = std::ranges::max_element(votes);
+    if (*best < MinBands)
+        return std::nullopt;
+    const int index = int(best - votes.begin());
+    const int shift = index / Columns - MaxShift;
+    CFold fold;
+    for (int band = 0; band < Bands; ++band)
+        fold.places[band] = std::clamp(index % Columns + getOffset(shift, band), 0, Columns - 1);
+    const auto isDesk = [&](int band) { return cells.LightestOf(band) < MaxDesk * cells.LightestOf(Bands / 2); };
+    for (fold.top = 0; isDesk(fold.top);)
+        ++fold.top;
+    for (fold.bottom = Bands; isDesk(fold.bottom - 1);)
+        --fold.bottom;
+    return fold;
 }
 
-// How light it is beyond the ends of the fold, as a share of the paper's shade; 0 if the picture ends there.
-double MeasureSurroundings(const CLine& fold, const CPaper& paper)
+// Where the desk begins, or the edges of the pages below.
+CSide FindOuterSide(const CCells& cells, const CSide& fold, int outwards)
 {
-    const int reach = paper.Width() / 20;
-    const auto compare = [&](int outside, int inside) {
-        const auto getShade = [&](int band) {
-            return paper.ShadeWithin(band, fold.At(band) - reach, fold.At(band) + reach);
-        };
-        return outside < 0 || outside >= Bands ? 0 : double(getShade(outside)) / std::max(getShade(inside), 1);
+    constexpr int MaxEdges = 3 * Percent;
+    const int border = outwards < 0 ? 0 : Columns - 1;
+    std::vector<int> shades;
+    for (int band = 0; band < Bands; ++band)
+        for (const double way : { 0.25, 0.5, 0.75 })
+            shades.push_back(cells.ShadeAt(int(std::lerp(fold[band], border, way)), band));
+    const int paper = Median(shades);
+    const auto isPaper = [&](int x, int band) {
+        const int shade = cells.ShadeAt(x, band);
+        return shade > 0.8 * paper && shade < 1.15 * paper
+               && shade > 0.93 * cells.ShadeAt(x - outwards * Percent / 2, band);
     };
-    return std::max(compare(fold.first - 3, fold.first + 2), compare(fold.end + 2, fold.end - 3));
-}
-
-// The innermost line that is darker than the paper beside it, looked for from the outer side of a page some way towards
-// the fold. That side if there is none.
-CLine FindEdge(const CPaper& paper, const CLine& fold, const CLine& side, double way, double maxShade)
-{
-    const int reach = paper.Width() / 50;
-    const bool isLeft = side.At(MiddleBand) < fold.At(MiddleBand);
-    CMarks marks(size_t(Bands) * paper.Width());
-    for (int band = fold.first; band < fold.end; ++band) {
-        const int outer = side.At(band);
-        const int inner = int(std::lerp(outer, fold.At(band), way));
-        for (int x = std::max(std::min(outer, inner), 0); x < std::min(std::max(outer, inner), paper.Width()); ++x) {
-            const int inside = isLeft ? x + 1 : x - reach;
-            marks[size_t(band) * paper.Width() + x] =
-                paper.ShadeAt(band, x) < maxShade * paper.ShadeWithin(band, inside, inside + reach);
-        }
+    CSide widths;
+    for (int band = 0; band < Bands; ++band) {
+        int side = border + outwards;
+        for (int x = border, edges = 0; x != fold[band] && edges < MaxEdges; x -= outwards)
+            if (isPaper(x, band))
+                ++edges;
+            else
+                side = x;
+        widths[band] = std::abs(side - fold[band]);
     }
-    return FindLine(paper, marks,
-                    [&](const CLine& line) {
-                        const int x = line.At(MiddleBand);
-                        return 10 * line.Length() < 9 * fold.Length() ? 0 : isLeft ? x + 1 : paper.Width() - x;
-                    })
-        .value_or(side);
+    // A dark picture on the page may reach its outer side.
+    const int usual = Median(widths);
+    CSide side;
+    for (int band = 0; band < Bands; ++band)
+        side[band] = fold[band] + outwards * std::clamp(widths[band], usual - MaxEdges, usual + MaxEdges);
+    return side;
 }
 
-CLine FindOuterSide(const CPaper& paper, const CLine& fold, bool isLeft)
+CBookPage CutPage(const CPix& gray, const CCells& cells, const CFold& fold, int outwards)
 {
-    CLine side{ .top = isLeft ? -1.0 : paper.Width() };
-    if (const double surroundings = MeasureSurroundings(fold, paper); surroundings > 0)
-        side = FindEdge(paper, fold, side, 0.5, (1 + surroundings) / 2);
-    // The pages below show their edges.
-    return FindEdge(paper, fold, side, 0.1, 0.93);
-}
-
-// The fold itself belongs to neither page.
-int FindEndAtFold(const CPaper& paper, int band, int fold, int step)
-{
-    constexpr double MinJump = 1.08;
-    int end = fold + step;
-    for (int x = fold; std::abs(x - fold) < paper.Width() / 80; x += step)
-        if (paper.ShadeAt(band, x + step) > MinJump * paper.ShadeAt(band, x))
-            end = x + 2 * step;
-    return end;
-}
-
-class CPageCutter {
-    struct CSpan {
-        int from;
-        int to;
+    CSide lefts = fold.places;
+    CSide rights = FindOuterSide(cells, fold.places, outwards);
+    if (outwards < 0)
+        std::swap(lefts, rights);
+    // No print stands nearer to the fold.
+    for (int band = 0; band < Bands; ++band) {
+        lefts[band] = std::clamp(lefts[band] + Percent, 0, Columns - 1);
+        rights[band] = std::clamp(rights[band] - Percent, lefts[band] + 1, Columns);
+    }
+    const int left = std::ranges::min(lefts);
+    const int right = std::ranges::max(rights);
+    BOX box = cells.ToPixels({ left, fold.top, right, fold.bottom });
+    const CBookPage page{ Own(pixClipRectangle(gray.get(), &box, nullptr)), { box.x, box.y } };
+    const auto fill = [&](const CRect& rest, int shade) {
+        BOX blank = cells.ToPixels(rest);
+        blank.x -= box.x;
+        blank.y -= box.y;
+        if (!rest.IsEmpty())
+            pixSetInRectArbitrary(page.picture.get(), &blank, shade);
     };
-
-public:
-    CPageCutter(const CPaper& paper, const CLine& fold, const CLine& side) : paper_(paper), fold_(fold), side_(side)
-    {
-        for (int band = fold.first; band < fold.end; ++band) {
-            const CSpan span = GetSpan(band);
-            whole_.from = std::clamp(span.from, 0, whole_.from);
-            whole_.to = std::clamp(span.to, whole_.to, paper.Width());
-        }
+    for (int band = fold.top; band < fold.bottom; ++band) {
+        fill({ left, band, lefts[band], band + 1 }, cells.ShadeAt(lefts[band], band));
+        fill({ rights[band], band, right, band + 1 }, cells.ShadeAt(rights[band] - 1, band));
     }
+    return page;
+}
 
-    CBookPage Cut(const CPix& gray) const
-    {
-        const int cell = paper_.CellSide();
-        BOX box{ .x = whole_.from * cell, .y = 0, .w = (whole_.to - whole_.from) * cell, .h = HeightOf(gray) };
-        const CBookPage page{ Own(pixClipRectangle(gray.get(), &box, nullptr)), { box.x, 0 } };
-        for (int y = 0; y < box.h; ++y) {
-            constexpr int Reach = 5;
-            l_uint32* const row = pixGetData(page.picture.get()) + size_t(y) * pixGetWpl(page.picture.get());
-            const double place = double(y) * Bands / box.h;
-            const int band = std::clamp(int(place), fold_.first + 2, fold_.end - 3);
-            const CSpan span = GetSpan(band);
-            for (int x = whole_.from; x < whole_.to; ++x) {
-                if (x >= span.from && x < span.to && IsBesideFold(x, place))
-                    continue;
-                const int near = std::clamp(x, span.from, std::max(span.to - 1, span.from));
-                const int shade = paper_.ShadeWithin(band, near - Reach, near + Reach + 1);
-                for (int pixel = (x - whole_.from) * cell; pixel < (x - whole_.from + 1) * cell; ++pixel)
-                    SET_DATA_BYTE(row, pixel, shade);
-            }
-        }
-        return page;
-    }
-
-private:
-    CSpan GetSpan(int band) const
-    {
-        const int side = side_.At(band);
-        const int fold = fold_.At(band);
-        return side < fold ? CSpan{ side + 2, FindEndAtFold(paper_, band, fold, -1) }
-                           : CSpan{ FindEndAtFold(paper_, band, fold, 1) + 1, side - 1 };
-    }
-    // The upper and the lower edge of the page stand at right angles to the fold.
-    bool IsBesideFold(int x, double place) const
-    {
-        const double level = place + fold_.slope * (x - fold_.At(MiddleBand)) / std::pow(paper_.BandHeight(), 2);
-        return (fold_.first == 0 || level > fold_.first + 1) && (fold_.end == Bands || level < fold_.end - 1);
-    }
-
-    const CPaper& paper_;
-    const CLine& fold_;
-    const CLine side_;
-    CSpan whole_{ paper_.Width(), 0 };
-};
+// Whether print goes on beyond this side of the picture.
+bool CutsPrint(const CCells& cells, int border)
+{
+    constexpr int MinBands = 2;
+    int bands = 0;
+    for (int band = 0; band < Bands; ++band)
+        bands += cells.HasInk(border, band);
+    return bands >= MinBands;
+}
 
 } // namespace
 
 std::vector<CBookPage> FindBookPages(PIX* picture)
 {
-    constexpr int MinSide = 300;
-    const int depth = pixGetDepth(picture);
-    if ((depth != 8 && depth != 32) || pixGetColormap(picture) != nullptr
-        || std::min(pixGetWidth(picture), pixGetHeight(picture)) < MinSide)
-        return {};
-    const CPaper paper(picture);
-    const std::optional<CLine> fold = FindFold(paper);
+    const std::vector<CBookPage> whole{ { Own(pixClone(picture)), {} } };
+    if (pixGetDepth(picture) == 1 || std::min(pixGetWidth(picture), pixGetHeight(picture)) < Columns)
+        return whole;
+    const CCells cells(picture);
+    const std::optional<CFold> fold = FindFold(cells);
     if (!fold)
-        return {};
-    std::vector<CLine> sides;
-    for (const bool isLeft : { true, false })
-        sides.push_back(FindOuterSide(paper, *fold, isLeft));
-    const auto getWidth = [&](const CLine& side) { return std::abs(side.At(MiddleBand) - fold->At(MiddleBand)); };
-    const auto [narrow, wide] = std::ranges::minmax_element(sides, {}, getWidth);
-    if (2 * getWidth(*narrow) < getWidth(*wide))
-        sides.erase(narrow);
-    const CPix gray = depth == 8 ? Own(pixClone(picture)) : Own(pixConvertTo8(picture, 0));
-    std::vector<CBookPage> pages;
-    for (const CLine& side : sides)
-        pages.push_back(CPageCutter(paper, *fold, side).Cut(gray));
+        return whole;
+    const CPix gray = Own(pixConvertTo8(picture, 0));
+    std::vector<CBookPage> pages{ CutPage(gray, cells, *fold, -1), CutPage(gray, cells, *fold, 1) };
+    const auto [narrow, wide] =
+        std::ranges::minmax_element(pages, {}, [](const CBookPage& page) { return WidthOf(page.picture); });
+    // The leaves of a folded sheet may differ as much in width, but they are whole.
+    if (2 * WidthOf(narrow->picture) < WidthOf(wide->picture)
+        && CutsPrint(cells, narrow == pages.begin() ? 0 : Columns - 1))
+        pages.erase(narrow);
     return pages;
 }
 

@@ -13,8 +13,7 @@ struct CBookPage {
     CPoint corner; // in the picture of the book
 };
 
-// From left to right; none unless the picture shows the fold between two pages. Of a page that is mostly cut off,
-// nothing is wanted.
+// From left to right, without one that is mostly cut off. A picture without the fold between two pages is left whole.
 std::vector<CBookPage> FindBookPages(PIX* picture);
 
 } // namespace Kestrel
