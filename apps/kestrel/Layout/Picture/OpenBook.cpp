@@ -123,7 +123,7 @@ std::optional<CFold> FindFold(const CCells& cells)
     return fold;
 }
 
-// Where the desk begins, or the edges of the pages below.
+// Where the desk begins, or the edges of the pages below; else beyond the picture.
 CSide FindOuterSide(const CCells& cells, const CSide& fold, int outwards)
 {
     constexpr int MaxEdges = 3 * Percent;
@@ -140,7 +140,7 @@ CSide FindOuterSide(const CCells& cells, const CSide& fold, int outwards)
     };
     CSide widths;
     for (int band = 0; band < Bands; ++band) {
-        int side = border + outwards;
+        int side = border + outwards * (Percent + 1);
         for (int x = border, edges = 0; x != fold[band] && edges < MaxEdges; x -= outwards)
             if (isPaper(x, band))
                 ++edges;
@@ -162,7 +162,7 @@ CBookPage CutPage(const CPix& gray, const CCells& cells, const CFold& fold, int 
     CSide rights = FindOuterSide(cells, fold.places, outwards);
     if (outwards < 0)
         std::swap(lefts, rights);
-    // No print stands nearer to the fold.
+    // No print stands nearer to the fold or to the edge of the paper.
     for (int band = 0; band < Bands; ++band) {
         lefts[band] = std::clamp(lefts[band] + Percent, 0, Columns - 1);
         rights[band] = std::clamp(rights[band] - Percent, lefts[band] + 1, Columns);
