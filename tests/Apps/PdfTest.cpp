@@ -76,6 +76,7 @@ struct CPdf {
                        "/Coded<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 3 0 R>>"
                        "/Joined<</Subtype/Type1/BaseFont/Times-Roman/ToUnicode 5 0 R>>"
                        "/Symbols<</Subtype/Type1/BaseFont/Symbol>>"
+                       "/Unmeasured<</Subtype/Type1/BaseFont/Courier/FirstChar 0/LastChar 0/Widths[0]>>"
                        "/Signs<</Subtype/Type3/FontBBox[0 -2200 600 0]/FontMatrix[0.001 0 0 0.001 0 0]"
                        "/CharProcs<</integraldisplay 6 0 R>>/Encoding<</Differences[90/integraldisplay]>>"
                        "/FirstChar 90/LastChar 90/Widths[600]>> >> >> >>";
@@ -140,6 +141,14 @@ TEST_F(Pdf, TheRulesOfATableAndItsBoxesAreNoLettersAndItsCellsStayWhole)
                           "Kettle\n\nStainless steel, with a\nfilter that can be washed\n\n34.90\n\n"
                           "always often X never\n",
                           ""));
+}
+
+TEST_F(Pdf, AFormOfEmptyBoxesHasNoText)
+{
+    std::string boxes = "0.9 g ";
+    for (int x = 20; x < 270; x += 12)
+        boxes += std::to_string(x) + " 120 8 20 re B " + std::to_string(x) + " 60 8 20 re S\n";
+    EXPECT_THAT(Read({ { { boxes } } }), FieldsAre(0, "", ""));
 }
 
 TEST_F(Pdf, TheBarsOfAChartAreNoLetters)
@@ -424,6 +433,16 @@ TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
                 testing::AllOf(HasSubstr("DE4450\n"), HasSubstr("Saal\n"), HasSubstr("Sum . . . . . . . .\n"),
                                HasSubstr("wide space\n"), HasSubstr("1 Only in summer."), HasSubstr("Type make.\n"),
                                HasSubstr("49/mo\n")));
+}
+
+TEST_F(Pdf, AFontWithoutWidthsIsReadAllTheSame)
+{
+    std::string letters;
+    for (const char letter : std::string_view(Lesson))
+        letters += std::string("(") + letter + ")-600";
+    const std::string page = "BT /Unmeasured 10 Tf 20 100 Td [" + letters + "] TJ ET\n";
+    EXPECT_EQ(Read({ { { page } } }).output, Lesson + std::string("\n"));
+    EXPECT_EQ(Read({ { { Show(0, "Lesson") + page } } }).output, "Lesson\n\n" + std::string(Lesson) + '\n');
 }
 
 TEST_F(Pdf, TheTwoNumbersOfAFractionStayApart)

@@ -24,6 +24,7 @@ constexpr double MinScanResolution = 50;
 constexpr double MaxScanResolution = 1300;
 constexpr double MaxSide = 16000;
 constexpr double MaxPixels = 150e6;
+constexpr uint8_t White = 255;
 // Fewer outlines than this are bullets and ornaments.
 constexpr int MinShapesForText = 12;
 
@@ -145,7 +146,9 @@ public:
         complaints = {};
         const Page* const page = file_.getPage(number);
         CPageContents contents = page ? Inspect(number, {}) : CPageContents();
-        if (page == nullptr || (complaints.hasSlip && contents.isBlank))
+        const bool mayHaveText = contents.mayHaveText;
+        const bool isBlank = !mayHaveText && contents.rulings.empty() && contents.layer.paths.empty();
+        if (page == nullptr || (complaints.hasSlip && isBlank))
             throw std::runtime_error("the page is damaged");
 
         // The layout analysis of scans knows such columns.
@@ -161,6 +164,9 @@ public:
         const std::vector<CTurnedText> turnedTexts = ChooseTurnedTexts(contents, view);
         view.hasOnlyLevelText = hasText || !turnedTexts.empty();
         CPdfPage result = RenderWith(std::move(contents), number, view, hasText);
+        // The empty boxes of a form would pass for letters.
+        if (!mayHaveText)
+            std::ranges::fill(result.gray, White);
         for (const CTurnedText& text : turnedTexts)
             result.turnedTexts.push_back(
                 [=, this, pageSize = result.size] { return RenderTurnedText(number, view, text, pageSize); });
@@ -218,7 +224,7 @@ private:
 
     CPdfPage Render(int number, const CView& view, bool hasText)
     {
-        SplashColor white = { 0xFF };
+        SplashColor white = { White };
         const std::unique_ptr<CPagePainter> device =
             hasText ? std::make_unique<CTextPainter>(view.turnedText, splashModeMono8, 1, false, white)
                     : std::make_unique<CPagePainter>(splashModeMono8, 1, false, white);

@@ -169,7 +169,7 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
 void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, double dy, double, double, CharCode code,
                             int, const Unicode* unicode, int unicodeCount)
 {
-    contents_.isBlank = false;
+    contents_.mayHaveText = true;
     if (run_.renderMode == TextRenderMode::Invisible || IsDrawingMask())
         return;
     if (run_.direction)
@@ -203,7 +203,12 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     const std::u16string text =
         isHanging ? std::u16string(1, hanging->second.code) : ToPlainText(RestoreSwappedBytes(codes));
     const CLayerCharacter character{ code, MakeUpCode(code), origin, box, text.size() > 1, text.empty() };
-    if (!JoinMark(character, text) && !JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
+    if (JoinMark(character, text) || JoinAccent(character, text.size() == 1 ? text.front() : u'\0'))
+        return;
+    // A font may lack the widths of its glyphs, which are then set one by one.
+    if (dx == 0 && dy == 0)
+        AddGlyphShape({ box.left, box.top, box.left + ToPixel(run_.fontSize), box.bottom });
+    else
         AddCharacter(character, text.empty() ? std::u16string(1, character.code) : text);
 }
 
@@ -315,7 +320,6 @@ void CLayerDevice::endActualText(GfxState*)
 
 bool CLayerDevice::NoteRulings(GfxState& state, Painting painting)
 {
-    contents_.isBlank = false;
     const std::vector<CRect> rulings = FindRulings(state, painting);
     contents_.rulings.insert(contents_.rulings.end(), rulings.begin(), rulings.end());
     return !rulings.empty();
@@ -323,8 +327,10 @@ bool CLayerDevice::NoteRulings(GfxState& state, Painting painting)
 
 void CLayerDevice::stroke(GfxState* state)
 {
-    if (!IsDrawingMask() && !NoteRulings(*state, Painting::Stroke))
-        contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
+    if (IsDrawingMask() || NoteRulings(*state, Painting::Stroke))
+        return;
+    contents_.mayHaveText = true;
+    contents_.layer.paths.push_back({ MeasurePath(*state).bounds, ++paintOrder_ });
 }
 
 void CLayerDevice::fill(GfxState* state)
@@ -332,6 +338,7 @@ void CLayerDevice::fill(GfxState* state)
     if (isInGradient_ || IsDrawingMask() || NoteRulings(*state, Painting::Fill))
         return;
     const COutline outline = MeasurePath(*state);
+    contents_.mayHaveText |= !outline.isRectangle;
     contents_.layer.paths.push_back({ outline.bounds, ++paintOrder_ });
     contents_.shapes.insert(contents_.shapes.end(), outline.parts.begin(), outline.parts.end());
     contents_.letterLikeShapes += outline.hasCurves ? static_cast<int>(outline.parts.size()) : 0;
@@ -356,7 +363,7 @@ void CLayerDevice::drawImage(GfxState* state, Object* ref, Stream* stream, int w
 void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
 {
     constexpr int ThinnestPicture = 12;
-    contents_.isBlank = false;
+    contents_.mayHaveText = true;
     if (IsDrawingMask())
         return;
     const CRect bounds = Clipped(state, PixelAt(ToDevice(state, 0, 0)) | PixelAt(ToDevice(state, 0, 1))

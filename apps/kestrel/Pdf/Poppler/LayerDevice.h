@@ -38,7 +38,8 @@ struct CPageContents {
     std::vector<CRect> shapes;
     // The glyphs among them, and the outlines that are round like letters.
     int letterLikeShapes = 0;
-    bool isBlank = true;
+    // Something on it is neither a ruling nor a box.
+    bool mayHaveText = false;
 };
 
 class CLayerDevice final : public OutputDev {
@@ -69,6 +70,7 @@ public:
     bool tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double*, int, int, int, int, double,
                            double) override
     {
+        contents_.mayHaveText = true;
         return true;
     }
 
@@ -76,7 +78,7 @@ public:
     bool useShadedFills(int) override
     {
         isInGradient_ = true;
-        contents_.isBlank = false;
+        contents_.mayHaveText = true;
         return false;
     }
     void saveState(GfxState* state) override;
