@@ -183,10 +183,7 @@ private:
     {
         CPageLayout layout(page.pix.get(), page.resolution, script_);
         layout.SetParams(paramsId_, europeanParamsId_);
-        // Hopeless print is just what a person may want to teach, so it is not skimmed then.
-        if (options_.params.userPatternsFile.empty()
-                ? !RecognizeOrSkim(*session_, options_.params, paramsId_, layout.Blocks(), progress_)
-                : !Recognize(layout.Blocks()))
+        if (!RecognizeOrSkim(layout.Blocks()))
             return;
         if (script_.lettering == Lettering::Ideographic && !ReadEuropeanRuns(layout))
             return;
@@ -249,9 +246,8 @@ private:
 
     void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)
     {
-        const CPix picture = layout.GetRest();
         if (!layout.HasText())
-            return ReadPage(name, { picture, layout.Resolution(), layout.Size() }, document);
+            return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
         if (!ReadTextLayer(layout, codes))
             return;
         // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold.
@@ -260,7 +256,7 @@ private:
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
 
         std::optional<CPageLayout> rest;
-        if (picture) {
+        if (const CPix picture = layout.GetRest()) {
             rest.emplace(picture.get(), layout.Resolution(), script_);
             rest->SetParams(paramsId_, europeanParamsId_);
             if (!rest->Blocks().empty() && !Recognize(rest->Blocks()))
@@ -288,10 +284,19 @@ private:
     {
         for (CPageBlock& block : layout.Blocks())
             block.paramsId = paramsId_;
-        if (!layout.Blocks().empty() && !Recognize(layout.Blocks(), &layout.Layer()))
+        if (!layout.Blocks().empty() && !RecognizeOrSkim(layout.Blocks(), &layout.Layer()))
             return false;
         layout.ProofreadBlocks(codes);
         return true;
+    }
+
+    // False when it was stopped.
+    bool RecognizeOrSkim(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
+    {
+        // Hopeless print is just what a person may want to teach, so it is not skimmed then.
+        return options_.params.userPatternsFile.empty()
+                   ? Kestrel::RecognizeOrSkim(*session_, options_.params, paramsId_, blocks, layer, progress_)
+                   : Recognize(blocks, layer);
     }
 
     // False when it was stopped.

@@ -36,13 +36,13 @@ private:
 } // namespace
 
 bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,
-                     std::span<CPageBlock> blocks, IRecognizerCallback& callback)
+                     std::span<CPageBlock> blocks, const CTextLayer* layer, IRecognizerCallback& callback)
 {
     auto recognize = [&, current = paramsId](int id, IRecognizerCallback& listener) mutable {
         for (CPageBlock& block : blocks)
             block.paramsId = block.paramsId == current ? id : block.paramsId;
         current = id;
-        return !session.RecognizePage(blocks, &listener).Has(PageFlag::Stopped);
+        return !session.RecognizePage(blocks, &listener, layer).Has(PageFlag::Stopped);
     };
     CLookout lookout(blocks, callback);
     if (const bool isComplete = recognize(paramsId, lookout); isComplete || !lookout.HasGivenUp())
@@ -50,7 +50,7 @@ bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& param
     CRecognizerParams fast = params;
     fast.flags.Set(ParamsFlag::FastMode);
     return recognize(session.RegisterParams(fast), callback)
-           && (IsHopeless(CountCharacters(blocks)) || recognize(paramsId, callback));
+           && (layer || IsHopeless(CountCharacters(blocks)) || recognize(paramsId, callback));
 }
 
 } // namespace Kestrel

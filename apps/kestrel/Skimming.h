@@ -9,6 +9,6 @@ namespace Kestrel {
 // Reads the blocks. If their first lines are hopeless, those that have the given parameters are read in the fast mode
 // instead, unless that shows the rest to be worth the time. False when the callback stopped it.
 bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,
-                     std::span<CPageBlock> blocks, IRecognizerCallback& callback);
+                     std::span<CPageBlock> blocks, const CTextLayer* layer, IRecognizerCallback& callback);
 
 } // namespace Kestrel
