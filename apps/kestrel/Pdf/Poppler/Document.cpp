@@ -62,13 +62,6 @@ struct CView {
     bool operator==(const CView&) const = default;
 };
 
-// The turn that makes most of the text upright.
-int FindRotation(const CPageContents& contents)
-{
-    const auto direction = std::ranges::max_element(contents.glyphCounts) - contents.glyphCounts.begin();
-    return static_cast<int>(360 - 90 * direction) % 360;
-}
-
 // Those that are worth a picture of their own, the longest first. A stamp on a scan is read with it.
 std::vector<CTurnedText> ChooseTurnedTexts(const CPageContents& contents, const CView& view)
 {
@@ -78,8 +71,9 @@ std::vector<CTurnedText> ChooseTurnedTexts(const CPageContents& contents, const 
     std::vector<CTurnedText> texts;
     if (view.isOfScan)
         return texts;
-    for (const auto& [course, text] : contents.turnedTexts)
-        if (text.glyphCount >= FewestGlyphs || (text.glyphCount > 0 && course % CoursesPerQuarter == 0))
+    for (const auto& [course, text] : contents.texts)
+        if (!IsNearlyLevel(course)
+            && (text.glyphCount >= FewestGlyphs || (text.glyphCount > 0 && course % CoursesPerQuarter == 0)))
             texts.push_back(text);
     std::ranges::stable_sort(texts, std::greater(), &CTurnedText::glyphCount);
     texts.resize(std::min(texts.size(), MostTexts));
@@ -108,11 +102,15 @@ CView ChooseView(const CPageContents& contents, const Page& page)
     // A stamp or a running head on a scan is not worth resampling it for.
     constexpr int MaxGlyphsOnScan = 200;
     constexpr double MinStampResolution = 190;
-    const int glyphCount = std::ranges::max(contents.glyphCounts);
+    constexpr int Quarters[] = { 0, 1, 2, -1 };
+    const auto countGlyphs = [&](int quarters) { return contents.CountGlyphs(quarters * CoursesPerQuarter); };
+    const int turn = *std::ranges::max_element(Quarters, {}, countGlyphs);
+    const int glyphCount = countGlyphs(turn);
     const std::optional<CView> scan = FitViewToScan(contents.mainPicture, page);
     if (scan && (glyphCount == 0 || (glyphCount <= MaxGlyphsOnScan && scan->across >= MinStampResolution)))
         return *scan;
-    return { .rotation = glyphCount > 0 ? FindRotation(contents) : 0 };
+    // Most of the text becomes upright.
+    return { .rotation = (4 - turn) % 4 * 90 };
 }
 
 // The print on a very large page is large too, as a rule.
@@ -151,16 +149,15 @@ public:
         if (page == nullptr || (complaints.hasSlip && isBlank))
             throw std::runtime_error("the page is damaged");
 
-        // The layout analysis of scans knows such columns.
-        if (2 * contents.stackedGlyphs > contents.glyphCounts.front())
-            contents = {};
-
         CView view = ChooseView(contents, *page);
         CoarsenToFit(view, *page);
-        const bool hasText = std::ranges::max(contents.glyphCounts) > 0;
         // The layer must have the coordinates of the picture.
-        if (view != CView() && (hasText || !ChooseTurnedTexts(contents, view).empty()))
+        if (view != CView())
             contents = Inspect(number, view);
+        // The layout analysis of scans knows such columns.
+        if (2 * contents.stackedGlyphs > contents.CountGlyphs(0))
+            contents = {};
+        const bool hasText = contents.CountGlyphs(0) > 0;
         const std::vector<CTurnedText> turnedTexts = ChooseTurnedTexts(contents, view);
         view.hasOnlyLevelText = hasText || !turnedTexts.empty();
         CPdfPage result = RenderWith(std::move(contents), number, view, hasText);

@@ -35,14 +35,6 @@ bool IsWord(std::string_view codes, size_t bytesPerCode)
     return codes.size() > fewBytes && !endsInRepetition();
 }
 
-std::optional<TextDirection> GetDirection(int course)
-{
-    constexpr int Quarters = 4;
-    return course % CoursesPerQuarter == 0
-               ? std::optional(static_cast<TextDirection>((course / CoursesPerQuarter + Quarters) % Quarters))
-               : std::nullopt;
-}
-
 bool HasSheerPaint(GfxState& state)
 {
     return state.getFillOpacity() != 1 || state.getBlendMode() != gfxBlendNormal;
@@ -148,12 +140,10 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     const bool isMirrored = along.x * up.y > along.y * up.x && font.getType() != fontType3;
 
     run_ = { .font = font_->index, .paintOrder = ++paintOrder_ };
-    const std::optional<int> course =
-        isMirrored || font.getWMode() != 0 ? std::nullopt : std::optional(FindCourse(along));
-    run_.direction = course ? GetDirection(*course) : std::nullopt;
-    turnedText_ = course && !IsNearlyLevel(*course)
-                      ? &contents_.turnedTexts.try_emplace(*course, CTurnedText{ *course }).first->second
-                      : nullptr;
+    const int course = FindCourse(along);
+    text_ = isMirrored || font.getWMode() != 0
+                ? nullptr
+                : &contents_.texts.try_emplace(course, CTurnedText{ course }).first->second;
     run_.fontSize = std::round(4 * std::abs(up.y)) / 4;
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
@@ -172,14 +162,12 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
     contents_.mayHaveText = true;
     if (run_.renderMode == TextRenderMode::Invisible || IsDrawingMask())
         return;
-    if (run_.direction)
-        ++contents_.glyphCounts[static_cast<int>(*run_.direction)];
-    if (run_.direction != TextDirection::Right) {
-        const CRect place = PixelAt(ToDevice(*state, x, y)) | PixelAt(ToDevice(*state, x + dx, y + dy));
-        const int size = ToPixel(TextDeltaToDevice(*state, 0, state->getFontSize()).Length());
-        if (turnedText_)
-            turnedText_->AddGlyph(place, size);
-        else
+    const CRect place = PixelAt(ToDevice(*state, x, y)) | PixelAt(ToDevice(*state, x + dx, y + dy));
+    const int size = ToPixel(TextDeltaToDevice(*state, 0, state->getFontSize()).Length());
+    if (text_)
+        text_->AddGlyph(place, size);
+    if (text_ == nullptr || text_->course != 0) {
+        if (text_ == nullptr || IsNearlyLevel(text_->course))
             AddGlyphShape(place.Inflated(size, size));
         return;
     }

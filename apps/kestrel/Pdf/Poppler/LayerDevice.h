@@ -9,7 +9,6 @@
 
 #include <OutputDev.h>
 
-#include <array>
 #include <map>
 
 namespace Kestrel {
@@ -26,10 +25,8 @@ struct CMainPicture {
 struct CPageContents {
     // Only with the text that is upright.
     CTextLayer layer;
-    // By TextDirection.
-    std::array<int, 4> glyphCounts{};
-    // By course.
-    std::map<int, CTurnedText> turnedTexts;
+    // By course, and thus with that which is upright.
+    std::map<int, CTurnedText> texts;
     CMainPicture mainPicture;
     std::vector<CRect> rulings;
     // The upright glyphs that stand right under the one before them, as in the columns of Chinese and Japanese.
@@ -40,6 +37,12 @@ struct CPageContents {
     int letterLikeShapes = 0;
     // Something on it is neither a ruling nor a box.
     bool mayHaveText = false;
+
+    int CountGlyphs(int course) const
+    {
+        const auto text = texts.find(course);
+        return text != texts.end() ? text->second.glyphCount : 0;
+    }
 };
 
 class CLayerDevice final : public OutputDev {
@@ -173,8 +176,8 @@ private:
     // The string that is being drawn; its run is added with the first character.
     CLayerRun run_;
     bool hasRunBegun_ = false;
-    // That the string belongs to, if it does not run across.
-    CTurnedText* turnedText_ = nullptr;
+    // That the string belongs to, unless it is mirrored or runs down the page letter by letter.
+    CTurnedText* text_ = nullptr;
     int paintOrder_ = 0;
     bool isInGradient_ = false;
     // For each saved state and the current one.
