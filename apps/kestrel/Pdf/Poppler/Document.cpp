@@ -53,7 +53,6 @@ struct CView {
     double down = TextResolution;
     // In degrees, clockwise.
     int rotation = 0;
-    bool isOfScan = false;
     // Text that runs another way is read from pictures of its own.
     bool hasOnlyLevelText = false;
     // That such a picture shows.
@@ -62,15 +61,13 @@ struct CView {
     bool operator==(const CView&) const = default;
 };
 
-// Those that are worth a picture of their own, the longest first. A stamp on a scan is read with it.
-std::vector<CTurnedText> ChooseTurnedTexts(const CPageContents& contents, const CView& view)
+// Those that are worth a picture of their own, the longest first.
+std::vector<CTurnedText> ChooseTurnedTexts(const CPageContents& contents)
 {
     // The letters of a text along a curve have a course each, and so has nearly every name on a map.
     constexpr int FewestGlyphs = 3;
     constexpr size_t MostTexts = 12;
     std::vector<CTurnedText> texts;
-    if (view.isOfScan)
-        return texts;
     for (const auto& [course, text] : contents.texts)
         if (!IsNearlyLevel(course)
             && (text.glyphCount >= FewestGlyphs || (text.glyphCount > 0 && course % CoursesPerQuarter == 0)))
@@ -94,7 +91,7 @@ std::optional<CView> FitViewToScan(const CMainPicture& picture, const Page& page
         return std::nullopt;
     // The pixels of a fax are not square.
     const bool isFax = std::min(across, down) < 0.95 * finer;
-    return CView{ .across = isFax ? finer : across, .down = isFax ? finer : down, .isOfScan = true };
+    return CView{ .across = isFax ? finer : across, .down = isFax ? finer : down };
 }
 
 CView ChooseView(const CPageContents& contents, const Page& page)
@@ -158,7 +155,7 @@ public:
         if (2 * contents.stackedGlyphs > contents.CountGlyphs(0))
             contents = {};
         const bool hasText = contents.CountGlyphs(0) > 0;
-        const std::vector<CTurnedText> turnedTexts = ChooseTurnedTexts(contents, view);
+        const std::vector<CTurnedText> turnedTexts = ChooseTurnedTexts(contents);
         view.hasOnlyLevelText = hasText || !turnedTexts.empty();
         CPdfPage result = RenderWith(std::move(contents), number, view, hasText);
         // The empty boxes of a form would pass for letters.

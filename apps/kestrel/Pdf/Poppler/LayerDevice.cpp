@@ -136,14 +136,10 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     const double size = state->getFontSize() * font_->emScale;
     const CVector along = TextDeltaToDevice(*state, size * state->getHorizScaling(), 0);
     const CVector up = TextDeltaToDevice(*state, 0, size);
-    // A font of drawn glyphs may turn them over itself.
-    const bool isMirrored = along.x * up.y > along.y * up.x && font.getType() != fontType3;
 
     run_ = { .font = font_->index, .paintOrder = ++paintOrder_ };
     const int course = FindCourse(along);
-    text_ = isMirrored || font.getWMode() != 0
-                ? nullptr
-                : &contents_.texts.try_emplace(course, CTurnedText{ course }).first->second;
+    text_ = font.getWMode() != 0 ? nullptr : &contents_.texts.try_emplace(course, CTurnedText{ course }).first->second;
     run_.fontSize = std::round(4 * std::abs(up.y)) / 4;
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));

@@ -176,7 +176,7 @@ private:
     // The string that is being drawn; its run is added with the first character.
     CLayerRun run_;
     bool hasRunBegun_ = false;
-    // That the string belongs to, unless it is mirrored or runs down the page letter by letter.
+    // That the string belongs to, unless it runs down the page letter by letter.
     CTurnedText* text_ = nullptr;
     int paintOrder_ = 0;
     bool isInGradient_ = false;
