@@ -428,11 +428,12 @@ TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
                              + "BT /Plain 12 Tf 150 100 Td 40 Tw (wide ) Tj 29 0 Td (space) Tj ET\n"
                              + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(27, 60, "Only in summer.")
                              + "BT /Plain 12 Tf 20 40 Td [(Type )-300(make)-350(.)] TJ ET\n"
-                             + ShowAt(20, 10, "49", "/Plain 30 Tf") + ShowAt(54, 10, "/mo");
+                             + ShowAt(20, 10, "49", "/Plain 30 Tf") + ShowAt(54, 10, "/mo")
+                             + ShowAt(150, 64, "REPORT", "10 Tc /Plain 12 Tf");
     EXPECT_THAT(Read({ { { page } } }).output,
                 testing::AllOf(HasSubstr("DE4450\n"), HasSubstr("Saal\n"), HasSubstr("Sum . . . . . . . .\n"),
                                HasSubstr("wide space\n"), HasSubstr("1 Only in summer."), HasSubstr("Type make.\n"),
-                               HasSubstr("49/mo\n")));
+                               HasSubstr("49/mo\n"), HasSubstr("REPORT\n")));
 }
 
 TEST_F(Pdf, AFontWithoutWidthsIsReadAllTheSame)
@@ -492,6 +493,9 @@ TEST_F(Pdf, ASpanTellsOfCapitalsThatStandForSmallLetters)
 
     const std::string ideographs = "/Span<</ActualText<FEFF4E005200>>>BDC " + Show(2, "--") + "EMC";
     EXPECT_THAT(Read({ { { Show(0, Lesson) + ideographs } } }).output, testing::EndsWith("一刀\n"));
+
+    const std::string ligature = "BT /Plain 12 Tf 20 140 Td /Span<</ActualText(oe)>>BDC (\\372) Tj EMC (uvre) Tj ET";
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + ligature } } }).output, testing::EndsWith("oeuvre\n"));
 }
 
 TEST_F(Pdf, OneWrongCodeOfASoundFontIsFoundAndALetterOfAnotherLanguageIsNone)
@@ -630,11 +634,16 @@ TEST_F(Pdf, WhatRunsUpDownOrBackwardsIsReadInItsPlace)
     const CPdf pdf{ { { ShowAt(60, 180, "Rain in the north") + ShowAt(60, 20, "Source: our own gauge")
                         + turned("0 1 -1 0", 80, 60, "millimetres") + turned("0 -1 1 0", 150, 140, "degrees")
                         + turned("-1 0 0 -1", 130, 100, "upside")
-                        + turned("0.866 0.5 -0.5 0.866", 115, 38, "in spring") } } };
+                        + turned("0.866 0.5 -0.5 0.866", 115, 38, "in spring")
+                        // A letter alone is one of a text along a curve, which cannot be read.
+                        + turned("0.6 0.8 -0.8 0.6", 250, 100, "X") } } };
     EXPECT_THAT(Read(pdf), FieldsAre(0,
                                      "Rain in the north\n\nmillimetres\n\ndegrees\n\nupside\n\nin spring\n\n"
                                      "Source: our own gauge\n",
                                      ""));
+    // What is tilted by a few degrees is read as a scan is.
+    const std::string tilted = turned("0.999 0.052 -0.052 0.999", 20, 60, "New hours from May");
+    EXPECT_EQ(Read({ { { Show(0, Lesson) + tilted } } }).output, Lesson + std::string("\n\nNew hours from May\n"));
     // It need not stand beside other text.
     EXPECT_EQ(Read({ { { turned("0.707 0.707 -0.707 0.707", 40, 20, "Confidential") } } }).output, "Confidential\n");
     EXPECT_THAT(Read(pdf, "--format hocr").output, testing::AllOf(ContainsRegex("textangle 90[^\n]*millimetres"),

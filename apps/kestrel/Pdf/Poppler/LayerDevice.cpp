@@ -2,7 +2,6 @@
 
 #include "Pdf/PdfDocument.h"
 #include "Pdf/Poppler/DeviceSpace.h"
-#include "RightToLeft.h"
 
 #include <GfxFont.h>
 #include <GfxState.h>
@@ -18,8 +17,6 @@ namespace {
 // In ems. What the fonts say of this is too often wrong.
 constexpr double Ascent = 0.8;
 constexpr double Descent = 0.25;
-// Wider letter spacing is a way to set words or columns apart.
-constexpr double MaxLetterSpacing = 0.3;
 constexpr double MaxShiftInColumn = 0.2;
 constexpr double MaxPitchInColumn = 1.5;
 // As a slope.
@@ -144,8 +141,7 @@ void CLayerDevice::beginString(GfxState* state, const GooString* text)
     run_.isSkewed = std::abs(up.x) > MinSkew * std::abs(up.y);
     run_.horizontalScaling = std::round(100 * along.Length() / std::abs(up.y));
     const double spacing = TextDeltaToDevice(*state, state->getCharSpace(), 0).x;
-    const bool isWord = IsWord(text->toStr(), font.isCIDFont() ? 2 : 1);
-    run_.characterSpacing = isWord && spacing < MaxLetterSpacing * run_.fontSize ? spacing : 0;
+    run_.characterSpacing = IsWord(text->toStr(), font.isCIDFont() ? 2 : 1) ? spacing : 0;
     DescribePaint(*state, run_);
     if (transparency_.back().IsSheer())
         run_.fillColor.reset();
@@ -233,8 +229,7 @@ bool CLayerDevice::JoinMark(const CLayerCharacter& given, std::u16string_view co
     std::vector<CLayerCharacter>& characters = runs.back().characters;
     const CLayerCharacter& last = characters.back();
     const int distance = std::max(std::abs(given.origin.x - last.box.right), std::abs(given.origin.y - last.origin.y));
-    // From right to left, the marks are printed first.
-    if (last.isUnmapped || IsRightToLeft(last.code) || 2 * distance > last.box.Height())
+    if (last.isUnmapped || 2 * distance > last.box.Height())
         return false;
 
     std::u16string whole(codes);
@@ -368,7 +363,6 @@ void CLayerDevice::AddPicture(GfxState& state, CPoint pixels, bool isOpaque)
     }
 }
 
-// What a mask or a clipping path lets through after all is found in the picture of the page.
 void CLayerDevice::CoverText(GfxState& state, const CRect& bounds, bool isWhole)
 {
     constexpr int SmallestCover = 16;
@@ -386,15 +380,10 @@ void CLayerDevice::CoverText(GfxState& state, const CRect& bounds, bool isWhole)
         // A large sheet may have thousands of labels, each on a white ground of its own.
         if (run.characters.empty() || (isOverOrUnder(run.characters.front()) && isOverOrUnder(run.characters.back())))
             continue;
-        if (isSheer) {
-            if (std::ranges::any_of(run.characters, isHidden))
-                run.fillColor.reset();
-            continue;
-        }
-        for (const CLayerCharacter& character : run.characters)
-            if (isHidden(character))
-                AddGlyphShape(character.box);
-        std::erase_if(run.characters, isHidden);
+        if (!isSheer)
+            std::erase_if(run.characters, isHidden);
+        else if (std::ranges::any_of(run.characters, isHidden))
+            run.fillColor.reset();
     }
 }
 
