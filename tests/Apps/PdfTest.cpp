@@ -429,7 +429,7 @@ TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
                              + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(27, 60, "Only in summer.")
                              + "BT /Plain 12 Tf 20 40 Td [(Type )-300(make)-350(.)] TJ ET\n"
                              + ShowAt(20, 10, "49", "/Plain 30 Tf") + ShowAt(54, 10, "/mo")
-                             + ShowAt(150, 64, "REPORT", "10 Tc /Plain 12 Tf");
+                             + ShowAt(150, 82, "REPORT", "10 Tc /Plain 12 Tf");
     EXPECT_THAT(Read({ { { page } } }).output,
                 testing::AllOf(HasSubstr("DE4450\n"), HasSubstr("Saal\n"), HasSubstr("Sum . . . . . . . .\n"),
                                HasSubstr("wide space\n"), HasSubstr("1 Only in summer."), HasSubstr("Type make.\n"),
