@@ -423,17 +423,17 @@ TEST_F(Pdf, ASpanThatAFieldLeavesOpenEndsWithIt)
 
 TEST_F(Pdf, SpacesAreFoundWhereTheyAreWideNarrowOrPartOfTheDesign)
 {
-    const std::string page = Show(0, Lesson) + Show(1, "DE4450", "4 Tc") + Show(2, "Saal", "4 Tc")
-                             + "BT /Plain 12 Tf 20 120 Td (Sum ) Tj 3 Tc (........) Tj 0 Tc ET\n"
-                             + "BT /Plain 12 Tf 150 100 Td 40 Tw (wide ) Tj 29 0 Td (space) Tj ET\n"
-                             + ShowAt(20, 64, "1", "/Plain 7 Tf") + ShowAt(27, 60, "Only in summer.")
-                             + "BT /Plain 12 Tf 20 40 Td [(Type )-300(make)-350(.)] TJ ET\n"
-                             + ShowAt(20, 10, "49", "/Plain 30 Tf") + ShowAt(54, 10, "/mo")
-                             + ShowAt(150, 82, "REPORT", "10 Tc /Plain 12 Tf");
+    const std::string page =
+        Show(0, Lesson) + Show(1, "DE4450", "4 Tc") + Show(2, "Saal", "4 Tc")
+        + "BT /Plain 12 Tf 20 120 Td (Sum ) Tj 3 Tc (........) Tj 0 Tc ET\n"
+        + "BT /Plain 12 Tf 150 100 Td 40 Tw (wide ) Tj 29 0 Td (space) Tj ET\n" + ShowAt(20, 64, "1", "/Plain 7 Tf")
+        + ShowAt(27, 60, "Only in summer.") + "BT /Plain 12 Tf 20 40 Td [(Type )-300(make)-350(.)] TJ ET\n"
+        + ShowAt(20, 10, "49", "/Plain 30 Tf") + ShowAt(54, 10, "/mo") + ShowAt(150, 82, "REPORT", "10 Tc /Plain 12 Tf")
+        + ShowAt(200, 40, "1") + ShowAt(214, 40, "2") + ShowAt(228, 40, "3") + ShowAt(242, 40, "4");
     EXPECT_THAT(Read({ { { page } } }).output,
                 testing::AllOf(HasSubstr("DE4450\n"), HasSubstr("Saal\n"), HasSubstr("Sum . . . . . . . .\n"),
                                HasSubstr("wide space\n"), HasSubstr("1 Only in summer."), HasSubstr("Type make.\n"),
-                               HasSubstr("49/mo\n"), HasSubstr("REPORT\n")));
+                               HasSubstr("49/mo\n"), HasSubstr("REPORT\n"), HasSubstr("1 2 3 4\n")));
 }
 
 TEST_F(Pdf, AFontWithoutWidthsIsReadAllTheSame)

@@ -120,7 +120,8 @@ bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b, const CTextLa
 
 void CCodeRecord::CTally::Add(const CGlyphRecord& glyph, bool readsLatin)
 {
-    const bool isReadable = glyph.isDigit || glyph.isAsianLetter || (glyph.isPlainLetter && readsLatin);
+    // By any recognizer of the script.
+    const bool isReadable = IsDigit(glyph.code) || glyph.isAsianLetter || (IsPlainLetter(glyph.code) && readsLatin);
     const bool isWrong = glyph.IsRefuted() || (isReadable && glyph.agreements == 0);
     wrong += isWrong;
     right += !isWrong && glyph.agreements > 0;
@@ -190,8 +191,6 @@ void CCodeRecord::AddGlyph(const CTextLayer& layer, std::span<const CTextCharact
         return;
 
     glyph.code = given.code;
-    glyph.isDigit = IsDigit(given.code);
-    glyph.isPlainLetter = IsPlainLetter(given.code);
     glyph.isAsianLetter = IsAsianLetter(given.code) && IsAsianLetter(read.front().character);
     if (IsOfUnknownScript(given.code, read.front().character))
         ++(word.flags.Has(TextWordFlag::InDictionary) ? knownWordCount_ : unknownScriptCount_);

@@ -33,9 +33,6 @@ private:
         char16_t code = 0;
         // What it was read as in words of a dictionary where it was several letters.
         std::map<std::u16string, int> ligatures;
-        // It has a code that any recognizer should be able to read, if it reads Latin letters.
-        bool isDigit = false;
-        bool isPlainLetter = false;
         // Its code is one, and so is what it was read as.
         bool isAsianLetter = false;
 

@@ -3,34 +3,21 @@
 namespace Kestrel {
 namespace {
 
-// White in gray pictures, black in bilevel ones.
-void Fill(const CPix& picture, const CRect& rect)
+void Whiten(const CPix& picture, const CRect& rect)
 {
     pixRasterop(picture.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
 }
 
-// Tells letters from frames, panels and buttons, which have text in them.
-class CTextMask {
-public:
-    CTextMask(const CPix& page, std::span<const CPageBlock> blocks)
-        : mask_(Own(pixCreate(WidthOf(page), HeightOf(page), 1)))
-    {
-        for (const CPageBlock& block : blocks)
-            for (const CBlockLine& line : block.lines)
-                Fill(mask_, { line.leftLimit, line.meanLine, line.Rect().right, line.baseLine });
-    }
-
-    bool HasText(const CRect& rect) const
-    {
-        BOX box{ rect.left, rect.top, rect.Width(), rect.Height(), 1 };
-        l_int32 isEmpty = 1;
-        pixZero(Own(pixClipRectangle(mask_.get(), &box, nullptr)).get(), &isEmpty);
-        return isEmpty == 0;
-    }
-
-private:
-    CPix mask_;
-};
+// Letters have none, but frames, panels and buttons do.
+bool HasText(const CRect& outline, std::span<const CPageBlock> blocks)
+{
+    const auto isInside = [&](const CBlockLine& line) {
+        return outline.Intersects({ line.leftLimit, line.meanLine, line.rightLimit, line.baseLine });
+    };
+    return std::ranges::any_of(blocks, [&](const CPageBlock& block) {
+        return block.area.GetRect().Intersects(outline) && std::ranges::any_of(block.lines, isInside);
+    });
+}
 
 } // namespace
 
@@ -42,7 +29,6 @@ CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::sp
     // In pixels: the paper around a letter.
     constexpr int Margin = 4;
     const CRect bounds(0, 0, WidthOf(page), HeightOf(page));
-    const CTextMask text(page, blocks);
     CPix others;
     const auto add = [&](const CRect& place) {
         if (!others) {
@@ -56,12 +42,12 @@ CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::sp
         add(picture.bounds & bounds);
     for (const CRect& outline : outlines)
         if (const CRect place = outline.Inflated(Margin, Margin) & bounds;
-            !place.IsEmpty() && outline.Height() <= TallestLetter && !text.HasText(place))
+            !place.IsEmpty() && outline.Height() <= TallestLetter && !HasText(place, blocks))
             add(place);
     if (others)
         for (const CPageBlock& block : blocks)
             for (const CBlockLine& line : block.lines)
-                Fill(others, line.Rect());
+                Whiten(others, line.Rect());
     return others;
 }
 

@@ -157,7 +157,7 @@ public:
         const bool hasText = contents.CountGlyphs(0) > 0;
         const std::vector<CTurnedText> turnedTexts = ChooseTurnedTexts(contents);
         view.hasOnlyLevelText = hasText || !turnedTexts.empty();
-        CPdfPage result = RenderWith(std::move(contents), number, view, hasText);
+        CPdfPage result = Render(number, view, std::move(contents), hasText);
         // The empty boxes of a form would pass for letters.
         if (!mayHaveText)
             std::ranges::fill(result.gray, White);
@@ -201,22 +201,12 @@ private:
         if (text.bounds.IsEmpty())
             return {};
         view.turnedText = &text;
-        CPdfPage result = RenderWith(Inspect(number, view), number, view, true);
+        CPdfPage result = Render(number, view, Inspect(number, view), true);
         result.toPage = [text](const CRect& part) { return text.ToPage(part); };
         return result;
     }
 
-    CPdfPage RenderWith(CPageContents contents, int number, const CView& view, bool hasText)
-    {
-        CPdfPage page = Render(number, view, hasText);
-        if (contents.letterLikeShapes >= MinShapesForText)
-            page.outlines = std::move(contents.shapes);
-        page.layer = std::move(contents.layer);
-        page.rulings = std::move(contents.rulings);
-        return page;
-    }
-
-    CPdfPage Render(int number, const CView& view, bool hasText)
+    CPdfPage Render(int number, const CView& view, CPageContents contents, bool hasText)
     {
         SplashColor white = { White };
         const std::unique_ptr<CPagePainter> device =
@@ -232,9 +222,14 @@ private:
 
         const SplashBitmap& bitmap = *device->getBitmap();
         const CPoint size{ bitmap.getWidth(), bitmap.getHeight() };
-        return { size,
-                 static_cast<int>(std::lround(view.across)),
-                 { bitmap.getDataPtr(), bitmap.getDataPtr() + size_t(size.x) * size.y } };
+        if (contents.letterLikeShapes < MinShapesForText)
+            contents.shapes.clear();
+        return { .size = size,
+                 .resolution = static_cast<int>(std::lround(view.across)),
+                 .gray = { bitmap.getDataPtr(), bitmap.getDataPtr() + size_t(size.x) * size.y },
+                 .layer = std::move(contents.layer),
+                 .rulings = std::move(contents.rulings),
+                 .outlines = std::move(contents.shapes) };
     }
 
     PDFDoc file_;
