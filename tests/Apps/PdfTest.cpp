@@ -265,13 +265,15 @@ TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
     const std::string number = ShowAt(140, 10, "17");
     const std::string left = ShowAt(20, 150, "The harbour was") + ShowAt(20, 136, "built long ago.")
                              + ShowAt(20, 70, "Today it serves") + ShowAt(20, 56, "small boats.");
-    const std::string right = ShowAt(160, 150, "A crane lifts the") + ShowAt(160, 136, "boats in winter.");
+    const std::string right = ShowAt(160, 150, "A crane lifts the") + ShowAt(160, 136, "boats in winter.")
+                              + ShowAt(160, 70, "Some are mended") + ShowAt(160, 56, "in the sheds.");
     const std::string apart = ShowAt(20, 100, "The old mole") + ShowAt(110, 185, "Our town");
-    EXPECT_THAT(Read({ { { number + left + right + apart } } }),
-                FieldsAre(0,
-                          "Our town\n\nThe harbour was\nbuilt long ago.\n\nThe old mole\n\nToday it serves\n"
-                          "small boats.\n\nA crane lifts the\nboats in winter.\n\n17\n",
-                          ""));
+    EXPECT_THAT(
+        Read({ { { number + left + right + apart } } }),
+        FieldsAre(0,
+                  "Our town\n\nThe harbour was\nbuilt long ago.\n\nThe old mole\n\nToday it serves\n"
+                  "small boats.\n\nA crane lifts the\nboats in winter.\n\nSome are mended\nin the sheds.\n\n17\n",
+                  ""));
 
     const std::string columns = ShowAt(20, 60, "Ships came from") + ShowAt(20, 46, "all over the")
                                 + ShowAt(160, 140, "north to trade") + ShowAt(160, 126, "herring and salt")

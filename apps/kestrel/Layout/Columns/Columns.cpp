@@ -4,6 +4,7 @@
 #include "Layout/Columns/TableColumns.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
+#include "Layout/PartOrder.h"
 
 #include <array>
 #include <deque>
@@ -29,51 +30,14 @@ CColumn Join(std::vector<CColumn> columns)
     return joined;
 }
 
-// Down each column and then on to the next, unless something between them goes over both.
 std::vector<CColumn> PutInOrder(std::vector<CColumn> columns)
 {
-    constexpr size_t MaxColumns = 100; // more are noise
-    if (columns.size() > MaxColumns)
-        return columns;
     std::vector<CRect> boxes;
-    CRect page;
-    for (const CColumn& column : columns) {
+    for (const CColumn& column : columns)
         boxes.push_back(column.box);
-        page |= column.box;
-    }
-    // A headline with nothing beside it goes over all columns, however short it is.
-    for (size_t index = 0; index < columns.size(); ++index) {
-        const auto isBeside = [&](const CColumn& other) {
-            return &other != &columns[index]
-                   && Overlap(other.box.top, other.box.bottom, boxes[index].top, boxes[index].bottom) > 0;
-        };
-        if (std::ranges::none_of(columns, isBeside))
-            boxes[index] = CRect(page.left, boxes[index].top, page.right, boxes[index].bottom);
-    }
-    const auto areInLine = [](const CRect& one, const CRect& other) {
-        return 5 * Overlap(one.left, one.right, other.left, other.right) > std::min(one.Width(), other.Width());
-    };
-    const auto comesBefore = [&](const CRect& one, const CRect& other) {
-        if (areInLine(one, other))
-            return one.top < other.top;
-        return one.left < other.left && std::ranges::none_of(boxes, [&](const CRect& third) {
-                   return areInLine(third, one) && areInLine(third, other) && other.top < third.top
-                          && third.top < one.top;
-               });
-    };
-    std::vector<size_t> waiting(columns.size());
-    std::iota(waiting.begin(), waiting.end(), 0);
     std::vector<CColumn> ordered;
-    while (!waiting.empty()) {
-        const auto isNext = [&](size_t index) {
-            return std::ranges::none_of(
-                waiting, [&](size_t other) { return other != index && comesBefore(boxes[other], boxes[index]); });
-        };
-        auto next = std::ranges::find_if(waiting, isNext);
-        next = next == waiting.end() ? waiting.begin() : next;
-        ordered.push_back(std::move(columns[*next]));
-        waiting.erase(next);
-    }
+    for (const size_t index : FindReadingOrder(boxes))
+        ordered.push_back(std::move(columns[index]));
     return ordered;
 }
 
