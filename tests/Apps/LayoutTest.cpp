@@ -15,6 +15,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cmath>
 #include <deque>
 #include <random>
@@ -159,6 +160,18 @@ TEST_F(Layout, ReadsNoColumnOnPastTheHeadlineOfTheNextArticles)
     const auto above = printColumns(100);
     const auto headline = Print(U"The old mill burns", { 100, 770 }, { .pointSize = 24 });
     ExpectLines(page, Join({ above, headline, printColumns(930) }));
+}
+
+// As newspapers set them. The lines of a scan are never quite even.
+TEST_F(Layout, ReadsShortColumnsWhoseLinesAreLevelOneAfterTheOther)
+{
+    std::array<std::vector<CRenderedLine>, 3> columns;
+    for (int row = 0; row < 11; ++row)
+        for (size_t column = 0; column < columns.size(); ++column) {
+            const CPoint place(50 + 610 * int(column), 100 + 46 * row + (row % 3 == 0 ? 3 : 0));
+            columns[column].push_back(Print(U"The harbour lay quiet when we came", place, { .pointSize = 9 }).front());
+        }
+    ExpectLines(page, Join({ columns[0], columns[1], columns[2] }));
 }
 
 TEST_F(Layout, ReadsColumnsWhoseWordsLieFarApart)

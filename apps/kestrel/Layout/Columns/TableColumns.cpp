@@ -116,7 +116,7 @@ std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
 {
     std::vector<CCellRows> cells;
     for (const CRowSide& row : rows) {
-        if (cells.empty() || row.base - cells.back().second > 1.08 * linePitch)
+        if (cells.empty() || row.base - cells.back().second > 1.14 * linePitch)
             cells.emplace_back(row.base, row.base);
         cells.back().second = row.base;
     }
