@@ -231,17 +231,15 @@ TEST_F(Layout, ReadsARunningFootAndATableAfterTheColumnsAboveThem)
 {
     page = Own(pixCreate(1900, 2000, 1));
     const auto columns = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 900, 117 }) });
-    const auto printRows = [&](std::u32string_view left, std::u32string_view right, int top) {
-        std::vector<CRenderedLine> rows = Print(left, { 100, top });
-        const auto ends = Print(right, { 1500, top });
-        for (size_t row = 0; row < rows.size(); ++row) {
-            rows[row].box |= ends[row].box;
-        }
-        return rows;
-    };
-    const auto table = printRows(U"the fat sheep\nthe old goat\nthe black bull", U"sold here\nkept there\nlost", 760);
-    Print(U"bought\nborn there\nborn here", { 1000, 760 });
-    ExpectLines(page, Join({ columns, table, printRows(U"the farm", U"the end", 1100) }));
+    std::vector<CRenderedLine> table = Print(U"the fat sheep\nthe old goat\nthe black bull", { 100, 760 });
+    for (const int left : { 600, 1000, 1400 }) {
+        const auto figures = Print(U"217\n305\n418", { left, 760 });
+        for (size_t row = 0; row < table.size(); ++row)
+            table[row].box |= figures[row].box;
+    }
+    CRenderedLine foot = Print(U"the farm", { 100, 1100 }).front();
+    foot.box |= Print(U"the end", { 1500, 1100 }).front().box;
+    ExpectLines(page, Join({ columns, table, { foot } }));
 }
 
 TEST_F(Layout, ReadsTheNotesAtTheFootOfThePageAfterBothColumns)

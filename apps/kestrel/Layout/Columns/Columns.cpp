@@ -41,37 +41,6 @@ std::vector<CColumn> PutInOrder(std::vector<CColumn> columns)
     return ordered;
 }
 
-// Whether each chain lies left of running text that makes way for it, and is out of step with the rows of that text:
-// the caption of a small picture, or a note in the margin. The labels of a list stand on the rows of their items.
-std::vector<bool> FindInsetsOnTheLeft(const CChainList& chains, int letterSize)
-{
-    constexpr int MinInsetLetters = 8;
-    std::vector<bool> isInset(chains.size());
-    for (const CGutter& channel : FindChannels(chains, letterSize)) {
-        const auto flush = std::ranges::count_if(MeasureSide(chains, channel, true, letterSize), [&](CRowSide row) {
-            return row.distance < letterSize && row.width >= MinColumnWidth * letterSize;
-        });
-        if (flush < MinRowsBesideInset || 2 * std::ssize(MeasureSide(chains, channel, false, letterSize)) > flush)
-            continue;
-        const auto isBeside = [&](const CChain* chain) {
-            return MiddleRow(*chain) >= channel.top && MiddleRow(*chain) < channel.bottom
-                   && chain->box.left < channel.x;
-        };
-        const auto isInStep = [&](const CChain* chain) {
-            return std::ranges::any_of(chains, [&](const CChain* other) {
-                return other->box.left >= channel.x && 4 * std::abs(other->bodyBottom - chain->bodyBottom) < letterSize;
-            });
-        };
-        int lettersOutOfStep = 0;
-        for (const CChain* chain : chains)
-            lettersOutOfStep += isBeside(chain) && !isInStep(chain) ? chain->Count() : 0;
-        if (lettersOutOfStep >= MinInsetLetters)
-            for (size_t index = 0; index < chains.size(); ++index)
-                isInset[index] = isInset[index] || isBeside(chains[index]);
-    }
-    return isInset;
-}
-
 // The words on the two sides of a gutter.
 std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter)
 {
@@ -82,19 +51,24 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
     return sides;
 }
 
-// Notes in the right margin are set smaller than the text, and have fewer lines.
-CChainList FindNotesOnTheRight(const CChainList& chains, int letterSize)
+// Whether they are notes in the margin of the text, or captions beside it: fewer lines, and smaller or out of step with
+// its rows. The labels of a list stand on the rows of their items.
+bool AreNotesBeside(const CChainList& text, const CChainList& notes, int letterSize)
 {
-    CChainList found;
-    for (const CGutter& channel : FindChannels(chains, letterSize)) {
-        const auto [text, notes] = GetSides(chains, channel);
-        const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
-        const auto longLines = std::ranges::count_if(text, isLong);
-        if (!notes.empty() && longLines >= std::max(MinRowsBesideInset, 2 * int(notes.size()))
-            && 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight))
-            found.insert(found.end(), notes.begin(), notes.end());
+    constexpr int MinLetters = 8;
+    const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
+    const auto longLines = std::ranges::count_if(text, isLong);
+    if (notes.empty() || longLines < std::max(MinRowsBesideInset, 2 * int(notes.size())))
+        return false;
+    int lettersOutOfStep = 0;
+    for (const CChain* note : notes) {
+        const auto isInStep = [&](const CChain* line) {
+            return 2 * std::abs(line->bodyBottom - note->bodyBottom) < letterSize;
+        };
+        lettersOutOfStep += std::ranges::none_of(text, isInStep) ? note->Count() : 0;
     }
-    return found;
+    return lettersOutOfStep >= MinLetters
+           || 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight);
 }
 
 // A column, and after it what is set into its sides.
@@ -104,16 +78,24 @@ CColumn ReadColumn(const CChainList& chains, int letterSize)
     CChainList mirrored;
     for (const CChain* chain : chains)
         mirrored.push_back(&reflections.emplace_back(Mirrored(*chain)));
-    const std::vector<bool> isOnLeft = FindInsetsOnTheLeft(chains, letterSize);
-    const std::vector<bool> isOnRight = FindInsetsOnTheLeft(mirrored, letterSize);
-    const CChainList notes = FindNotesOnTheRight(chains, letterSize);
-
+    std::vector<CGutter> channels = FindChannels(chains, letterSize);
+    for (CGutter& channel : FindChannels(mirrored, letterSize)) {
+        channel.x = -channel.x;
+        channels.push_back(channel);
+    }
+    CChainList notes;
+    for (const CGutter& channel : channels) {
+        const auto [left, right] = GetSides(chains, channel);
+        if (AreNotesBeside(left, right, letterSize))
+            notes.insert(notes.end(), right.begin(), right.end());
+        else if (AreNotesBeside(right, left, letterSize))
+            notes.insert(notes.end(), left.begin(), left.end());
+    }
     CColumn column{ .texts = std::vector<CBlobList>(2) };
-    for (size_t index = 0; index < chains.size(); ++index) {
-        const bool isNote = std::ranges::find(notes, chains[index]) != notes.end();
-        CBlobList& letters = column.texts[isOnLeft[index] || isOnRight[index] || isNote];
-        letters.insert(letters.end(), chains[index]->letters.begin(), chains[index]->letters.end());
-        column.box |= chains[index]->box;
+    for (const CChain* chain : chains) {
+        CBlobList& letters = column.texts[std::ranges::find(notes, chain) != notes.end()];
+        letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
+        column.box |= chain->box;
     }
     return column;
 }
@@ -222,32 +204,20 @@ void ExcludeNotes(CGutter& gutter, const CChainList& chains, int letterSize)
     }
 }
 
-// The text in a frame that the lines of a column make way for: an advertisement or a note. Among several columns it may
-// stand between the lines of one instead; then hardly any line above or below it reaches past its sides.
-CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> frames, bool haveGutters, int letterSize)
+// The text in a frame that stands beside long lines: an advertisement or a note.
+CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> frames, int letterSize)
 {
-    constexpr int MinLines = 2;
-    for (const CRect& frame : std::views::reverse(frames)) {
+    constexpr int MinLinesBeside = 2;
+    for (const CRect& frame : frames) {
         const CRect reach = frame.Inflated(letterSize / 2, letterSize / 2);
-        const CRect surroundings = frame.Inflated(0, 10 * letterSize);
-        const auto isAcross = [&](const CChain* chain, int side) {
-            return chain->box.left < side - 4 * letterSize && chain->box.right > side + 4 * letterSize;
-        };
         CChainList inset;
         int linesBeside = 0;
-        int linesAcross = 0;
-        for (const CChain* chain : chains) {
-            const int row = MiddleRow(*chain);
+        for (const CChain* chain : chains)
             if (reach.Contains(chain->box))
                 inset.push_back(chain);
-            else if (IsRule(*chain) || chain->box.Width() < MinColumnWidth * letterSize)
-                continue;
-            else if (row > frame.top && row < frame.bottom)
-                ++linesBeside;
-            else if (row > surroundings.top && row < surroundings.bottom)
-                linesAcross += isAcross(chain, frame.left) || isAcross(chain, frame.right);
-        }
-        if (!inset.empty() && linesBeside >= MinLines && (!haveGutters || linesAcross >= MinLines))
+            else if (!IsRule(*chain) && chain->box.Width() >= MinColumnWidth * letterSize)
+                linesBeside += MiddleRow(*chain) > frame.top && MiddleRow(*chain) < frame.bottom;
+        if (!inset.empty() && linesBeside >= MinLinesBeside)
             return inset;
     }
     return {};
@@ -316,6 +286,12 @@ std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chain
 std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& dividers, int letterSize)
 {
     std::vector<CRect> cuts = dividers.cuts;
+    // An upright rule between the cells of a table may be broken into dashes where the level ones meet it.
+    std::erase_if(cuts, [&](const CRect& cut) {
+        const CRect inner = cut.Inflated(letterSize / 2, -letterSize / 2);
+        return std::ranges::any_of(chains,
+                                   [&](const CChain* chain) { return IsRule(*chain) && chain->box.Intersects(inner); });
+    });
     for (const CRect& frame : dividers.frames)
         for (const CRect& next : dividers.frames)
             if (frame.right <= next.left && Overlap(frame.top, frame.bottom, next.top, next.bottom) > 0)
@@ -372,21 +348,17 @@ std::vector<CColumn> Divide(const CChainList& chains, const CDividers& dividers,
         return columns;
     };
     if (const std::vector<CChainList> parts = PartAtCut(chains, dividers, letterSize); !parts.empty())
-        return { Join(divideEach(parts)) };
+        return divideEach(parts);
     const std::vector<CGutter> gutters = FindGutters(chains, letterSize);
-    if (const CChainList inset = FindFramedInset(chains, dividers.frames, !gutters.empty(), letterSize);
-        !inset.empty()) {
-        CChainList others;
-        std::ranges::copy_if(chains, std::back_inserter(others),
-                             [&](const CChain* chain) { return std::ranges::find(inset, chain) == inset.end(); });
-        return { Join({ Join(PutInOrder(Divide(others, dividers, letterSize))),
-                        Join(PutInOrder(Divide(inset, dividers, letterSize))) }) };
+    if (const CChainList inset = FindFramedInset(chains, dividers.frames, letterSize); !inset.empty()) {
+        CChainList others = chains;
+        std::erase_if(others, [&](const CChain* chain) { return std::ranges::find(inset, chain) != inset.end(); });
+        return divideEach(std::array{ others, inset });
     }
     const std::optional<CGutter> longest = ChooseGutter(gutters, chains, letterSize);
     if (!longest)
         return { ReadColumn(chains, letterSize) };
     CGutter gutter = *longest;
-    const CGutter white = gutter;
     EndAtHeadline(gutter, chains, dividers.pictures, letterSize);
     if (isPage)
         ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
@@ -396,23 +368,39 @@ std::vector<CColumn> Divide(const CChainList& chains, const CDividers& dividers,
     if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
         return { ReadColumn(chains, letterSize) };
 
-    // Where only the white ends, a column may run on. What has ended the gutter goes over all columns.
-    CRect whole;
-    for (const CChain* chain : chains)
-        whole |= chain->box;
-    const auto divide = [&](Part part, bool isApart) {
-        std::vector<CColumn> columns = divideEach(std::span(parts).subspan(part, 1));
-        if (isApart && !columns.empty()) {
-            columns = { Join(PutInOrder(std::move(columns))) };
-            columns.front().box.left = whole.left;
-            columns.front().box.right = whole.right;
+    return divideEach(parts);
+}
+
+// No gutter runs on through a table under the columns. Three figures that follow one another in a row are the cells of
+// one, and are given a rule.
+std::deque<CChain> RuleRowsOfFigures(const CChainList& byRow, int letterSize)
+{
+    constexpr int MinFigures = 3;
+    constexpr int MaxSmallCell = 3; // in letters, which are too few to tell figures by
+    std::deque<CChain> rules;
+    for (auto first = byRow.begin(); first != byRow.end();) {
+        const int rowEnd = MiddleRow(**first) + letterSize / 2;
+        const auto end =
+            std::find_if(first, byRow.end(), [&](const CChain* chain) { return MiddleRow(*chain) > rowEnd; });
+        CChainList row(first, end);
+        std::ranges::stable_sort(row, {}, [](const CChain* chain) { return chain->box.left; });
+        int figures = 0;
+        CRect cells;
+        for (const CChain* chain : row) {
+            if (AreFigures(chain->letters)) {
+                cells |= chain->box.Inflated(4 * letterSize, 0);
+                if (++figures == MinFigures)
+                    rules.push_back({ .bodyTop = chain->bodyTop, .bodyBottom = chain->bodyBottom });
+                if (figures >= MinFigures)
+                    rules.back().box = cells;
+            } else if (chain->Count() > MaxSmallCell) {
+                figures = 0;
+                cells = {};
+            }
         }
-        return columns;
-    };
-    std::vector<CColumn> columns = divide(Above, gutter.top != white.top);
-    std::ranges::move(divideEach(std::span(parts).subspan(Left, Across - Left + 1)), std::back_inserter(columns));
-    std::ranges::move(divide(Below, gutter.bottom != white.bottom), std::back_inserter(columns));
-    return columns;
+        first = end;
+    }
+    return rules;
 }
 
 } // namespace
@@ -422,7 +410,14 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
     CChainList byRow;
     for (const CChain& chain : chains)
         byRow.push_back(&chain);
-    std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
+    const auto sort = [&] {
+        std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
+    };
+    sort();
+    const std::deque<CChain> rules = RuleRowsOfFigures(byRow, letterSize);
+    for (const CChain& rule : rules)
+        byRow.push_back(&rule);
+    sort();
     std::vector<CChainList> pages{ byRow };
     if (const std::optional<CGutter> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt) {
         pages = PartAlong(*binding, byRow, letterSize);

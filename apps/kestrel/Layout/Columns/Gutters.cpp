@@ -111,17 +111,6 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
     return edges;
 }
 
-// The table under two columns is no part of them, even if a gap between its cells carries on the gutter.
-void ExcludeTable(CGutter& channel, const CChainList& chains, int letterSize)
-{
-    const std::vector<CRowSide> rows = MeasureSide(chains, channel, true, letterSize);
-    const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
-    const auto belowColumn = std::find_if(rows.rbegin(), rows.rend(), isFlush).base();
-    const auto table = std::find_if(belowColumn, rows.end(), std::mem_fn(&CRowSide::hasCells));
-    if (table != rows.end())
-        channel.bottom = table->base - letterSize;
-}
-
 // A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
 // is narrower than the gutter.
 void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSize)
@@ -168,10 +157,8 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
         }
         endAt(std::numeric_limits<int>::max());
     }
-    for (CGutter& channel : channels) {
-        ExcludeTable(channel, chains, letterSize);
+    for (CGutter& channel : channels)
         ExcludeLinesAcross(channel, chains, letterSize);
-    }
     return channels;
 }
 
