@@ -377,7 +377,7 @@ TEST_F(Layout, ReadsNoRowAcrossAPhotoBetweenTwoColumns)
         Fill({ place.x, place.y, place.x + 8 + int(random() % 14), place.y + 8 + int(random() % 14) });
     }
     const auto caption = Print(U"The old light and the harbour after the storm", { 910, photo.bottom + 15 });
-    ExpectLines(page, Join({ left, caption, right }));
+    ExpectLines(page, Join({ left, right, caption }));
 }
 
 TEST_F(Layout, ReadsACaptionAfterTheTextThatMakesWayForIt)

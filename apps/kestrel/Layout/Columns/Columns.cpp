@@ -1,54 +1,37 @@
 #include "Layout/Columns/Columns.h"
 
 #include "Layout/Columns/Gutters.h"
-#include "Layout/Columns/TableColumns.h"
+#include "Layout/Columns/LongestGutter.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 #include "Layout/PartOrder.h"
 
 #include <array>
 #include <deque>
-#include <numeric>
-#include <ranges>
 
 namespace Kestrel {
 
 namespace {
 
-struct CColumn {
-    CRect box;
-    std::vector<CBlobList> texts;
-};
-
-CColumn Join(std::vector<CColumn> columns)
+// From left to right, without rules, and without pieces that are too high for letters, such as the dark line of a fold.
+// The chains are sorted by row.
+std::vector<CChainList> GroupRows(const CChainList& chains, int letterSize)
 {
-    CColumn joined;
-    for (CColumn& column : columns) {
-        joined.box |= column.box;
-        std::ranges::move(column.texts, std::back_inserter(joined.texts));
+    constexpr int MaxLetterHeight = 8;
+    std::vector<CChainList> rows;
+    int row = 0;
+    for (const CChain* chain : chains) {
+        if (IsRule(*chain) || (chain->Count() == 1 && chain->BodyHeight() > MaxLetterHeight * letterSize))
+            continue;
+        if (rows.empty() || 2 * (MiddleRow(*chain) - row) > std::max(letterSize, chain->BodyHeight())) {
+            rows.emplace_back();
+            row = MiddleRow(*chain);
+        }
+        rows.back().push_back(chain);
     }
-    return joined;
-}
-
-std::vector<CColumn> PutInOrder(std::vector<CColumn> columns)
-{
-    std::vector<CRect> boxes;
-    for (const CColumn& column : columns)
-        boxes.push_back(column.box);
-    std::vector<CColumn> ordered;
-    for (const size_t index : FindReadingOrder(boxes))
-        ordered.push_back(std::move(columns[index]));
-    return ordered;
-}
-
-// The words on the two sides of a gutter.
-std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter)
-{
-    std::array<CChainList, 2> sides;
-    for (const CChain* chain : chains)
-        if (chain->Count() > 1 && MiddleRow(*chain) >= gutter.top && MiddleRow(*chain) < gutter.bottom)
-            sides[chain->box.left < gutter.x ? 0 : 1].push_back(chain);
-    return sides;
+    for (CChainList& chainsOfRow : rows)
+        std::ranges::stable_sort(chainsOfRow, {}, [](const CChain* chain) { return chain->box.left; });
+    return rows;
 }
 
 // Whether they are notes in the margin of the text, or captions beside it: fewer lines, and smaller or out of step with
@@ -71,8 +54,8 @@ bool AreNotesBeside(const CChainList& text, const CChainList& notes, int letterS
            || 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight);
 }
 
-// A column, and after it what is set into its sides.
-CColumn ReadColumn(const CChainList& chains, int letterSize)
+// What is set into the sides of a column is read after it.
+std::vector<CChainList> PartNotes(const CChainList& chains, int letterSize)
 {
     std::deque<CChain> reflections;
     CChainList mirrored;
@@ -91,117 +74,10 @@ CColumn ReadColumn(const CChainList& chains, int letterSize)
         else if (AreNotesBeside(right, left, letterSize))
             notes.insert(notes.end(), left.begin(), left.end());
     }
-    CColumn column{ .texts = std::vector<CBlobList>(2) };
-    for (const CChain* chain : chains) {
-        CBlobList& letters = column.texts[std::ranges::find(notes, chain) != notes.end()];
-        letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
-        column.box |= chain->box;
-    }
-    return column;
-}
-
-// A gutter goes on beyond a caption or a quote across it, but not beyond a line that begins where the column does.
-CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
-{
-    const std::vector<CRowSide> column = MeasureSide(chains, gutter, false, letterSize);
-    if (column.empty()) // beside the lower part of a picture
-        return gutter;
-    const int width = Median(column, [](const CRowSide& row) { return row.distance + row.width; });
-    for (const CGutter& part : gutters) {
-        const int top = std::min(part.bottom, gutter.bottom);
-        const int bottom = std::max(part.top, gutter.top);
-        const auto fillsColumn = [&](const CChain* chain) {
-            return MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom && chain->box.right > gutter.x
-                   && chain->box.left < gutter.x - width + 4 * letterSize;
-        };
-        const bool isElsewhere = part.top < gutter.top || part.bottom > gutter.bottom;
-        if (isElsewhere && top <= bottom && std::abs(part.x - gutter.x) < letterSize
-            && std::ranges::none_of(chains, fillsColumn)) {
-            gutter.top = std::min(part.top, gutter.top);
-            gutter.bottom = std::max(part.bottom, gutter.bottom);
-            gutter.rows += part.rows;
-        }
-    }
-    return gutter;
-}
-
-// Whether nothing stands beside it, so that no column runs on there.
-bool StandsAlone(const CChain& headline, const CChainList& text, std::span<const CRect> pictures, int letterSize)
-{
-    // The white between two paragraphs is not as high.
-    const int margin = 3 * letterSize / 2;
-    const auto isBeside = [&](const CRect& box) {
-        return Overlap(box.top, box.bottom, headline.bodyTop, headline.bodyBottom) > -margin
-               && Overlap(box.left, box.right, headline.box.left, headline.box.right) <= 0;
-    };
-    return std::ranges::none_of(pictures, isBeside) && std::ranges::none_of(text, [&](const CChain* chain) {
-               return isBeside({ chain->box.left, chain->bodyTop, chain->box.right, chain->bodyBottom });
-           });
-}
-
-// Newspapers set their articles in rows, each with a headline over some of its columns.
-void EndAtHeadline(CGutter& gutter, const CChainList& chains, std::span<const CRect> pictures, int letterSize)
-{
-    CChainList text;
-    std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
-    if (text.empty())
-        return;
-    const int usualHeight = Median(text, &CChain::BodyHeight);
-    bool hasText = false;
-    for (const CChain* chain : text) {
-        if (MiddleRow(*chain) < gutter.top)
-            continue;
-        if (2 * chain->BodyHeight() < 3 * usualHeight || !StandsAlone(*chain, text, pictures, letterSize)) {
-            hasText = true;
-        } else if (!hasText) {
-            gutter.top = chain->box.bottom;
-        } else {
-            gutter.bottom = std::min(gutter.bottom, chain->box.top);
-            return;
-        }
-    }
-}
-
-// A running head or foot whose words happen to leave the gutter free still belongs to no column.
-void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int letterSize)
-{
-    std::vector<int> rows;
+    std::vector<CChainList> parts(2);
     for (const CChain* chain : chains)
-        if (!IsRule(*chain) && (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize))
-            rows.push_back(MiddleRow(*chain));
-    if (rows.size() < 3)
-        return;
-    std::vector<int> pitches(rows.size());
-    std::adjacent_difference(rows.begin(), rows.end(), pitches.begin());
-    const int usual = Median(std::span(pitches).subspan(1));
-    const auto isSetOff = [&](size_t row) { return 2 * pitches[row] > std::max(8 * letterSize, 3 * usual); };
-    if (gutter.top < rows.front() && isSetOff(1))
-        gutter.top = rows.front() + 2 * letterSize;
-    if (gutter.bottom > rows.back() && isSetOff(rows.size() - 1))
-        gutter.bottom = rows.back() - 2 * letterSize;
-}
-
-// Notes in smaller print, set off at the foot of the page, follow both columns even if they are as narrow as one.
-void ExcludeNotes(CGutter& gutter, const CChainList& chains, int letterSize)
-{
-    const std::array<CChainList, 2> sides = GetSides(chains, gutter);
-    if (sides[0].empty() || sides[1].empty())
-        return;
-    const auto [shorter, longer] =
-        std::ranges::minmax(sides, {}, [](const CChainList& side) { return MiddleRow(*side.back()); });
-    const int end = MiddleRow(*shorter.back());
-    for (auto notes = longer.begin() + 1; notes != longer.end(); ++notes) {
-        const int row = MiddleRow(**notes);
-        // The caption at the foot of one column is small and set off too, but the other column goes on beside it.
-        if (row <= end + letterSize || row - MiddleRow(**std::prev(notes)) <= 3 * letterSize)
-            continue;
-        const int bodyHeight = Median(std::span(longer.begin(), notes), &CChain::BodyHeight);
-        const auto isSmall = [&](const CChain* chain) { return 10 * chain->BodyHeight() < 9 * bodyHeight; };
-        if (4 * std::count_if(notes, longer.end(), isSmall) > 3 * (longer.end() - notes)) {
-            gutter.bottom = row - letterSize;
-            return;
-        }
-    }
+        parts[std::ranges::find(notes, chain) != notes.end()].push_back(chain);
+    return parts;
 }
 
 // The text in a frame that stands beside long lines: an advertisement or a note.
@@ -226,57 +102,42 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
 enum Part { Above, Left, Right, Across, Below };
 
 // The words of the captions and quotes that stand across the gutter: there is less white between them than in it.
-std::vector<bool> FindWordsAcross(const CGutter& gutter, const CChainList& chains, int letterSize)
+CChainList FindWordsAcross(const CGutter& gutter, const CChainList& chains, int letterSize)
 {
-    std::vector<bool> areAcross(chains.size());
-    const auto isOneRow = [](const CChain& one, const CChain& other) {
-        return 2 * std::abs(MiddleRow(one) - MiddleRow(other)) < std::max(one.BodyHeight(), other.BodyHeight());
-    };
-    // Unlike a speck, a black border or the dark line of a fold.
-    const auto isWord = [](const CChain* chain) { return chain->Count() > 1; };
-    std::vector<size_t> found;
-    for (size_t index = 0; index < chains.size(); ++index) {
-        const CRect& box = chains[index]->box;
-        areAcross[index] = box.left < gutter.x - letterSize && box.right > gutter.x + letterSize;
-        for (size_t other = 0; other < chains.size() && !areAcross[index]; ++other) {
-            const CRect& next = chains[other]->box;
-            areAcross[index] = box.right <= next.left && box.right < gutter.x && next.right > gutter.x
-                               && 2 * (next.left - box.right) < gutter.white && isWord(chains[other])
-                               && isOneRow(*chains[index], *chains[other]);
-        }
-        if (areAcross[index] && isWord(chains[index]))
-            found.push_back(index);
-    }
-    while (!found.empty()) {
-        const CChain& word = *chains[found.back()];
-        found.pop_back();
-        for (size_t index = 0; index < chains.size(); ++index) {
-            const CRect& box = chains[index]->box;
-            if (areAcross[index] || !isOneRow(word, *chains[index])
-                || std::max(box.left - word.box.right, word.box.left - box.right) > 2 * word.BodyHeight())
-                continue;
-            areAcross[index] = true;
-            found.push_back(index);
+    CChainList across;
+    for (CChainList& row : GroupRows(chains, letterSize)) {
+        // A speck, a black border or the dark line of a fold joins no words.
+        std::erase_if(row, [&](const CChain* chain) {
+            return chain->Count() == 1 && std::abs((chain->box.left + chain->box.right) / 2 - gutter.x) < gutter.white;
+        });
+        const auto isApart = [&](const CChain* word, const CChain* next) {
+            const int white = next->box.left - word->box.right;
+            const bool isAtGutter = word->box.right < gutter.x && next->box.left > gutter.x - letterSize;
+            return isAtGutter ? 2 * white >= gutter.white
+                              : white > 2 * std::min(word->BodyHeight(), next->BodyHeight());
+        };
+        for (auto first = row.begin(); first != row.end();) {
+            auto end = std::adjacent_find(first, row.end(), isApart);
+            end += end != row.end();
+            if ((*first)->box.left < gutter.x - letterSize && (*std::prev(end))->box.right > gutter.x + letterSize)
+                across.insert(across.end(), first, end);
+            first = end;
         }
     }
-    return areAcross;
+    return across;
 }
 
-// What crosses the gutter is a caption or a quote.
 std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chains, int letterSize)
 {
-    const std::vector<bool> areAcross = FindWordsAcross(gutter, chains, letterSize);
+    const CChainList across = FindWordsAcross(gutter, chains, letterSize);
     std::vector<CChainList> parts(Below + 1);
-    for (size_t index = 0; index < chains.size(); ++index) {
-        const CChain* chain = chains[index];
-        const CRect& box = chain->box;
+    for (const CChain* chain : chains) {
         const int row = MiddleRow(*chain);
-        const int middle = (box.left + box.right) / 2;
-        parts[row < gutter.top       ? Above
-              : row >= gutter.bottom ? Below
-              : areAcross[index]     ? Across
-              : middle >= gutter.x   ? Right
-                                     : Left]
+        parts[row < gutter.top                                       ? Above
+              : row >= gutter.bottom                                 ? Below
+              : std::ranges::find(across, chain) != across.end()     ? Across
+              : (chain->box.left + chain->box.right) / 2 >= gutter.x ? Right
+                                                                     : Left]
             .push_back(chain);
     }
     return parts;
@@ -315,33 +176,10 @@ std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& div
     return {};
 }
 
-// The longest one. Where columns are short, a channel in line with a gutter is part of it too. On the whole it may
-// still prove to part the cells of a table.
-std::optional<CGutter> ChooseGutter(std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
-{
-    std::vector<CGutter> channels = FindChannels(chains, letterSize);
-    for (CGutter& channel : channels)
-        channel.rows = int(std::ranges::count_if(MeasureSide(chains, channel, true, letterSize),
-                                                 [&](const CRowSide& row) { return row.distance < letterSize; }));
-    std::vector<CGutter> whole;
-    for (const CGutter& part : gutters) {
-        const CGutter joined = JoinParts(part, channels, chains, letterSize);
-        if (joined.rows == part.rows || !PartsCells(chains, joined, letterSize))
-            whole.push_back(joined);
-    }
-    if (whole.empty())
-        return std::nullopt;
-    return std::ranges::max(whole, {}, [&](const CGutter& gutter) {
-        const int top = std::max(gutter.top, MiddleRow(*chains.front()));
-        const int bottom = std::min(gutter.bottom, MiddleRow(*chains.back()));
-        return std::pair(bottom - top, gutter.rows);
-    });
-}
-
-std::vector<CColumn> Divide(const CChainList& chains, const CDividers& dividers, int letterSize, bool isPage = false)
+std::vector<CChainList> Divide(const CChainList& chains, const CDividers& dividers, int letterSize, bool isPage = false)
 {
     const auto divideEach = [&](std::span<const CChainList> parts) {
-        std::vector<CColumn> columns;
+        std::vector<CChainList> columns;
         for (const CChainList& part : parts)
             if (!part.empty())
                 std::ranges::move(Divide(part, dividers, letterSize), std::back_inserter(columns));
@@ -349,46 +187,32 @@ std::vector<CColumn> Divide(const CChainList& chains, const CDividers& dividers,
     };
     if (const std::vector<CChainList> parts = PartAtCut(chains, dividers, letterSize); !parts.empty())
         return divideEach(parts);
-    const std::vector<CGutter> gutters = FindGutters(chains, letterSize);
     if (const CChainList inset = FindFramedInset(chains, dividers.frames, letterSize); !inset.empty()) {
         CChainList others = chains;
         std::erase_if(others, [&](const CChain* chain) { return std::ranges::find(inset, chain) != inset.end(); });
         return divideEach(std::array{ others, inset });
     }
-    const std::optional<CGutter> longest = ChooseGutter(gutters, chains, letterSize);
-    if (!longest)
-        return { ReadColumn(chains, letterSize) };
-    CGutter gutter = *longest;
-    EndAtHeadline(gutter, chains, dividers.pictures, letterSize);
-    if (isPage)
-        ExcludeRunningHeadAndFoot(gutter, chains, letterSize);
-    ExcludeNotes(gutter, chains, letterSize);
-    const std::vector<CChainList> parts = PartAlong(gutter, chains, letterSize);
+    const std::optional<CGutter> gutter = FindLongestGutter(chains, dividers.pictures, letterSize, isPage);
+    if (!gutter)
+        return PartNotes(chains, letterSize);
+    const std::vector<CChainList> parts = PartAlong(*gutter, chains, letterSize);
     // Beside a picture, a gutter may be so short that nothing is left of it.
-    if (std::ranges::any_of(parts, [&](const CChainList& part) { return part.size() == chains.size(); }))
-        return { ReadColumn(chains, letterSize) };
-
-    return divideEach(parts);
+    const bool isWhole = std::ranges::find(parts, chains.size(), &CChainList::size) != parts.end();
+    return isWhole ? PartNotes(chains, letterSize) : divideEach(parts);
 }
 
-// No gutter runs on through a table under the columns. Three figures that follow one another in a row are the cells of
-// one, and are given a rule.
+// A gutter would run on through the table under its columns. So the cells of a row, when they are figures, get a rule.
 std::deque<CChain> RuleRowsOfFigures(const CChainList& byRow, int letterSize)
 {
     constexpr int MinFigures = 3;
     constexpr int MaxSmallCell = 3; // in letters, which are too few to tell figures by
     std::deque<CChain> rules;
-    for (auto first = byRow.begin(); first != byRow.end();) {
-        const int rowEnd = MiddleRow(**first) + letterSize / 2;
-        const auto end =
-            std::find_if(first, byRow.end(), [&](const CChain* chain) { return MiddleRow(*chain) > rowEnd; });
-        CChainList row(first, end);
-        std::ranges::stable_sort(row, {}, [](const CChain* chain) { return chain->box.left; });
+    for (const CChainList& row : GroupRows(byRow, letterSize)) {
         int figures = 0;
         CRect cells;
         for (const CChain* chain : row) {
             if (AreFigures(chain->letters)) {
-                cells |= chain->box.Inflated(4 * letterSize, 0);
+                cells |= chain->box.Inflated(RuleReach * letterSize, 0);
                 if (++figures == MinFigures)
                     rules.push_back({ .bodyTop = chain->bodyTop, .bodyBottom = chain->bodyBottom });
                 if (figures >= MinFigures)
@@ -398,9 +222,22 @@ std::deque<CChain> RuleRowsOfFigures(const CChainList& byRow, int letterSize)
                 cells = {};
             }
         }
-        first = end;
     }
     return rules;
+}
+
+void SortByRow(CChainList& chains)
+{
+    std::ranges::stable_sort(
+        chains, {}, [](const CChain* chain) { return MiddleRow(*chain); });
+}
+
+CRect GetBox(const CChainList& chains)
+{
+    CRect box;
+    for (const CChain* chain : chains)
+        box |= chain->box;
+    return box;
 }
 
 } // namespace
@@ -410,14 +247,11 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
     CChainList byRow;
     for (const CChain& chain : chains)
         byRow.push_back(&chain);
-    const auto sort = [&] {
-        std::ranges::stable_sort(byRow, {}, [](const CChain* chain) { return MiddleRow(*chain); });
-    };
-    sort();
+    SortByRow(byRow);
     const std::deque<CChain> rules = RuleRowsOfFigures(byRow, letterSize);
     for (const CChain& rule : rules)
         byRow.push_back(&rule);
-    sort();
+    SortByRow(byRow);
     std::vector<CChainList> pages{ byRow };
     if (const std::optional<CGutter> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt) {
         pages = PartAlong(*binding, byRow, letterSize);
@@ -425,10 +259,17 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
         std::ranges::rotate(pages, pages.begin() + Across);
     }
     std::vector<CBlobList> texts;
-    for (const CChainList& page : pages)
-        if (!page.empty())
-            std::ranges::move(Join(PutInOrder(Divide(page, dividers, letterSize, true))).texts,
-                              std::back_inserter(texts));
+    for (const CChainList& page : pages) {
+        const std::vector<CChainList> columns =
+            page.empty() ? std::vector<CChainList>() : Divide(page, dividers, letterSize, true);
+        std::vector<CRect> boxes;
+        std::ranges::transform(columns, std::back_inserter(boxes), GetBox);
+        for (const size_t index : FindReadingOrder(boxes)) {
+            texts.emplace_back();
+            for (const CChain* chain : columns[index])
+                std::ranges::copy(chain->letters, std::back_inserter(texts.back()));
+        }
+    }
     std::erase_if(texts, [](const CBlobList& letters) { return letters.empty(); });
     return texts;
 }

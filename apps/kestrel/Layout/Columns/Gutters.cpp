@@ -144,8 +144,7 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
         };
         for (const CChain* chain : chains) {
             const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
-            // The frame around a column reaches into the gutter.
-            const int reach = 4 * letterSize;
+            const int reach = RuleReach * letterSize;
             if (IsRule(*chain) && (chain->box.left > x - reach || chain->box.right < x + reach))
                 continue;
             if (chain->box.left >= x) {
@@ -169,6 +168,15 @@ std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
         gutter.rows = CountColumnRows(chains, gutter, letterSize);
     std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
     return gutters;
+}
+
+std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter)
+{
+    std::array<CChainList, 2> sides;
+    for (const CChain* chain : chains)
+        if (chain->Count() > 1 && MiddleRow(*chain) >= gutter.top && MiddleRow(*chain) < gutter.bottom)
+            sides[chain->box.left < gutter.x ? 0 : 1].push_back(chain);
+    return sides;
 }
 
 std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)

@@ -3,12 +3,16 @@
 
 #include "Layout/Columns/RowSides.h"
 
+#include <array>
 #include <optional>
 
 namespace Kestrel {
 
 // In letter sizes: a shorter line may be a cell.
 constexpr int MinColumnWidth = 17;
+// So far to both sides of a channel reaches a rule that ends it. The frame around a column only reaches into the
+// gutter.
+constexpr int RuleReach = 4;
 // So many lines of running text stand beside a sidebar, or make way for what is set into them.
 constexpr int MinRowsBesideInset = 4;
 
@@ -17,6 +21,9 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize);
 
 // Those with a column on both sides.
 std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize);
+
+// The words on its two sides.
+std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter);
 
 // The white between the two pages of an open book.
 std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize);

@@ -1,0 +1,155 @@
+#include "Layout/Columns/LongestGutter.h"
+
+#include "Layout/Columns/TableColumns.h"
+#include "Layout/Ink/TextChains.h"
+#include "Layout/Median.h"
+
+#include <numeric>
+
+namespace Kestrel {
+
+namespace {
+
+// A gutter goes on beyond a caption or a quote across it, but not beyond a line that begins where the column does.
+CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
+{
+    const std::vector<CRowSide> column = MeasureSide(chains, gutter, false, letterSize);
+    if (column.empty()) // beside the lower part of a picture
+        return gutter;
+    const int width = Median(column, [](const CRowSide& row) { return row.distance + row.width; });
+    for (const CGutter& part : gutters) {
+        const int top = std::min(part.bottom, gutter.bottom);
+        const int bottom = std::max(part.top, gutter.top);
+        const auto fillsColumn = [&](const CChain* chain) {
+            return MiddleRow(*chain) >= top && MiddleRow(*chain) < bottom && chain->box.right > gutter.x
+                   && chain->box.left < gutter.x - width + 4 * letterSize;
+        };
+        const bool isElsewhere = part.top < gutter.top || part.bottom > gutter.bottom;
+        if (isElsewhere && top <= bottom && std::abs(part.x - gutter.x) < letterSize
+            && std::ranges::none_of(chains, fillsColumn)) {
+            gutter.top = std::min(part.top, gutter.top);
+            gutter.bottom = std::max(part.bottom, gutter.bottom);
+            gutter.rows += part.rows;
+        }
+    }
+    return gutter;
+}
+
+// Whether nothing stands beside it, so that no column runs on there.
+bool StandsAlone(const CChain& headline, const CChainList& text, std::span<const CRect> pictures, int letterSize)
+{
+    // The white between two paragraphs is not as high.
+    const int margin = 3 * letterSize / 2;
+    const auto isBeside = [&](const CRect& box) {
+        return Overlap(box.top, box.bottom, headline.bodyTop, headline.bodyBottom) > -margin
+               && Overlap(box.left, box.right, headline.box.left, headline.box.right) <= 0;
+    };
+    return std::ranges::none_of(pictures, isBeside) && std::ranges::none_of(text, [&](const CChain* chain) {
+               return isBeside({ chain->box.left, chain->bodyTop, chain->box.right, chain->bodyBottom });
+           });
+}
+
+// Newspapers set their articles in rows, each with a headline over some of its columns.
+void EndAtHeadline(CGutter& gutter, const CChainList& chains, std::span<const CRect> pictures, int letterSize)
+{
+    CChainList text;
+    std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
+    if (text.empty())
+        return;
+    const int usualHeight = Median(text, &CChain::BodyHeight);
+    bool hasText = false;
+    for (const CChain* chain : text) {
+        if (MiddleRow(*chain) < gutter.top)
+            continue;
+        if (2 * chain->BodyHeight() < 3 * usualHeight || !StandsAlone(*chain, text, pictures, letterSize)) {
+            hasText = true;
+        } else if (!hasText) {
+            gutter.top = chain->box.bottom;
+        } else {
+            gutter.bottom = std::min(gutter.bottom, chain->box.top);
+            return;
+        }
+    }
+}
+
+// A running head or foot whose words happen to leave the gutter free still belongs to no column.
+void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int letterSize)
+{
+    std::vector<int> rows;
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain) && (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize))
+            rows.push_back(MiddleRow(*chain));
+    if (rows.size() < 3)
+        return;
+    std::vector<int> pitches(rows.size());
+    std::adjacent_difference(rows.begin(), rows.end(), pitches.begin());
+    const int usual = Median(std::span(pitches).subspan(1));
+    const auto isSetOff = [&](size_t row) { return 2 * pitches[row] > std::max(8 * letterSize, 3 * usual); };
+    if (gutter.top < rows.front() && isSetOff(1))
+        gutter.top = rows.front() + 2 * letterSize;
+    if (gutter.bottom > rows.back() && isSetOff(rows.size() - 1))
+        gutter.bottom = rows.back() - 2 * letterSize;
+}
+
+// Notes in smaller print, set off at the foot of the page, follow both columns even if they are as narrow as one.
+void ExcludeNotes(CGutter& gutter, const CChainList& chains, int letterSize)
+{
+    const std::array<CChainList, 2> sides = GetSides(chains, gutter);
+    if (sides[0].empty() || sides[1].empty())
+        return;
+    const auto [shorter, longer] =
+        std::ranges::minmax(sides, {}, [](const CChainList& side) { return MiddleRow(*side.back()); });
+    const int end = MiddleRow(*shorter.back());
+    for (auto notes = longer.begin() + 1; notes != longer.end(); ++notes) {
+        const int row = MiddleRow(**notes);
+        // The caption at the foot of one column is small and set off too, but the other column goes on beside it.
+        if (row <= end + letterSize || row - MiddleRow(**std::prev(notes)) <= 3 * letterSize)
+            continue;
+        const int bodyHeight = Median(std::span(longer.begin(), notes), &CChain::BodyHeight);
+        const auto isSmall = [&](const CChain* chain) { return 10 * chain->BodyHeight() < 9 * bodyHeight; };
+        if (4 * std::count_if(notes, longer.end(), isSmall) > 3 * (longer.end() - notes)) {
+            gutter.bottom = row - letterSize;
+            return;
+        }
+    }
+}
+
+// The longest one. Where columns are short, a channel in line with a gutter is part of it too. On the whole it may
+// still prove to part the cells of a table.
+std::optional<CGutter> ChooseGutter(const CChainList& chains, int letterSize)
+{
+    std::vector<CGutter> channels = FindChannels(chains, letterSize);
+    for (CGutter& channel : channels)
+        channel.rows = int(std::ranges::count_if(MeasureSide(chains, channel, true, letterSize),
+                                                 [&](const CRowSide& row) { return row.distance < letterSize; }));
+    std::vector<CGutter> whole;
+    for (const CGutter& part : FindGutters(chains, letterSize)) {
+        const CGutter joined = JoinParts(part, channels, chains, letterSize);
+        if (joined.rows == part.rows || !PartsCells(chains, joined, letterSize))
+            whole.push_back(joined);
+    }
+    if (whole.empty())
+        return std::nullopt;
+    return std::ranges::max(whole, {}, [&](const CGutter& gutter) {
+        const int top = std::max(gutter.top, MiddleRow(*chains.front()));
+        const int bottom = std::min(gutter.bottom, MiddleRow(*chains.back()));
+        return std::pair(bottom - top, gutter.rows);
+    });
+}
+
+} // namespace
+
+std::optional<CGutter> FindLongestGutter(const CChainList& chains, std::span<const CRect> pictures, int letterSize,
+                                         bool isPage)
+{
+    std::optional<CGutter> gutter = ChooseGutter(chains, letterSize);
+    if (!gutter)
+        return std::nullopt;
+    EndAtHeadline(*gutter, chains, pictures, letterSize);
+    if (isPage)
+        ExcludeRunningHeadAndFoot(*gutter, chains, letterSize);
+    ExcludeNotes(*gutter, chains, letterSize);
+    return gutter;
+}
+
+} // namespace Kestrel
