@@ -39,7 +39,8 @@ std::vector<CRun> FindRuns(std::span<const CRect> parts)
     return runs;
 }
 
-// A headline or a page number with nothing beside it goes over all columns, however short it is.
+// A headline with nothing beside it goes over all columns, however short it is, and so does a page number. The numbers
+// along an axis do not.
 void WidenLoneRuns(std::span<CRun> runs)
 {
     CRect page;
@@ -49,7 +50,8 @@ void WidenLoneRuns(std::span<CRun> runs)
         const auto isBeside = [&](const CRun& other) {
             return &other != &run && other.box.top < run.box.bottom && run.box.top < other.box.bottom;
         };
-        if (std::ranges::none_of(runs, isBeside))
+        const bool isOuter = run.box.top == page.top || run.box.bottom == page.bottom;
+        if ((isOuter || 12 * run.box.Width() > page.Width()) && std::ranges::none_of(runs, isBeside))
             run.box = CRect(page.left, run.box.top, page.right, run.box.bottom);
     }
 }
