@@ -4,6 +4,7 @@
 #include "Layout/Lines/RowSlopes.h"
 #include "Layout/Lines/ToneMarks.h"
 #include "Layout/PageLayout.h"
+#include "Layout/PartOrder.h"
 #include "Layout/Picture/Panels.h"
 #include "Layout/Picture/Pictures.h"
 #include "Layout/Picture/Rulings.h"
@@ -143,6 +144,21 @@ protected:
 
     CPix page = Own(pixCreate(1900, 1300, 1));
 };
+
+TEST(PartOrder, IsThatOfFindingButPutsNothingBeforeWhatStandsOverIt)
+{
+    constexpr CRect Headline(300, 0, 500, 50);
+    constexpr CRect Left(0, 100, 390, 400);
+    constexpr CRect LowerLeft(0, 600, 390, 900);
+    constexpr CRect Right(410, 100, 800, 900);
+    constexpr CRect Caption(0, 450, 300, 500);
+    constexpr CRect Number(390, 950, 410, 980);
+    const auto order = [](std::initializer_list<CRect> parts) { return FindReadingOrder(parts); };
+    EXPECT_THAT(order({ Headline, Left, Right, Number }), ElementsAre(0, 1, 2, 3));
+    EXPECT_THAT(order({ Number, Left, Right, Headline }), ElementsAre(3, 1, 2, 0));
+    EXPECT_THAT(order({ Left, LowerLeft, Right, Caption }), ElementsAre(0, 3, 1, 2));
+    EXPECT_THAT(order({ Right, Left }), ElementsAre(0, 1));
+}
 
 TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)
 {
@@ -328,6 +344,21 @@ TEST_F(Layout, ReadsCardsAndCouponsOneByOne)
         }
         ExpectLines(page, cards);
     }
+}
+
+TEST_F(Layout, TakesTheBrokenRuleBetweenTheCellsOfATableForNoCut)
+{
+    std::vector<CRenderedLine> rows = Print(U"National brands\nOwn brands\nLow price items\nNo brand", { 100, 100 });
+    const auto shares = Print(U"80.6\n14.7\n4.7\n0.2", { 700, 100 });
+    const int pitch = rows[1].box.top - rows[0].box.top;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        rows[row].box |= shares[row].box;
+        const int top = 92 + pitch * int(row);
+        Fill({ 80, top, 597, top + 3 });
+        Fill({ 603, top, 900, top + 3 });
+        Fill({ 599, top + 5, 601, top + pitch - 3 });
+    }
+    ExpectLines(page, rows);
 }
 
 TEST_F(Layout, TakesNoColumnOfStemsForADashedRule)

@@ -38,20 +38,20 @@ std::vector<CChainList> GroupRows(const CChainList& chains, int letterSize)
 // its rows. The labels of a list stand on the rows of their items.
 bool AreNotesBeside(const CChainList& text, const CChainList& notes, int letterSize)
 {
-    constexpr int MinLetters = 8;
+    constexpr int MinLetters = 8; // the sign at the head of a column has fewer
     const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
     const auto longLines = std::ranges::count_if(text, isLong);
     if (notes.empty() || longLines < std::max(MinRowsBesideInset, 2 * int(notes.size())))
         return false;
-    int lettersOutOfStep = 0;
+    const bool areSmall = 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight);
+    int letters = 0;
     for (const CChain* note : notes) {
         const auto isInStep = [&](const CChain* line) {
             return 2 * std::abs(line->bodyBottom - note->bodyBottom) < letterSize;
         };
-        lettersOutOfStep += std::ranges::none_of(text, isInStep) ? note->Count() : 0;
+        letters += areSmall || std::ranges::none_of(text, isInStep) ? note->Count() : 0;
     }
-    return lettersOutOfStep >= MinLetters
-           || 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight);
+    return letters >= MinLetters;
 }
 
 // What is set into the sides of a column is read after it.
