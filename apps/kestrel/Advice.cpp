@@ -40,7 +40,7 @@ std::string DescribeTip(Tip tip, const std::string& detail)
     case Tip::WrongTextStyle:
         return "this does not look like the kind of print that --type names";
     case Tip::WrongLanguage:
-        return "few words are known; is the language that -l names the right one?";
+        return "few words are known; is the print too small, or in another language than -l names?";
     case Tip::TooManyLanguages:
     case Tip::TooManyLanguagesToDetect:
         return "so many languages make reading slower and worse; name fewer with -l";
@@ -93,14 +93,14 @@ std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& ti
     std::vector<std::string> advice;
     const bool isPoor = isFull && share < PoorShare;
     if (isPoor)
-        advice.push_back("warning: little of the print could be read; is it in the language that -l names?");
+        advice.push_back(
+            "warning: little of the print could be read; is it too small, or in another language than -l names?");
     for (const auto& [tip, detail] : tips) {
         // Nobody needs to scan again what was read well, or to be asked the same twice.
         const bool isIdle =
             ConcernsThePicture(tip) ? !isFull || share >= GoodTrustedShare : isPoor && ConcernsTheLanguage(tip);
-        const bool isForSize = tip == Tip::WrongLanguage && layout.HasSmallIdeographs();
         if (!isIdle)
-            advice.push_back("tip: " + DescribeTip(isForSize ? Tip::TextTooSmall : tip, detail));
+            advice.push_back("tip: " + DescribeTip(tip, detail));
     }
     return advice;
 }

@@ -197,9 +197,10 @@ private:
             layout.CheckArabicDots();
         CheckPosture(page, layout);
         // What is taught is read well only from the next page on.
-        const bool isHopeless = options_.trainingHost == nullptr && IsHopeless(CountCharacters(layout.Blocks()));
-        if (isHopeless && !KeepTrustedLines(layout.Blocks()))
-            throw std::runtime_error("nothing on the page could be read; is it in the language that -l names?");
+        const bool isHopeless = options_.trainingHost == nullptr && IsHopeless(layout.Blocks());
+        if (isHopeless && !KeepCertainLines(layout.Blocks()))
+            throw std::runtime_error(
+                "nothing on the page could be read; is it too small, or in another language than -l names?");
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());

@@ -21,8 +21,8 @@ public:
         if (!callback_.OnProgress(stage, percent, blockIndex, line))
             return false;
         if (stage == RecognitionStage::Recognition && !isHopeless_)
-            if (const CCharacterCounts counts = CountCharacters(blocks_); counts.read >= CharactersToJudge)
-                isHopeless_ = IsHopeless(counts);
+            if (CountCharacters(blocks_).read >= CharactersToJudge)
+                isHopeless_ = IsHopeless(blocks_);
         return !HasGivenUp();
     }
     void OnTip(Tip tip, const std::string& text, int blockIndex) override { callback_.OnTip(tip, text, blockIndex); }
@@ -50,7 +50,7 @@ bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& param
     CRecognizerParams fast = params;
     fast.flags.Set(ParamsFlag::FastMode);
     return recognize(session.RegisterParams(fast), callback)
-           && (layer || IsHopeless(CountCharacters(blocks)) || recognize(paramsId, callback));
+           && (layer || IsHopeless(blocks) || recognize(paramsId, callback));
 }
 
 } // namespace Kestrel

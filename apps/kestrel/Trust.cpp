@@ -6,6 +6,8 @@ namespace {
 // Of the 55 that a perfect character gets.
 constexpr int MinQualityOfKnownWord = 45;
 constexpr int MinQualityOfUnknownWord = 52;
+// There are so many of them that any blot looks a little like one.
+constexpr int MinQualityOfIdeographs = 49;
 constexpr int MinWordLength = 3;
 
 bool IsTrustworthy(const CRecognizerTextWordVariant& word)
@@ -17,8 +19,10 @@ bool IsTrustworthy(const CRecognizerTextWordVariant& word)
         isCjk |= character.flags.Has(CharacterFlag::Cjk);
     }
     const bool isNumber = word.modelCode == WordModelCode::Number;
-    const bool isLong = isCjk || word.coreLength >= MinWordLength;
-    const bool isKnown = isCjk || (isLong && (isNumber || word.flags.Has(TextWordFlag::InDictionary)));
+    if (isCjk)
+        return quality >= MinQualityOfIdeographs * std::ssize(word.characters);
+    const bool isLong = word.coreLength >= MinWordLength;
+    const bool isKnown = isLong && (isNumber || word.flags.Has(TextWordFlag::InDictionary));
     return (isLong || isNumber)
            && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
 }
@@ -33,6 +37,14 @@ void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
         counts.read += length;
         counts.trusted += IsTrustworthy(word.Best()) ? length : 0;
     }
+}
+
+bool IsCertain(const CRecognizerTextLine& line)
+{
+    constexpr int MinTrusted = 10; // a word or two may look right by chance
+    CCharacterCounts counts;
+    AddCharacters(line, counts);
+    return counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read;
 }
 
 } // namespace
@@ -57,26 +69,28 @@ double GetTrustedShare(const CPageLayout& layout)
     return double(CountCharacters(layout.Blocks()).trusted) / std::max(CountPrint(layout), 1);
 }
 
-bool IsHopeless(CCharacterCounts counts)
+bool IsHopeless(std::span<const CPageBlock> blocks)
 {
     constexpr int MinCharacters = 100;
     constexpr double MinTrustedShare = 0.15;
-    return counts.read >= MinCharacters && counts.trusted < MinTrustedShare * counts.read;
+    const int read = CountCharacters(blocks).read;
+    CCharacterCounts rest;
+    for (const CPageBlock& block : blocks)
+        for (const CRecognizerTextLine& line : block.text.lines)
+            if (!IsCertain(line))
+                AddCharacters(line, rest);
+    return read >= MinCharacters && 2 * rest.read > read && rest.trusted < MinTrustedShare * rest.read;
 }
 
-bool KeepTrustedLines(std::span<CPageBlock> blocks)
+bool KeepCertainLines(std::span<CPageBlock> blocks)
 {
-    constexpr int MinTrusted = 10; // a word or two may look right by chance
     bool hasKept = false;
     for (CPageBlock& block : blocks) {
-        for (CRecognizerTextLine& line : block.text.lines) {
-            CCharacterCounts counts;
-            AddCharacters(line, counts);
-            if (counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read)
+        for (CRecognizerTextLine& line : block.text.lines)
+            if (IsCertain(line))
                 hasKept = true;
             else
                 line.words.clear();
-        }
     }
     return hasKept;
 }

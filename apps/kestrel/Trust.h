@@ -18,11 +18,12 @@ int CountPrint(const CPageLayout& layout);
 double GetTrustedShare(const CPageLayout& layout);
 inline constexpr double GoodTrustedShare = 0.7;
 
-// Whether all but some chance words is rubbish. Only a longer text can be judged.
-bool IsHopeless(CCharacterCounts counts);
+// Whether all but some chance words is rubbish on most of the page, whatever its headlines say. Only a longer text can
+// be judged.
+bool IsHopeless(std::span<const CPageBlock> blocks);
 
 // Clears all lines but those of a hopeless page that can be believed, such as the headlines over print that is too
 // small. False when there are none.
-bool KeepTrustedLines(std::span<CPageBlock> blocks);
+bool KeepCertainLines(std::span<CPageBlock> blocks);
 
 } // namespace Kestrel

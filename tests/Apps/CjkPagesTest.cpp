@@ -6,6 +6,7 @@
 #include "Text/Cjk/EuropeanRuns.h"
 #include "Text/TextParts.h"
 #include "Text/Typography.h"
+#include "Trust.h"
 
 #include <Kestrel/Utf8.h>
 
@@ -454,6 +455,22 @@ TEST_F(CjkPages, FuriganaAreLeftOut)
     Print(U"とうきよう", { 60 - Em / 4, 100 - Em }, 5.5F);
     Print(U"べんきよう", { 60 + 10 * Em - Em / 4, 100 - Em }, 5.5F);
     EXPECT_EQ(Read("ja"), "東京の学校で日本語を勉強しました。\n");
+}
+
+TEST_F(CjkPages, OnlyTheHeadlineIsBelievedOverPrintThatIsIllegible)
+{
+    constexpr int HeadlineHeight = 140;
+    Print(U"市立図書館が来月から休館します。", { 60, 100 });
+    for (int line = 0; line < 6; ++line)
+        Print(U"建物は古く屋根と配管の傷みが進んでいた。本の貸し出しは", { 60, 200 + 90 * line });
+    Read("ja");
+    EXPECT_FALSE(IsHopeless(layout->Blocks()));
+    for (int stripe = 0; stripe < WidthOf(page); stripe += 10)
+        pixRasterop(page.get(), stripe, HeadlineHeight, 5, HeightOf(page), PIX_CLR, nullptr, 0, 0);
+    EXPECT_THAT(Read("ja"), SizeIs(Gt(300)));
+    EXPECT_TRUE(IsHopeless(layout->Blocks()));
+    EXPECT_TRUE(KeepCertainLines(layout->Blocks()));
+    EXPECT_EQ(layout->Blocks().front().text.Text(), u"市立図書館が来月から休館します。\n");
 }
 
 TEST_F(CjkPages, SlantedPrintIsShearedUpright)

@@ -12,7 +12,6 @@ namespace Kestrel {
 namespace {
 
 constexpr int UsualResolution = 300;
-constexpr int MinIdeographicLetterSize = 12; // in pixels; the ideographs are larger
 // In inches: the x-height of body text, and the range within which a stated resolution is believed.
 constexpr double UsualLetterSize = 0.07;
 constexpr double MinLetterSize = 0.03;
@@ -51,8 +50,6 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
         scans.push_back(ScanPage(page, script.lettering));
 
     const CScan& fullest = *std::ranges::max_element(scans, {}, [](const CScan& scan) { return scan.blobs.size(); });
-    hasSmallIdeographs_ = script.lettering == Lettering::Ideographic && fullest.letterSize
-                          && *fullest.letterSize < MinIdeographicLetterSize * fullest.transform.scale;
     resolution_ = ChooseResolution(resolution, fullest);
     // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. It wants
     // one for all blocks, though a margin line or the facing page may have been enlarged more.

@@ -21,8 +21,6 @@ public:
     // Of the picture.
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
-    // Whether they have too few pixels to be told apart.
-    bool HasSmallIdeographs() const { return hasSmallIdeographs_; }
     CRect ToInput(size_t block, const CRect& rect) const;
     const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
@@ -51,7 +49,6 @@ private:
     std::vector<CSource> sources_;
     std::vector<CPageBlock> blocks_;
     CPrintedLetters printedLetters_;
-    bool hasSmallIdeographs_ = false;
     int resolution_ = 0;
 };
 
