@@ -3,7 +3,6 @@
 #include "Layout/Picture/Enlargement.h"
 #include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Textures.h"
-#include "Layout/Picture/Threshold.h"
 
 #include <gmock/gmock.h>
 
@@ -66,15 +65,12 @@ TEST_F(PictureTools, GiveTheSameAsLeptonica)
 {
     for (const int width : { 1, 31, 32, 65, 200 }) {
         const CPix bilevel = RandomRectangles(width, 70);
-        for (const CPoint size : { CPoint{ 1, 1 }, { 2, 5 }, { 5, 2 }, { 32, 1 }, { 45, 2 }, { 1, 80 } })
+        for (const CPoint size : { CPoint{ 1, 1 }, { 2, 5 }, { 5, 2 }, { 32, 1 }, { 45, 2 }, { 230, 1 }, { 1, 80 } })
             EXPECT_TRUE(
                 AreEqual(Open(bilevel, size.x, size.y), Own(pixOpenBrick(nullptr, bilevel.get(), size.x, size.y))))
                 << width << ", " << size.x << " x " << size.y;
 
         const CPix gray = Own(pixConvertRGBToGray(RandomColors(width, 70).get(), 0, 0, 0));
-        for (const int threshold : { 0, 100, 255 })
-            EXPECT_TRUE(AreEqual(Binarize(gray, threshold), Own(pixThresholdToBinary(gray.get(), threshold))))
-                << width << ", " << threshold;
         for (const float scale : { 1.1F, 1.7F, 2.F, 3.33F, 4.F })
             EXPECT_TRUE(AreEqual(Enlarge(gray, scale), Own(pixScaleGrayLI(gray.get(), scale, scale))))
                 << width << ", " << scale;

@@ -29,6 +29,12 @@ inline int HeightOf(const CPix& pix)
     return pixGetHeight(pix.get());
 }
 
+// Black where the shade is below the threshold.
+inline CPix Binarize(const CPix& gray, int threshold)
+{
+    return Own(pixThresholdToBinary(gray.get(), threshold));
+}
+
 // Leptonica keeps its bytes in 32-bit words; this leaves the image fit only for reading bytes.
 inline CPixelRows ToBytes(const CPix& pix)
 {

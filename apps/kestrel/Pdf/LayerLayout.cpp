@@ -1,6 +1,5 @@
 #include "Pdf/LayerLayout.h"
 
-#include "Layout/Picture/Threshold.h"
 #include "Pdf/LayerSteps.h"
 
 #include <cmath>

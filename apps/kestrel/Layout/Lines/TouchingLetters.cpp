@@ -1,7 +1,5 @@
 #include "Layout/Lines/TouchingLetters.h"
 
-#include "Layout/Picture/Threshold.h"
-
 namespace Kestrel {
 
 namespace {

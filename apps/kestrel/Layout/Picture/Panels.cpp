@@ -3,7 +3,6 @@
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 #include "Layout/Picture/Opening.h"
-#include "Layout/Picture/Threshold.h"
 
 #include <algorithm>
 #include <cstdlib>

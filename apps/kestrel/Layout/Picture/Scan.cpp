@@ -8,7 +8,6 @@
 #include "Layout/Picture/Rulings.h"
 #include "Layout/Picture/Shades.h"
 #include "Layout/Picture/Textures.h"
-#include "Layout/Picture/Threshold.h"
 #include "Layout/Picture/UnusualPrint.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "Layout/Picture/Shades.h"
 
 #include "Layout/Picture/Panels.h"
-#include "Layout/Picture/Threshold.h"
 
 #include <algorithm>
 #include <array>

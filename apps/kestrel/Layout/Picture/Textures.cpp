@@ -4,7 +4,6 @@
 #include "Layout/Picture/Opening.h"
 
 #include <algorithm>
-#include <array>
 
 namespace Kestrel {
 
@@ -78,32 +77,13 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
 
 CPix RemoveLonePixels(const CPix& bilevel)
 {
-    constexpr int LastBit = 31;
-    const int width = pixGetWpl(bilevel.get());
-    const l_uint32 inside = ~l_uint32{} << (width * (LastBit + 1) - WidthOf(bilevel));
-    CPix kept = Own(pixCreateTemplateNoInit(bilevel.get()));
-    // With a white word on either side.
-    std::array<std::vector<l_uint32>, 3> rows;
-    rows.fill(std::vector<l_uint32>(width + 2));
-    for (int y = -1; y < HeightOf(bilevel); ++y) {
-        std::ranges::rotate(rows, rows.begin() + 1);
-        if (y + 1 < HeightOf(bilevel)) {
-            std::copy_n(pixGetData(bilevel.get()) + size_t(y + 1) * width, width, rows[2].begin() + 1);
-            rows[2][width] &= inside;
-        } else {
-            std::ranges::fill(rows[2], 0);
-        }
-        const l_uint32 *const above = &rows[0][1], *const row = &rows[1][1], *const below = &rows[2][1];
-        l_uint32* const target = pixGetData(kept.get()) + size_t(std::max(y, 0)) * width;
-        for (int x = 0; x < width; ++x) {
-            const l_uint32 column = above[x] | row[x] | below[x];
-            const l_uint32 before = above[x - 1] | row[x - 1] | below[x - 1];
-            const l_uint32 after = above[x + 1] | row[x + 1] | below[x + 1];
-            target[x] =
-                row[x] & (above[x] | below[x] | column >> 1 | before << LastBit | column << 1 | after >> LastBit);
-        }
-    }
-    return kept;
+    const CPix neighbours = Own(pixCreateTemplate(bilevel.get()));
+    Paint(neighbours, bilevel, 0, -1);
+    Paint(neighbours, bilevel, 0, 1);
+    const CPix columns = Own(pixOr(nullptr, neighbours.get(), bilevel.get()));
+    Paint(neighbours, columns, -1, 0);
+    Paint(neighbours, columns, 1, 0);
+    return Own(pixAnd(nullptr, neighbours.get(), bilevel.get()));
 }
 
 void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page)
