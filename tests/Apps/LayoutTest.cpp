@@ -1215,6 +1215,12 @@ TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
     ExpectLines(takePhoto(1290), left, 3);
 }
 
+TEST_F(Layout, LeavesOutAStripOfTheFacingPage)
+{
+    Print(Paragraph, { -300, 300 });
+    ExpectLines(page, Print(Paragraph, { 700, 300 }));
+}
+
 // As on the cover of a book.
 TEST_F(Layout, FindsTheFewLinesOnALargePanel)
 {

@@ -39,27 +39,11 @@ CHeightGroup FindLargestGroup(std::span<const double> heights, double from, doub
     return best;
 }
 
-// The page number of a running head is often set in another size than its words.
-CBlobList WithoutPageNumber(CBlobList letters, double size)
-{
-    constexpr size_t MaxDigits = 4;
-    const auto areApart = [&](const CBlob* a, const CBlob* b) { return b->box.left - a->box.right > 3 * size; };
-    const auto gap = std::ranges::adjacent_find(letters, areApart);
-    if (gap != letters.end() && letters.size() > 2 * MaxDigits) {
-        const size_t before = gap + 1 - letters.begin();
-        if (before <= MaxDigits)
-            letters.erase(letters.begin(), gap + 1);
-        else if (letters.size() - before <= MaxDigits)
-            letters.resize(before);
-    }
-    return letters;
-}
-
 void MeasureXHeight(CScanLine& line, const CBlobList& letters)
 {
     const double size = Median(letters, &CBlob::Height);
     std::vector<double> heights;
-    for (const CBlob* letter : WithoutPageNumber(letters, size)) {
+    for (const CBlob* letter : letters) {
         const double base = line.base.Under(*letter);
         if (letter->scanBox.bottom > base - 0.2 * size && base - letter->scanBox.top > 0.45 * size)
             heights.push_back(base - letter->scanBox.top);
