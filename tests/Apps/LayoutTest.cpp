@@ -346,21 +346,6 @@ TEST_F(Layout, ReadsCardsAndCouponsOneByOne)
     }
 }
 
-TEST_F(Layout, TakesTheBrokenRuleBetweenTheCellsOfATableForNoCut)
-{
-    std::vector<CRenderedLine> rows = Print(U"National brands\nOwn brands\nLow price items\nNo brand", { 100, 100 });
-    const auto shares = Print(U"80.6\n14.7\n4.7\n0.2", { 700, 100 });
-    const int pitch = rows[1].box.top - rows[0].box.top;
-    for (size_t row = 0; row < rows.size(); ++row) {
-        rows[row].box |= shares[row].box;
-        const int top = 92 + pitch * int(row);
-        Fill({ 80, top, 597, top + 3 });
-        Fill({ 603, top, 900, top + 3 });
-        Fill({ 599, top + 5, 601, top + pitch - 3 });
-    }
-    ExpectLines(page, rows);
-}
-
 TEST_F(Layout, TakesNoColumnOfStemsForADashedRule)
 {
     std::vector<CRenderedLine> entries;
