@@ -687,6 +687,34 @@ TEST_F(Layout, ReadsEachCellOfARuledTableWhole)
     ExpectLines(page, cells);
 }
 
+TEST_F(Layout, ReadsEachCellWholeThoughNoRulesPartTheColumns)
+{
+    const std::u32string_view names[] = { U"Hannah Cole\nMoreau", U"Peter John\nAshford", U"Samuel\nLindqvist",
+                                          U"Ines\nDuarte" };
+    const std::u32string_view streets[] = { U"Harbour View\n50, Exeter\nEX4 3PL", U"Mill Lane 97,\nNorwich",
+                                            U"Station Road\n74, York", U"Bridge Street\n70, Norwich\nNR1 4QP" };
+    std::vector<CRenderedLine> cells;
+    for (int row = 0; row < 4; ++row) {
+        const int top = 100 + 230 * row;
+        const CRenderedLine number = Print(std::u32string(1, U'1' + row), { 100, top }).front();
+        std::vector<CRenderedLine> name = Print(names[row], { 180, top });
+        name.front().box |= number.box;
+        cells = Join({ cells, name, Print(streets[row], { 500, top }), Print(U"done", { 860, top }) });
+    }
+    ExpectLines(page, cells);
+}
+
+TEST_F(Layout, ReadsTheLongTextsOfATableRowByRow)
+{
+    std::vector<CRenderedLine> cells;
+    for (int row = 0; row < 8; ++row) {
+        const int top = 100 + 145 * row;
+        cells = Join({ cells, Print(U"The boats came round the point\nand nobody looked up.", { 100, top }),
+                       Print(U"Die Boote kamen um die Spitze,\ndoch niemand sah auf.", { 800, top }) });
+    }
+    ExpectLines(page, cells);
+}
+
 TEST_F(Layout, ReadsEachCellOfAnArabicTableWholeAndTheRightOneFirst)
 {
     for (const int y : { 100, 400, 600 })

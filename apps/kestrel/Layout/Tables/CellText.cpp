@@ -50,20 +50,21 @@ int GapBetween(const CCell& cell, const CCell& other)
     return std::max(cell.left, other.left) - std::min(cell.right, other.right);
 }
 
-// How a text runs down its cell beside the text of another one.
+// How the texts run down the cells of a row beside one another.
 struct CFlow {
-    int wraps = 0;     // long lines behind which there was no room for the next word
-    int sentences = 0; // that run from one line into the next
-    int entries = 0;   // lines that end although the next word would have fitted
+    int wraps = 0;     // lines behind which there was no room for the next word
+    int entries = 0;   // lines that end although the next word would have fitted, and figures
+    int sentences = 0; // that run from one long line into the next
 };
 
 // A sentence goes on in a line that begins with a small letter, or that stands indented between others.
-CFlow FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyle& style)
+void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyle& style, CFlow& flow)
 {
     const int letterSize = style.letterSize;
     const int ascender = MeasureAscender(cell, letterSize);
-    CFlow flow;
+    int sentences = 0;
     int indented = 0;
+    bool isList = false; // of words or figures
     for (size_t index = 1; index < cell.lines.size(); ++index) {
         const CCellLine& line = cell.lines[index - 1];
         const CCellLine& next = cell.lines[index];
@@ -71,7 +72,7 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, const CCellSty
             return &other != &cell && HasLineAt(other, line.Base(), letterSize)
                    && HasLineAt(other, next.Base(), letterSize);
         };
-        if (std::ranges::none_of(cells, isBeside))
+        if (next.letters.empty() || std::ranges::none_of(cells, isBeside))
             continue;
         const auto getIndent = [&](const CCellLine& one) {
             return style.isRightToLeft ? cell.right - one.box.right : one.box.left - cell.left;
@@ -80,18 +81,19 @@ CFlow FollowText(const CCell& cell, std::span<const CCell> cells, const CCellSty
         const CBlob* first = style.isRightToLeft ? next.letters.back() : next.letters.front();
         const bool beginsSmall = next.Base() - first->box.top < ascender - letterSize / 3;
         const bool hasRoom = end + letterSize + FirstWordWidth(next, style) <= cell.right - cell.left;
-        if (getIndent(next) > MaxIndent * letterSize || AreFigures(next.letters))
-            return { .entries = 1 }; // a list of words or figures
-        flow.entries += hasRoom;
+        const bool isFigure = AreFigures(next.letters);
+        const bool isEntry = hasRoom || isFigure;
+        isList = isList || isFigure || getIndent(next) > MaxIndent * letterSize;
+        flow.entries += isEntry;
+        flow.wraps += !isEntry;
         if (2 * getIndent(next) <= letterSize)
-            flow.sentences += std::exchange(indented, 0);
-        if (end > LeastTextWidth * letterSize && !hasRoom) {
-            ++flow.wraps;
-            flow.sentences += beginsSmall;
+            sentences += std::exchange(indented, 0);
+        if (end > LeastTextWidth * letterSize && !isEntry) {
+            sentences += beginsSmall;
             indented += !beginsSmall && 2 * getIndent(next) > letterSize;
         }
     }
-    return flow;
+    flow.sentences += isList ? 0 : sentences;
 }
 
 // Two blocks of which one begins and ends higher, as the address and the details in the head of a letter. The rows of a
@@ -126,39 +128,89 @@ bool AreOutOfStep(const CCell& cell, const CCell& other, const CCellStyle& style
 // Whether the lines of the cells are text that goes on: each but the last then fills its cell.
 bool FillCells(std::span<const CCell> cells, const CCellStyle& style)
 {
-    bool hasText = false;
-    for (const CCell& cell : cells) {
+    for (const CCell& cell : cells)
         for (size_t line = 0; line + 1 < cell.lines.size(); ++line) {
             const CRect& box = cell.lines[line].box;
             if ((style.isRightToLeft ? box.left - cell.left : cell.right - box.right) > LeastRoom * style.letterSize)
                 return false;
         }
-        hasText = hasText || cell.lines.size() > 1;
+    return true;
+}
+
+// Gives each cell the room that the texts of its column have in all rows.
+void WidenToColumns(std::span<CTableRow> table, int letterSize)
+{
+    std::vector<CRect> texts;
+    for (const CTableRow& row : table)
+        for (const CCell& cell : row.cells)
+            texts.emplace_back(cell.left, 0, cell.right, 1);
+    const int gap = int(LeastCellGap * letterSize);
+    for (CTableRow& row : table)
+        for (size_t index = 0; index < row.cells.size(); ++index) {
+            CCell& cell = row.cells[index];
+            const int left = index > 0 ? row.cells[index - 1].right + gap : std::numeric_limits<int>::min();
+            const int right =
+                index + 1 < row.cells.size() ? row.cells[index + 1].left - gap : std::numeric_limits<int>::max();
+            const CCell own{ cell.left, cell.right };
+            for (const CRect& text : texts)
+                if (Overlap(text.left, text.right, own.left, own.right) > 0) {
+                    cell.left = std::min(cell.left, std::max(text.left, left));
+                    cell.right = std::max(cell.right, std::min(text.right, right));
+                }
+        }
+}
+
+bool HasSeveralLines(const CCell& cell)
+{
+    return cell.lines.size() > 1;
+}
+
+// Texts that are out of step, or fill the cells of a ruled row where no small letter tells that a sentence goes on.
+bool StandApart(const CTableRow& row, const CCellStyle& style)
+{
+    const auto areOutOfStep = [&](const CCell& cell, const CCell& next) { return AreOutOfStep(cell, next, style); };
+    if (std::ranges::adjacent_find(row.cells, areOutOfStep) != row.cells.end()
+        || AreStaggered(row.cells, style.letterSize))
+        return true;
+    return !style.hasSmallLetters && row.isRuled && std::ranges::any_of(row.cells, HasSeveralLines)
+           && (!std::ranges::all_of(row.cells, HasSeveralLines) || FillCells(row.cells, style));
+}
+
+void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
+{
+    constexpr int MinHighRows = 3;
+    WidenToColumns(table, style.letterSize);
+    CFlow all;
+    int high = 0;
+    // Rows of single lines have as many in each column, and none that go on in the next.
+    int torn = 0;
+    for (CTableRow& row : table) {
+        CFlow flow;
+        for (const CCell& cell : row.cells)
+            FollowText(cell, row.cells, style, flow);
+        row.readsByCell = flow.sentences >= 2 || StandApart(row, style);
+        if (flow.wraps + flow.entries > 0) {
+            ++high;
+            torn += flow.sentences > 0 || !std::ranges::all_of(row.cells, HasSeveralLines);
+        }
+        all.wraps += flow.wraps;
+        all.entries += flow.entries;
     }
-    return hasText;
+    if (high >= MinHighRows && 2 * torn > high && all.wraps > 2 * all.entries)
+        for (CTableRow& row : table)
+            row.readsByCell = row.readsByCell || std::ranges::count_if(row.cells, HasSeveralLines) > 1;
 }
 
 } // namespace
 
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isRuledRow, const CCellStyle& style)
+void JudgeRows(std::span<CTableRow> rows, const CCellStyle& style)
 {
-    if (cells.size() < 2)
-        return false;
-    const auto areOutOfStep = [&](const CCell& cell, const CCell& next) { return AreOutOfStep(cell, next, style); };
-    if (std::ranges::adjacent_find(cells, areOutOfStep) != cells.end() || AreStaggered(cells, style.letterSize))
-        return true;
-    if (!style.hasSmallLetters && isRuledRow) {
-        const auto [fewest, most] = std::ranges::minmax(cells, {}, [](const CCell& cell) { return cell.lines.size(); });
-        return (fewest.lines.size() == 1 && most.lines.size() > 1) || FillCells(cells, style);
+    const auto hasCells = [](const CTableRow& row) { return row.cells.size() > 1; };
+    for (auto first = std::ranges::find_if(rows, hasCells); first != rows.end();) {
+        const auto end = std::find_if_not(first, rows.end(), hasCells);
+        JudgeTable({ first, end }, style);
+        first = std::find_if(end, rows.end(), hasCells);
     }
-    CFlow all;
-    for (const CCell& cell : cells) {
-        const CFlow flow = FollowText(cell, cells, style);
-        all.wraps += flow.wraps;
-        all.sentences += flow.sentences;
-        all.entries += flow.entries;
-    }
-    return all.sentences >= 2 || (isRuledRow && all.wraps > 0 && all.entries == 0);
 }
 
 } // namespace Kestrel

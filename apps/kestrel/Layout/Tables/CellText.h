@@ -35,7 +35,13 @@ struct CCellStyle {
     int closestPitch = 0; // of its lines
 };
 
-// Whether reading row by row would tear the texts of the cells. Cells between rules belong to one row of a table.
-bool AreTextsSideBySide(std::span<const CCell> cells, bool isRuledRow, const CCellStyle& style);
+struct CTableRow {
+    std::vector<CCell> cells{};
+    bool isRuled = false; // between rules
+    bool readsByCell = false;
+};
+
+// Decides which rows of the tables among them are read by their cells, since line by line would tear the texts.
+void JudgeRows(std::span<CTableRow> rows, const CCellStyle& style);
 
 } // namespace Kestrel

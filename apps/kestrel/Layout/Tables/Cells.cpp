@@ -1,5 +1,6 @@
 #include "Layout/Tables/Cells.h"
 
+#include "Layout/Columns/Gutters.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Tables/CellText.h"
 
@@ -72,6 +73,27 @@ std::vector<CCell> CutAtUprightRules(const CBlobList& row, std::span<const CRect
     for (auto& [right, cell] : byRule)
         cells.push_back(std::move(cell));
     return cells;
+}
+
+// Most tables have no rules between their columns, and the white there may be as narrow as that between two words.
+std::vector<CRect> FindWhiteUprights(const CBlobList& column, int letterSize)
+{
+    constexpr double WordGap = 1;
+    constexpr int MinRows = 6;
+    const std::vector<CChain> words = LinkLetters(column, WordGap);
+    CChainList byRow;
+    for (const CChain& word : words)
+        byRow.push_back(&word);
+    std::ranges::stable_sort(byRow, {}, [](const CChain* word) { return MiddleRow(*word); });
+    std::vector<CRect> uprights;
+    for (const CGutter& channel : FindChannels(byRow, letterSize)) {
+        const std::vector<CRowSide> right = MeasureSide(byRow, channel, true, letterSize);
+        const std::vector<CRowSide> left = MeasureSide(byRow, channel, false, letterSize);
+        const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
+        if (std::ssize(left) >= MinRows && std::ranges::count_if(right, isFlush) >= MinRows)
+            uprights.emplace_back(channel.x - 1, channel.top, channel.x, channel.bottom);
+    }
+    return uprights;
 }
 
 // What forms no line by itself, such as a dash or a number, goes with the cell beside it.
@@ -231,7 +253,7 @@ std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
 
 bool AreOneRow(const CCell& cell, const CCell& next, int letterSize)
 {
-    return cell.lines.size() == 1 && next.lines.size() == 1
+    return cell.lines.size() == 1
            && std::abs(next.lines.front().Base() - cell.lines.front().Base()) <= SameRow * letterSize;
 }
 
@@ -245,24 +267,18 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
         style.closestPitch =
             MeasureClosestPitch(FindPieces(std::vector{ CCell{ .letters = column } }, letterSize), letterSize);
 
-    std::vector<CBlobList> parts;
-    bool isOpen = false;
+    std::vector<CRect> uprights = rules.upright;
+    if (!findLines)
+        std::ranges::move(FindWhiteUprights(column, letterSize), std::back_inserter(uprights));
+    std::vector<CTableRow> rows;
     const auto add = [&](std::vector<CCell> cells, bool isRuledRow) {
         if (script.isRightToLeft)
             std::ranges::reverse(cells);
-        const bool readsByCell = AreTextsSideBySide(cells, isRuledRow, style);
-        for (size_t cell = 0; cell < cells.size(); ++cell) {
-            // Cells of one line that stand on one row are read together.
-            const bool isNew = cell == 0 ? readsByCell || !isOpen
-                                         : readsByCell && !AreOneRow(cells[cell - 1], cells[cell], letterSize);
-            CBlobList& part = isNew ? parts.emplace_back() : parts.back();
-            part.insert(part.end(), cells[cell].letters.begin(), cells[cell].letters.end());
-        }
-        isOpen = !readsByCell;
+        rows.push_back({ std::move(cells), isRuledRow });
     };
     for (const CBlobList& row : CutAtLevelRules(column, rules.level, letterSize)) {
-        std::vector<CCell> cells = CutAtUprightRules(row, rules.upright);
-        const bool isRuledRow = cells.size() > 1;
+        const bool isRuledRow = CutAtUprightRules(row, rules.upright).size() > 1;
+        std::vector<CCell> cells = CutAtUprightRules(row, uprights);
         if (findLines) {
             add(FindCellsWithLines(cells, findLines), isRuledRow);
             continue;
@@ -273,6 +289,21 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
         else
             for (const std::span<const CPiece> group : JoinCloseRows(FindRows(pieces, style.closestPitch)))
                 add(FindCells(group, letterSize), false);
+    }
+    JudgeRows(rows, style);
+
+    std::vector<CBlobList> parts;
+    bool isOpen = false;
+    for (const CTableRow& row : rows) {
+        for (size_t cell = 0; cell < row.cells.size(); ++cell) {
+            // Cells of one line that stand on one row are read together.
+            const bool isNew = cell == 0
+                                   ? row.readsByCell || !isOpen
+                                   : row.readsByCell && !AreOneRow(row.cells[cell - 1], row.cells[cell], letterSize);
+            CBlobList& part = isNew ? parts.emplace_back() : parts.back();
+            part.insert(part.end(), row.cells[cell].letters.begin(), row.cells[cell].letters.end());
+        }
+        isOpen = !row.readsByCell;
     }
     return parts;
 }
