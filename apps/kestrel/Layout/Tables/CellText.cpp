@@ -138,26 +138,24 @@ bool FillCells(std::span<const CCell> cells, const CCellStyle& style)
 }
 
 // Gives each cell the room that the texts of its column have in all rows.
-void WidenToColumns(std::span<CTableRow> table, int letterSize)
+void WidenToColumns(std::span<CTableRow> table)
 {
-    std::vector<CRect> texts;
+    const auto overlap = [](const CCell& cell, const CCell& other) {
+        return Overlap(cell.left, cell.right, other.left, other.right) > 0;
+    };
+    std::vector<CCell> texts;
     for (const CTableRow& row : table)
         for (const CCell& cell : row.cells)
-            texts.emplace_back(cell.left, 0, cell.right, 1);
-    const int gap = int(LeastCellGap * letterSize);
+            texts.push_back({ cell.left, cell.right });
     for (CTableRow& row : table)
-        for (size_t index = 0; index < row.cells.size(); ++index) {
-            CCell& cell = row.cells[index];
-            const int left = index > 0 ? row.cells[index - 1].right + gap : std::numeric_limits<int>::min();
-            const int right =
-                index + 1 < row.cells.size() ? row.cells[index + 1].left - gap : std::numeric_limits<int>::max();
-            const CCell own{ cell.left, cell.right };
-            for (const CRect& text : texts)
-                if (Overlap(text.left, text.right, own.left, own.right) > 0) {
-                    cell.left = std::min(cell.left, std::max(text.left, left));
-                    cell.right = std::max(cell.right, std::min(text.right, right));
+        for (CCell& cell : row.cells)
+            for (const CCell& text : texts)
+                if (overlap(text, cell) && std::ranges::none_of(row.cells, [&](const CCell& other) {
+                        return &other != &cell && overlap(text, other);
+                    })) {
+                    cell.left = std::min(cell.left, text.left);
+                    cell.right = std::max(cell.right, text.right);
                 }
-        }
 }
 
 bool HasSeveralLines(const CCell& cell)
@@ -179,7 +177,7 @@ bool StandApart(const CTableRow& row, const CCellStyle& style)
 void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
 {
     constexpr int MinHighRows = 3;
-    WidenToColumns(table, style.letterSize);
+    WidenToColumns(table);
     CFlow all;
     int high = 0;
     // Rows of single lines have as many in each column, and none that go on in the next.
