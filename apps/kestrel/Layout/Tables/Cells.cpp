@@ -87,11 +87,11 @@ std::vector<CRect> FindWhiteUprights(const CBlobList& column, int letterSize)
     std::ranges::stable_sort(byRow, {}, [](const CChain* word) { return MiddleRow(*word); });
     std::vector<CRect> uprights;
     for (const CGutter& channel : FindChannels(byRow, letterSize)) {
-        const std::vector<CRowSide> right = MeasureSide(byRow, channel, true, letterSize);
-        const std::vector<CRowSide> left = MeasureSide(byRow, channel, false, letterSize);
-        const auto isFlush = [&](const CRowSide& row) { return row.distance < letterSize; };
-        if (std::ssize(left) >= MinRows && std::ranges::count_if(right, isFlush) >= MinRows)
-            uprights.emplace_back(channel.x - 1, channel.top, channel.x, channel.bottom);
+        std::vector<CRowSide> flush = MeasureSide(byRow, channel, true, letterSize);
+        std::erase_if(flush, [&](const CRowSide& row) { return row.distance >= letterSize; });
+        // Above and below the table, a space between two words may lie in the channel.
+        if (std::ssize(flush) >= MinRows && std::ssize(MeasureSide(byRow, channel, false, letterSize)) >= MinRows)
+            uprights.emplace_back(channel.x - 1, flush.front().base - 2 * letterSize, channel.x, flush.back().base);
     }
     return uprights;
 }
@@ -251,9 +251,11 @@ std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
     return cells;
 }
 
+// A number or a code may stand before a longer text.
 bool AreOneRow(const CCell& cell, const CCell& next, int letterSize)
 {
-    return cell.lines.size() == 1
+    constexpr int MaxNumber = 5;
+    return cell.lines.size() == 1 && (next.lines.size() == 1 || cell.lines.front().box.Width() < MaxNumber * letterSize)
            && std::abs(next.lines.front().Base() - cell.lines.front().Base()) <= SameRow * letterSize;
 }
 
