@@ -1,6 +1,5 @@
 #include "Pdf/LayerSteps.h"
 
-#include <functional>
 #include <map>
 #include <optional>
 #include <ranges>
@@ -13,6 +12,8 @@ namespace {
 constexpr int MaxGap = 8;
 // In ems.
 constexpr double MaxRowHeight = 8;
+// Fewer may be level by chance, as those of two addresses.
+constexpr int MinRows = 6;
 
 using CRules = std::multimap<int, CRect>;
 
@@ -147,7 +148,6 @@ bool IsText(CStack column)
 // Whether they have their lines on the same levels. Other text may stand above and below the table.
 bool AreColumnsOfTable(CStack column, CStack next)
 {
-    constexpr int MinRows = 6;
     if (IsText(column) || IsText(next))
         return false;
     std::vector<const CLayerLine*> rows;
@@ -162,7 +162,10 @@ bool AreColumnsOfTable(CStack column, CStack next)
             return rows.front()->baseLine <= cell.baseLine && cell.baseLine <= rows.back()->baseLine;
         });
     };
-    return std::ssize(rows) >= MinRows && 5 * std::ssize(rows) >= 4 * std::min(countWithin(column), countWithin(next));
+    // A column may have a few entries only.
+    return rows.size() == next.size()
+           || (std::ssize(rows) >= MinRows
+               && 5 * std::ssize(rows) >= 4 * std::min(countWithin(column), countWithin(next)));
 }
 
 bool HasFigures(CStack column)
@@ -173,7 +176,7 @@ bool HasFigures(CStack column)
         };
         return has(u_isdigit) && !has(u_isalpha);
     };
-    return 2 * std::ranges::count_if(column, isFigure) > std::ssize(column);
+    return std::ssize(column) >= MinRows && 2 * std::ranges::count_if(column, isFigure) > std::ssize(column);
 }
 
 // In ems.
@@ -230,8 +233,10 @@ void GatherRowsOfFigures(std::vector<CLayerLine>& strings)
     std::vector<CLayerLine> ordered;
     const std::vector<CStack> stacks = FindStacks(strings);
     for (auto first = stacks.begin(); first != stacks.end();) {
-        auto end = std::adjacent_find(first, stacks.end(), std::not_fn(AreColumnsOfTable));
-        end += end != stacks.end();
+        CStack longest = *first;
+        auto end = first + 1;
+        for (; end != stacks.end() && AreColumnsOfTable(longest, *end); ++end)
+            longest = end->size() > longest.size() ? *end : longest;
         const auto figures = std::find_if(first, end, HasFigures);
         if (figures != end)
             AddRows({ first, end }, figures - first, ordered);

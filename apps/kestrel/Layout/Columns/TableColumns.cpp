@@ -149,7 +149,7 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     constexpr size_t MinRowsOfList = 14;
     constexpr int MinCells = 4;
     // A few paragraphs of two columns may begin side by side by chance.
-    constexpr int MinCellsLikeList = 8;
+    constexpr int MinCellsLikeList = 12;
     CChainList table = chains;
     std::erase_if(table, [&](const CChain* chain) {
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;

@@ -294,6 +294,12 @@ CRecognizerTextWord StartWord(CRecognizerTextWord word, bool isRightToLeft)
     return word;
 }
 
+// Whether the white between them parts cells rather than words.
+bool IsWide(const CTextCharacter& left, const CTextCharacter& right)
+{
+    return GapBetween(left, right) > HeightOf(left);
+}
+
 // Whether the figures on both sides of a space are one number, such as 12 500, rather than the cells of a table.
 bool IsWithinNumber(std::u16string_view text, size_t space, const CTextCharacter& left, const CTextCharacter& right)
 {
@@ -301,7 +307,18 @@ bool IsWithinNumber(std::u16string_view text, size_t space, const CTextCharacter
     const auto group = text.substr(space + 1, GroupLength);
     const bool isGroup = group.size() == GroupLength && std::ranges::all_of(group, IsFigure)
                          && (space + 1 + GroupLength == text.size() || !IsFigure(text[space + 1 + GroupLength]));
-    return isGroup && IsFigure(text[space - 1]) && 4 * GapBetween(left, right) < 3 * HeightOf(right);
+    return isGroup && IsFigure(text[space - 1]) && !IsWide(left, right);
+}
+
+// The row of a table that has no letters, such as the years at its head.
+bool AreCellsOfFigures(const CRecognizerTextLine& line)
+{
+    const auto isFarFromNext = [](const CRecognizerTextWord& word, const CRecognizerTextWord& next) {
+        return !word.Best().characters.empty() && !next.Best().characters.empty()
+               && IsWide(word.Best().characters.back(), next.Best().characters.front());
+    };
+    return std::ranges::none_of(line.Text(), u_isalpha)
+           && std::ranges::adjacent_find(line.words, isFarFromNext) != line.words.end();
 }
 
 // A word may fall apart: the full stop after a Latin phrase is printed before its first word.
@@ -418,7 +435,8 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
         if (line.words.empty())
             continue;
         const std::u16string printed = line.Text();
-        const bool runsRightToLeft = RunsRightToLeft(printed, isRightToLeft, isPageRightToLeft);
+        const bool runsRightToLeft = RunsRightToLeft(printed, isRightToLeft, isPageRightToLeft)
+                                     || (isPageRightToLeft && AreCellsOfFigures(line));
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
             // As printed, where the white between letters tells.
             const std::optional<int> hebrewHeight = MeasureHebrew(line);
