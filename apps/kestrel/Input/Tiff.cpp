@@ -32,26 +32,6 @@ void NoteWarning(thandle_t, const char*, const char* format, va_list values)
     hasLoss |= TellsOfLoss(message);
 }
 
-// Listens to the library, and keeps it from printing.
-class CTiffListener {
-public:
-    CTiffListener() { hasLoss = false; }
-    CTiffListener(const CTiffListener&) = delete;
-    ~CTiffListener()
-    {
-        TIFFSetErrorHandler(printError_);
-        TIFFSetWarningHandler(printWarning_);
-        TIFFSetErrorHandlerExt(noteError_);
-        TIFFSetWarningHandlerExt(noteWarning_);
-    }
-
-private:
-    TIFFErrorHandler printError_ = TIFFSetErrorHandler(nullptr);
-    TIFFErrorHandler printWarning_ = TIFFSetWarningHandler(nullptr);
-    TIFFErrorHandlerExt noteError_ = TIFFSetErrorHandlerExt(NoteError);
-    TIFFErrorHandlerExt noteWarning_ = TIFFSetWarningHandlerExt(NoteWarning);
-};
-
 using CTiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
 
 CTiff Open(std::string_view bytes)
@@ -108,7 +88,9 @@ CPix DecodeStrips(std::string_view bytes, size_t place)
 
 CDecodedImage DecodeTiff(std::string_view bytes, uint64_t place)
 {
-    const CTiffListener listener;
+    hasLoss = false;
+    TIFFSetErrorHandlerExt(NoteError);
+    TIFFSetWarningHandlerExt(NoteWarning);
     const bool hasTiles = CTiffDirectories(bytes).GetNumber(place, TIFFTAG_TILEWIDTH) != 0;
     const CPix pix = hasTiles ? DecodeTiles(bytes, place) : DecodeStrips(bytes, place);
     return { pix, hasLoss };
