@@ -5,20 +5,8 @@
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Utf8.h>
 
-#include <set>
-
 namespace Kestrel {
 namespace {
-
-bool ConcernsThePicture(Tip tip)
-{
-    return tip <= Tip::LightBackground;
-}
-
-bool ConcernsTheLanguage(Tip tip)
-{
-    return tip == Tip::WrongLanguage || tip == Tip::LanguageNotDetected;
-}
 
 std::string DescribeTip(Tip tip, const std::string& detail)
 {
@@ -58,28 +46,22 @@ std::string DescribeTip(Tip tip, const std::string& detail)
     return detail;
 }
 
-bool HasOptionalDictionary(const std::string& language)
-{
-    constexpr std::string_view Languages = "," KESTREL_OPTIONAL_DICTIONARIES ",";
-    return Languages.find(',' + language + ',') != std::string_view::npos;
-}
-
 } // namespace
 
 std::vector<std::string> AdviseOnLanguages(const CTextLanguage& text)
 {
-    std::set<std::string> wanted;
-    for (const CRecognitionLanguage& language : text.languages)
-        if (const std::string name = Vsk::ToUtf8(language.name); HasOptionalDictionary(name))
-            wanted.insert(name);
-    if (wanted.empty())
-        return {};
+    constexpr std::string_view OptionalDictionaries = "," KESTREL_OPTIONAL_DICTIONARIES ",";
     std::vector<std::string> advice;
-    for (const CLanguageInfo& language : ListLanguages())
-        if (!language.hasDictionary && wanted.contains(language.name))
-            advice.push_back("tip: " + language.name
-                             + " reads better with its dictionary; add it with: make dictionary LANGUAGE="
-                             + language.name);
+    for (const CRecognitionLanguage& language : text.languages) {
+        const std::string name = Vsk::ToUtf8(language.name);
+        const auto lacksDictionary = [&](const CLanguageInfo& info) {
+            return info.name == name && !info.hasDictionary;
+        };
+        if (OptionalDictionaries.find(',' + name + ',') != OptionalDictionaries.npos
+            && std::ranges::any_of(ListLanguages(), lacksDictionary))
+            advice.push_back("tip: " + name
+                             + " reads better with its dictionary; add it with: make dictionary LANGUAGE=" + name);
+    }
     return advice;
 }
 
@@ -96,9 +78,10 @@ std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& ti
         advice.push_back(
             "warning: little of the print could be read; is it too small, or in another language than -l names?");
     for (const auto& [tip, detail] : tips) {
+        const bool concernsPicture = tip <= Tip::LightBackground;
+        const bool concernsLanguage = tip == Tip::WrongLanguage || tip == Tip::LanguageNotDetected;
         // Nobody needs to scan again what was read well, or to be asked the same twice.
-        const bool isIdle =
-            ConcernsThePicture(tip) ? !isFull || share >= GoodTrustedShare : isPoor && ConcernsTheLanguage(tip);
+        const bool isIdle = concernsPicture ? !isFull || share >= GoodTrustedShare : isPoor && concernsLanguage;
         if (!isIdle)
             advice.push_back("tip: " + DescribeTip(tip, detail));
     }
