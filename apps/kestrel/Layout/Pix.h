@@ -5,6 +5,7 @@
 
 #include <leptonica/allheaders.h>
 
+#include <cmath>
 #include <memory>
 #include <stdexcept>
 
@@ -18,6 +19,12 @@ inline CPix Own(PIX* pix)
     if (pix == nullptr)
         throw std::runtime_error("the image is too large to be processed");
     return { pix, [](PIX* owned) { pixDestroy(&owned); } };
+}
+
+// To whole pixels.
+inline int Round(double value)
+{
+    return int(std::lround(value));
 }
 
 inline int WidthOf(const CPix& pix)

@@ -19,11 +19,6 @@ constexpr double IdeographDescent = 0.3;
 constexpr double WidestLetter = 1.5;
 constexpr int MinLoneLetters = 2;
 
-int Round(double value)
-{
-    return int(std::lround(value));
-}
-
 // Only underlines join so many letters. They and what touches them are set straight column by column.
 bool IsUnderlined(const CBlob& blob, const CScanLine& line)
 {

@@ -2,8 +2,6 @@
 
 #include "Pdf/LayerSteps.h"
 
-#include <cmath>
-
 namespace Kestrel {
 namespace {
 
@@ -17,11 +15,6 @@ constexpr double TailOfInitial = 0.08;
 // In ems too. A line of these scripts is measured by whole characters, which reach below the base line of their font.
 constexpr double IdeographHeight = 0.9;
 constexpr double IdeographDescent = 0.08;
-
-int Round(double value)
-{
-    return static_cast<int>(std::lround(value));
-}
 
 CBlockLine ToBlockLine(const CLayerLine& line, CPoint pageSize, Lettering lettering)
 {

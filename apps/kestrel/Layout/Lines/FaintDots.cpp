@@ -3,7 +3,6 @@
 #include "Layout/Lines/Glyphs.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kestrel {
 
@@ -15,11 +14,6 @@ constexpr double ReachAfterLetter = 1.2;
 constexpr double LetterHeight = 0.6;
 // Of the 255 that the print around it has.
 constexpr int MinDarkness = 50;
-
-int Round(double value)
-{
-    return int(std::lround(value));
-}
 
 int DarknessAt(const CPix& gray, int x, int y)
 {
