@@ -36,6 +36,9 @@ std::vector<CUserWord> ReadWords(const std::string& path)
     return words;
 }
 
+// Thrown when the recognition was interrupted.
+struct CStopped {};
+
 class CBatch {
 public:
     explicit CBatch(const COptions& options)
@@ -69,6 +72,8 @@ private:
             if (!CProgress::IsInterrupted())
                 action();
             return !CProgress::IsInterrupted();
+        } catch (const CStopped&) {
+            return false;
         } catch (const std::exception& error) {
             const bool isOutOfMemory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
             progress_.ReportError((subject.empty() ? "" : subject + ": ")
@@ -183,18 +188,14 @@ private:
     {
         CPageLayout layout(page.pix.get(), page.resolution, script_);
         layout.SetParams(paramsId_, europeanParamsId_);
-        if (!RecognizeOrSkim(layout.Blocks()))
-            return;
-        if (script_.lettering == Lettering::Ideographic && !ReadEuropeanRuns(layout))
-            return;
-
-        layout.JoinCells();
-        layout.DropNoise();
-        if (script_.lettering == Lettering::Ideographic)
-            layout.CheckIdeographs();
-        layout.CheckBarredSigns();
-        if (script_.lettering == Lettering::Joined)
-            layout.CheckArabicDots();
+        RecognizeOrSkim(layout.Blocks());
+        if (script_.lettering == Lettering::Ideographic) {
+            CEuropeanRuns runs(layout, europeanParamsId_);
+            Recognize(runs.Blocks());
+            runs.Apply();
+        }
+        layout.TidyLines();
+        layout.CheckSigns();
         CheckPosture(page, layout);
         // What is taught is read well only from the next page on.
         const bool isHopeless = options_.trainingHost == nullptr && IsHopeless(layout.Blocks());
@@ -211,16 +212,6 @@ private:
         if (isHopeless)
             throw std::runtime_error(
                 "most of the page could not be read; only the lines that are certain were written");
-    }
-
-    // False when it was stopped.
-    bool ReadEuropeanRuns(CPageLayout& layout)
-    {
-        CEuropeanRuns runs(layout, europeanParamsId_);
-        if (!runs.Blocks().empty() && !Recognize(runs.Blocks()))
-            return false;
-        runs.Apply();
-        return true;
     }
 
     // Throws when the page lies wrongly.
@@ -249,8 +240,7 @@ private:
     {
         if (!layout.HasText())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
-        if (!ReadTextLayer(layout, codes))
-            return;
+        ReadTextLayer(layout, codes);
         // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold.
         if (script_.lettering != Lettering::Cased && script_.lettering != Lettering::Ideographic
             && !codes.IsMostlyConfirmed())
@@ -260,17 +250,14 @@ private:
         if (const CPix picture = layout.GetRest()) {
             rest.emplace(picture.get(), layout.Resolution(), script_);
             rest->SetParams(paramsId_, europeanParamsId_);
-            if (!rest->Blocks().empty() && !Recognize(rest->Blocks()))
-                return;
-            rest->JoinCells();
-            rest->DropNoise();
+            Recognize(rest->Blocks());
+            rest->TidyLines();
             layout.InsertBlocks(rest->Blocks(),
                                 [&](size_t block, const CRect& rect) { return rest->ToInput(block, rect); });
         }
         for (size_t index = 0; index < layout.TurnedTextCount(); ++index) {
             CLayerLayout text = layout.LayOutTurnedText(index);
-            if (!ReadTextLayer(text, codes))
-                return;
+            ReadTextLayer(text, codes);
             layout.InsertTurnedText(text);
         }
         CloseLowQuotes(layout.Blocks());
@@ -280,33 +267,33 @@ private:
                            [&](size_t block, const CRect& rect) { return layout.ToPage(block, rect); } });
     }
 
-    // False when it was stopped.
-    bool ReadTextLayer(CLayerLayout& layout, CCodeRecord& codes)
+    void ReadTextLayer(CLayerLayout& layout, CCodeRecord& codes)
     {
         for (CPageBlock& block : layout.Blocks())
             block.paramsId = paramsId_;
-        if (!layout.Blocks().empty() && !RecognizeOrSkim(layout.Blocks(), &layout.Layer()))
-            return false;
+        if (!layout.Blocks().empty())
+            RecognizeOrSkim(layout.Blocks(), &layout.Layer());
         layout.ProofreadBlocks(codes);
-        return true;
     }
 
-    // False when it was stopped.
-    bool RecognizeOrSkim(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
+    void RecognizeOrSkim(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
     {
         // Hopeless print is just what a person may want to teach, so it is not skimmed then.
-        return options_.params.userPatternsFile.empty()
-                   ? Kestrel::RecognizeOrSkim(*session_, options_.params, paramsId_, blocks, layer, progress_)
-                   : Recognize(blocks, layer);
+        if (!options_.params.userPatternsFile.empty())
+            Recognize(blocks, layer);
+        else if (!Kestrel::RecognizeOrSkim(*session_, options_.params, paramsId_, blocks, layer, progress_))
+            throw CStopped();
     }
 
-    // False when it was stopped.
-    bool Recognize(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
+    void Recognize(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
     {
+        if (blocks.empty())
+            return;
         const CPageFlags flags = session_->RecognizePage(blocks, &progress_, layer);
         if (flags.Has(PageFlag::TrainingCancelled))
             StopTraining();
-        return !flags.Has(PageFlag::Stopped);
+        if (flags.Has(PageFlag::Stopped))
+            throw CStopped();
     }
 
     // The library would ask again on the next page.

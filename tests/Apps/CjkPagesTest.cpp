@@ -68,9 +68,8 @@ protected:
         CEuropeanRuns runs(*layout, europeanParamsId);
         session->RecognizePage(runs.Blocks());
         runs.Apply();
-        layout->JoinCells();
-        layout->DropNoise();
-        layout->CheckIdeographs();
+        layout->TidyLines();
+        layout->CheckSigns();
         RefineTypography(layout->Blocks());
         std::u16string text;
         for (const CPageBlock& block : layout->Blocks())
@@ -363,7 +362,7 @@ TEST_F(CjkPages, NoAmountIsInvented)
     Read("zh");
     CTextCharacter& nine = *ListCharacters(layout->Blocks().at(0).text.lines.front()).at(3);
     nine.character = u'9';
-    layout->CheckIdeographs();
+    layout->CheckSigns();
     EXPECT_EQ(nine.character, u'9');
 }
 
@@ -378,7 +377,7 @@ TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)
                                                                 { 16, u'들' } };
     for (const auto& [index, mistake] : mistakes)
         syllables.at(index)->character = mistake;
-    layout->CheckIdeographs();
+    layout->CheckSigns();
     std::u16string text;
     for (const CTextCharacter* syllable : syllables)
         text += syllable->character;

@@ -1,5 +1,5 @@
+#include "Layout/InkChecks.h"
 #include "Layout/LineNoise.h"
-#include "Layout/Lines/ArabicDots.h"
 #include "Layout/Lines/InkSharing.h"
 #include "Layout/Lines/RowSlopes.h"
 #include "Layout/Lines/ToneMarks.h"
@@ -822,7 +822,7 @@ TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
         EXPECT_LT(line.leftLimit, line.rightLimit);
         row.text.lines.emplace_back().words.emplace_back().variants.emplace_back();
     }
-    layout.JoinCells();
+    layout.TidyLines();
     EXPECT_THAT(row.lines, SizeIs(1));
     EXPECT_THAT(row.text.lines, ElementsAre(Field(&CRecognizerTextLine::words, SizeIs(4))));
     EXPECT_THAT(layout.Blocks().front().lines, SizeIs(text.size()));
@@ -849,10 +849,10 @@ TEST_F(Layout, TellsAPlusMinusSignFromAFigureByItsBars)
             word.variants.front().characters.push_back(
                 { .character = letter == 6 ? u'1' : u'0',
                   .rect = line.letters[letter].box.Shifted(shiftRight, block.lines[0].baseLine - line.baseLine) });
-        layout.CheckBarredSigns();
+        layout.CheckSigns();
         EXPECT_EQ(word.Best().characters.front().character, sign == U'±' ? u'±' : u'1');
         word.variants.front().characters.front() = { .character = u'l', .rect = CRect(8, 20, 11, 50) };
-        EXPECT_NO_THROW(layout.CheckBarredSigns());
+        EXPECT_NO_THROW(layout.CheckSigns());
     }
 }
 

@@ -60,7 +60,7 @@ std::u16string Read(const CRLEImage& image, int resolution, const CRecognizerPar
         block.paramsId = paramsId;
     }
     session->RecognizePage(layout.Blocks());
-    layout.DropNoise();
+    layout.TidyLines();
     std::u16string text;
     for (const CPageBlock& block : layout.Blocks()) {
         text += block.text.Text();

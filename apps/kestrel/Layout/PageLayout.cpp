@@ -1,11 +1,7 @@
 #include "Layout/PageLayout.h"
 
-#include "Layout/Ideographs/CurrencySigns.h"
-#include "Layout/Ideographs/HangulVowels.h"
-#include "Layout/Ideographs/VoicingMarks.h"
+#include "Layout/InkChecks.h"
 #include "Layout/LineNoise.h"
-#include "Layout/Lines/ArabicDots.h"
-#include "Layout/Lines/BarredSigns.h"
 
 namespace Kestrel {
 
@@ -42,7 +38,7 @@ CScan ScanPage(const CBookPage& page, Lettering lettering)
 
 } // namespace
 
-CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script)
+CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScript script) : script_(script)
 {
     std::vector<CBookPage> pages = FindBookPages(picture);
     std::vector<CScan> scans;
@@ -61,29 +57,29 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
         std::ranges::reverse(scans);
     }
     for (size_t index = 0; index < pages.size(); ++index)
-        AddPage(pages[index], scans[index], script, blockResolution);
+        AddPage(pages[index], scans[index], blockResolution);
 }
 
-void CPageLayout::AddPage(const CBookPage& page, const CScan& scan, CPageScript script, int blockResolution)
+void CPageLayout::AddPage(const CBookPage& page, const CScan& scan, int blockResolution)
 {
-    if (script.lettering != Lettering::Ideographic) {
+    if (script_.lettering != Lettering::Ideographic) {
         const CPrintedLetters letters = CountPrintedLetters(scan.blobs);
         printedLetters_.upright += letters.upright;
         printedLetters_.sideways += letters.sideways;
     }
     const auto addMarginLine = [&](const CRect& place) {
         if (!place.IsEmpty())
-            AddBlocks(ScanPage(CutOut(page, place), script.lettering), script, blockResolution);
+            AddBlocks(ScanPage(CutOut(page, place), script_.lettering), blockResolution);
     };
     addMarginLine(scan.marginLines.head & scan.transform.input);
-    AddBlocks(scan, script, blockResolution);
+    AddBlocks(scan, blockResolution);
     addMarginLine(scan.marginLines.foot & scan.transform.input);
 }
 
-void CPageLayout::AddBlocks(const CScan& scan, CPageScript script, int resolution)
+void CPageLayout::AddBlocks(const CScan& scan, int resolution)
 {
-    const bool isIdeographic = script.lettering == Lettering::Ideographic;
-    for (const CScanBlock& lines : FindBlocks(scan, script)) {
+    const bool isIdeographic = script_.lettering == Lettering::Ideographic;
+    for (const CScanBlock& lines : FindBlocks(scan, script_)) {
         sources_.push_back({ CStraightBlock(lines, resolution), scan.transform,
                              isIdeographic && lines.front().lettering == Lettering::Cased });
         blocks_.push_back(sources_.back().straight.Block());
@@ -105,42 +101,29 @@ CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
     return source.transform.ToInput(source.straight.ToScan(rect));
 }
 
-void CPageLayout::JoinCells()
-{
-    for (size_t block = 0; block < blocks_.size(); ++block)
-        sources_[block].straight.JoinCells(blocks_[block]);
-}
-
-void CPageLayout::CheckIdeographs()
+void CPageLayout::TidyLines()
 {
     for (size_t block = 0; block < blocks_.size(); ++block) {
-        const CStraightBlock& ink = sources_[block].straight;
-        CheckVoicingMarks(blocks_[block], ink);
-        if (blocks_[block].flags.Has(BlockFlag::Vertical))
-            continue;
-        CheckCurrencySigns(blocks_[block], ink);
-        CheckHangulVowels(blocks_[block], ink);
+        const CStraightBlock& straight = sources_[block].straight;
+        straight.JoinCells(blocks_[block]);
+        std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
+        for (size_t line = 0; line < lines.size(); ++line)
+            DropNoise(lines[line], !straight.IsDoubtful(line));
     }
 }
 
-void CPageLayout::CheckBarredSigns()
+void CPageLayout::CheckSigns()
 {
-    for (size_t block = 0; block < blocks_.size(); ++block)
-        Kestrel::CheckBarredSigns(blocks_[block], sources_[block].straight);
-}
-
-void CPageLayout::CheckArabicDots()
-{
-    for (size_t block = 0; block < blocks_.size(); ++block)
-        Kestrel::CheckArabicDots(blocks_[block], sources_[block].straight);
-}
-
-void CPageLayout::DropNoise()
-{
-    for (size_t block = 0; block < blocks_.size(); ++block) {
-        std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
-        for (size_t line = 0; line < lines.size(); ++line)
-            Kestrel::DropNoise(lines[line], !sources_[block].straight.IsDoubtful(line));
+    for (size_t index = 0; index < blocks_.size(); ++index) {
+        CPageBlock& block = blocks_[index];
+        const CStraightBlock& ink = sources_[index].straight;
+        CheckVoicingMarks(block, ink);
+        if (script_.lettering == Lettering::Ideographic && !block.flags.Has(BlockFlag::Vertical)) {
+            CheckCurrencySigns(block, ink);
+            CheckHangulVowels(block, ink);
+        }
+        CheckBarredSigns(block, ink);
+        CheckArabicDots(block, ink);
     }
 }
 

@@ -24,16 +24,11 @@ public:
     CRect ToInput(size_t block, const CRect& rect) const;
     const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
-    // After recognition, before all else.
-    void JoinCells();
-    // After recognition: drops what was read in drawings, stamps and dirt.
-    void DropNoise();
-    // After recognition, on a Chinese, Japanese or Korean page: the ink tells the characters that hardly differ.
-    void CheckIdeographs();
-    // After recognition: tells ± from + and the like.
-    void CheckBarredSigns();
-    // The same for the dots of Arabic letters.
-    void CheckArabicDots();
+    // After recognition, before all else: puts the cells of each line together, and drops what was read in drawings,
+    // stamps and dirt.
+    void TidyLines();
+    // Then the ink tells characters that hardly differ, such as ± from + and パ from バ.
+    void CheckSigns();
 
 private:
     struct CSource {
@@ -42,9 +37,10 @@ private:
         bool isEuropean;
     };
 
-    void AddPage(const CBookPage& page, const CScan& scan, CPageScript script, int blockResolution);
-    void AddBlocks(const CScan& scan, CPageScript script, int resolution);
+    void AddPage(const CBookPage& page, const CScan& scan, int blockResolution);
+    void AddBlocks(const CScan& scan, int resolution);
 
+    CPageScript script_;
     // For each block.
     std::vector<CSource> sources_;
     std::vector<CPageBlock> blocks_;

@@ -1,4 +1,4 @@
-#include "Layout/Ideographs/CurrencySigns.h"
+#include "Layout/InkChecks.h"
 
 #include "Layout/Picture/Opening.h"
 #include "Text/TextParts.h"

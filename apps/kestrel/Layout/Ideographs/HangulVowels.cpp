@@ -1,4 +1,4 @@
-#include "Layout/Ideographs/HangulVowels.h"
+#include "Layout/InkChecks.h"
 
 #include "Text/Cjk/CjkCharacters.h"
 

@@ -1,4 +1,4 @@
-#include "Layout/Ideographs/VoicingMarks.h"
+#include "Layout/InkChecks.h"
 
 namespace Kestrel {
 

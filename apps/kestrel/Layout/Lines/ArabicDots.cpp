@@ -1,4 +1,4 @@
-#include "Layout/Lines/ArabicDots.h"
+#include "Layout/InkChecks.h"
 
 #include "Text/TextParts.h"
 

@@ -1,4 +1,4 @@
-#include "Layout/Lines/BarredSigns.h"
+#include "Layout/InkChecks.h"
 
 #include "Layout/Picture/Opening.h"
 #include "Text/TextParts.h"

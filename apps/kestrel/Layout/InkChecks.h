@@ -1,0 +1,26 @@
+// Characters that differ by so little that the recognizer misses it, so the ink itself has the last word. The block
+// holds what was read from the ink. Each of these is in the file of its name, in Lines/ or Ideographs/.
+#pragma once
+
+#include "Layout/StraightBlock.h"
+
+namespace Kestrel {
+
+// ± ≤ and ≥ are + < and > with a bar below, which the recognizer leaves out as no part of any letter.
+void CheckBarredSigns(CPageBlock& block, const CStraightBlock& ink);
+
+// Some Arabic letters differ only by having one dot or two, which run together in small or heavy print.
+void CheckArabicDots(CPageBlock& block, const CStraightBlock& ink);
+
+// パ and バ differ by a ring against two ticks. The recognizer thickens the strokes of a character, which fills a small
+// ring.
+void CheckVoicingMarks(CPageBlock& block, const CStraightBlock& ink);
+
+// Before an amount, ¥ and ₩ look like the letters Y and W, and like many an ideograph, but for their bars.
+void CheckCurrencySigns(CPageBlock& block, const CStraightBlock& ink);
+
+// 을, 올 and 울 differ by a short stem above or below a long bar. The recognizer compares coarse features, which hardly
+// show it.
+void CheckHangulVowels(CPageBlock& block, const CStraightBlock& ink);
+
+} // namespace Kestrel
