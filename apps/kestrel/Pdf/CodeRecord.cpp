@@ -1,10 +1,9 @@
 #include "Pdf/CodeRecord.h"
 
 #include "Pdf/LayerLines.h"
+#include "Text/TextParts.h"
 
-#include <cctype>
 #include <set>
-#include <unicode/uchar.h>
 
 namespace Kestrel {
 namespace {
@@ -17,31 +16,19 @@ bool IsAscii(char16_t c)
     return c < 0x80;
 }
 
-bool IsDigit(char16_t c)
+bool IsPlainLetter(char16_t c)
 {
-    return IsAscii(c) && std::isdigit(c);
-}
-
-// Thai is not read well enough to speak against a code.
-bool IsLetter(char16_t c)
-{
-    constexpr char16_t FirstThaiLetter = u'\u0E01';
-    return IsAscii(c) ? std::isalpha(c) : c >= u'À' && c < FirstThaiLetter;
+    return IsAscii(c) && std::isalpha(c);
 }
 
 // Small capitals have the codes of small letters.
 char16_t Fold(char16_t c)
 {
-    c = IsAscii(c) ? static_cast<char16_t>(std::tolower(c)) : c;
+    c = IsPlainLetter(c) ? static_cast<char16_t>(std::tolower(c)) : c;
     for (const std::u16string_view group : LookAlikes)
-        if (group.find(c) != group.npos)
+        if (IsAmong(c, group))
             return group.front();
     return c;
-}
-
-bool IsPlainLetter(char16_t c)
-{
-    return IsAscii(c) && std::isalpha(c);
 }
 
 // Of Chinese, Japanese and Korean.
@@ -68,21 +55,21 @@ bool MayBeUnknown(char16_t code, char16_t read)
 // Some programs fold the codes of quotation marks and dashes into those of figures and of < and =.
 bool IsFoldedMark(char16_t code, char16_t read)
 {
-    constexpr std::u16string_view Quotes = u"'\"";
-    constexpr std::u16string_view Dashes = u"-–—";
-    const bool isQuote = Quotes.find(read) != Quotes.npos;
-    return (IsDigit(code) && (isQuote || Dashes.find(read) != Dashes.npos))
-           || (isQuote && (code == u'<' || code == u'='));
+    const bool isQuote = IsAmong(read, u"'\"");
+    return (IsFigure(code) && (isQuote || IsAmong(read, u"-–—"))) || (isQuote && IsAmong(code, u"<="));
 }
 
 // Whether the word speaks for the letter or the figure that was read. A short one may be chance.
 bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t code)
 {
     constexpr int MinLength = 4;
-    if (IsDigit(read))
-        return IsDigit(code);
-    const bool hasDigits = std::ranges::any_of(word.characters, IsDigit, &CTextCharacter::character);
-    return IsLetter(read) && word.flags.Has(TextWordFlag::InDictionary) && word.coreLength >= MinLength && !hasDigits
+    constexpr char16_t FirstThaiLetter = u'\u0E01';
+    if (IsFigure(read))
+        return IsFigure(code);
+    const bool hasDigits = std::ranges::any_of(word.characters, IsDigit);
+    // Thai is not read well enough to speak against a code.
+    const bool isLetter = IsPlainLetter(read) || (read >= u'À' && read < FirstThaiLetter);
+    return isLetter && word.flags.Has(TextWordFlag::InDictionary) && word.coreLength >= MinLength && !hasDigits
            && !MayBeUnknown(code, read) && Fold(code) != Fold(read);
 }
 
@@ -90,9 +77,7 @@ bool Refutes(const CRecognizerTextWordVariant& word, char16_t read, char16_t cod
 bool IsMistakenLigature(const CLayerCharacter& given, std::span<const CTextCharacter> read)
 {
     constexpr char16_t LastLatinLetter = u'\u024F';
-    constexpr std::u16string_view Digraphs = u"æœßÆŒ";
-    const bool hasOneLetter =
-        u_isalpha(given.code) && given.code <= LastLatinLetter && Digraphs.find(given.code) == Digraphs.npos;
+    const bool hasOneLetter = u_isalpha(given.code) && given.code <= LastLatinLetter && !IsAmong(given.code, u"æœßÆŒ");
     return read.size() > 1 && !given.isLigaturePart && (given.isUnmapped || hasOneLetter)
            && std::ranges::all_of(read, IsPlainLetter, &CTextCharacter::character);
 }
@@ -121,7 +106,7 @@ bool IsSamePlace(const CTextCharacter& a, const CTextCharacter& b, const CTextLa
 void CCodeRecord::CTally::Add(const CGlyphRecord& glyph, bool readsLatin)
 {
     // By any recognizer of the script.
-    const bool isReadable = IsDigit(glyph.code) || glyph.isAsianLetter || (IsPlainLetter(glyph.code) && readsLatin);
+    const bool isReadable = IsFigure(glyph.code) || glyph.isAsianLetter || (IsPlainLetter(glyph.code) && readsLatin);
     const bool isWrong = glyph.IsRefuted() || (isReadable && glyph.agreements == 0);
     wrong += isWrong;
     right += !isWrong && glyph.agreements > 0;

@@ -1,3 +1,4 @@
+#include "Layout/Median.h"
 #include "Pdf/LayerSteps.h"
 
 namespace Kestrel {
@@ -29,13 +30,14 @@ std::vector<CLayerLine> ListStrings(const CTextLayer& layer)
 void Measure(CLayerLine& line)
 {
     std::vector<CLayerLine::CInkGlyph> glyphs = line.glyphs;
-    std::erase_if(glyphs, [](const CLayerLine::CInkGlyph& glyph) { return glyph.isRaised; });
-    const auto middle = glyphs.begin() + std::ssize(glyphs) / 2;
-    std::ranges::nth_element(glyphs, middle, {}, [](const auto& glyph) { return glyph.run->glyphHeight; });
-    line.fontSize = middle->run->fontSize;
-    line.xHeight = middle->run->glyphHeight;
-    std::ranges::nth_element(glyphs, middle, {}, [](const auto& glyph) { return glyph.character->origin.y; });
-    line.baseLine = middle->character->origin.y;
+    std::erase_if(
+        glyphs, [](const CLayerLine::CInkGlyph& glyph) { return glyph.isRaised; });
+    line.fontSize = Median(
+        glyphs, [](const auto& glyph) { return glyph.run->fontSize; });
+    line.xHeight = Median(
+        glyphs, [](const auto& glyph) { return glyph.run->glyphHeight; });
+    line.baseLine = Median(
+        glyphs, [](const auto& glyph) { return glyph.character->origin.y; });
     std::ranges::stable_sort(line.glyphs, {}, [](const auto& glyph) { return glyph.character->box.left; });
 }
 
@@ -45,7 +47,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
 {
     const std::vector<CRect> bars = FindBars(rulings, layer.paths);
     std::vector<CLayerLine> lines = ListStrings(layer);
-    JoinTouching(lines, rulings);
+    JoinTouching(lines);
     JoinFractions(lines, bars);
     PartWovenColumns(lines);
     GatherTableRows(lines, rulings);

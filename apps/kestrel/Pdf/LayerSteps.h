@@ -27,9 +27,9 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
 // two columns look alike. The order in which they were painted does, since programs paint a table by its rows and a
 // column by its lines.
 //
-// Strings that touch are one line, unless they belong to two columns or cells. The line may have been drawn in several
-// goes: font by font, or twice for a shadow.
-void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
+// Strings that touch are one line, unless they belong to two columns. The line may have been drawn in several goes:
+// font by font, or twice for a shadow.
+void JoinTouching(std::vector<CLayerLine>& strings);
 // TableRows: some programs paint a table by its columns, or its cells in any order. Puts the strings of each row
 // together where two rules or a column of figures show the rows.
 void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
@@ -73,9 +73,8 @@ void MeasureLetterSpacing(std::span<CLayerLine> lines);
 // Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words.
 void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
                       std::vector<CLayerRun>& runs);
-// The columns at which a side of a cell or of a box to be ticked crosses the line, in order.
-std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings);
-bool HasUpright(const std::vector<int>& uprights, int left, int right);
+// Whether a side of a cell or of a box to be ticked crosses the line between the two columns.
+bool HasUpright(const CLayerLine& line, int left, int right, std::span<const CRect> rulings);
 
 // OtherText: what may be text beside that of the layer: letters in pictures, and those that are drawn as outlines. The
 // page without the text, whose blocks these are, and without all drawings that are no letters. Null if nothing is left.

@@ -10,15 +10,13 @@ bool EndsAtMargin(const CLayerLine& text, std::span<const CLayerLine> strings)
 {
     constexpr double MaxIndent = 3;
     constexpr double MaxOverhang = 0.05;
-    constexpr double MaxShiftOfCell = 0.2;
     if (!text.IsRunningText())
         return false;
     int flush = 0;
     int longer = 0;
     for (const CLayerLine& other : strings) {
         // A row of a table goes on beside its first cell.
-        const CLayerLine& next = &other < &strings.back() ? *(&other + 1) : other;
-        const bool isRow = &other != &next && ShiftBetween(other, next) < MaxShiftOfCell * other.fontSize;
+        const bool isRow = &other < &strings.back() && AreInOneRow(other, *(&other + 1));
         if (isRow || std::abs(other.box.left - text.box.left) > MaxIndent * text.fontSize)
             continue;
         const double overhang = (other.box.right - text.box.right) / text.fontSize;

@@ -3,11 +3,6 @@
 namespace Kestrel {
 namespace {
 
-void Whiten(const CPix& picture, const CRect& rect)
-{
-    pixRasterop(picture.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
-}
-
 // Letters have none, but frames, panels and buttons do.
 bool HasText(const CRect& outline, std::span<const CPageBlock> blocks)
 {
@@ -47,7 +42,8 @@ CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::sp
     if (others)
         for (const CPageBlock& block : blocks)
             for (const CBlockLine& line : block.lines)
-                Whiten(others, line.Rect());
+                pixRasterop(others.get(), line.leftLimit, line.top, line.rightLimit - line.leftLimit,
+                            line.bottom - line.top, PIX_SET, nullptr, 0, 0);
     return others;
 }
 

@@ -1,12 +1,10 @@
 #include "Pdf/CodeRecord.h"
+#include "Text/TextParts.h"
 
-#include <unicode/uchar.h>
 #include <utility>
 
 namespace Kestrel {
 namespace {
-
-using CWords = std::list<CRecognizerTextWord>;
 
 struct CLayerWord {
     std::vector<CLayerCharacter> characters;
@@ -130,7 +128,7 @@ CWords Reconcile(CWords read, std::span<const CLayerWord> given, std::span<const
     }
 
     for (CRecognizerTextWord& word : read) {
-        std::vector<CTextCharacter>& characters = word.variants.front().characters;
+        CCharacters& characters = CharactersOf(word);
         std::erase_if(characters, [&](const CTextCharacter& character) { return !IsDrawn(character, line, paths); });
         if (characters.empty())
             continue;

@@ -95,14 +95,6 @@ bool AreInTwoColumns(std::span<const CLayerLine> lines, const CLayerLine& a, con
     return GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
 }
 
-// Whether a side of a cell stands between them.
-bool AreInTwoCells(const CLayerLine& a, const CLayerLine& b, std::span<const CRect> rulings)
-{
-    return GapBetween(a, b) > 0
-           && HasUpright(FindUprights(a, rulings), std::min(a.box.right, b.box.right),
-                         std::max(a.box.left, b.box.left));
-}
-
 // Whether the last line stands at the lower side of a cell that has more lines, so that what follows is another cell.
 bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
 {
@@ -118,7 +110,7 @@ bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, 
                    && ruling.bottom < bottom;
         });
     };
-    const bool isRow = HasUpright(FindUprights(line, rulings), line.box.left, line.box.right);
+    const bool isRow = HasUpright(line, line.box.left, line.box.right, rulings);
     return !isRow && StandsRightUnder(above, line) && above.box.right < next.box.left
            && !hasRule(above.baseLine, line.baseLine)
            && hasRule(line.baseLine + LowestUnderline * line.fontSize, line.baseLine + LowestSide * line.fontSize);
@@ -196,7 +188,7 @@ bool BelongsTo(const CLayerLine& text, const CLayerLine& part, bool isLabel, std
 
 } // namespace
 
-void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
+void JoinTouching(std::vector<CLayerLine>& strings)
 {
     // Only whole lines show that they are those of a column.
     std::vector<CLayerLine> lines;
@@ -210,8 +202,7 @@ void JoinTouching(std::vector<CLayerLine>& strings, std::span<const CRect> rulin
     for (CLayerLine& part : lines) {
         CLayerLine* line = &part;
         for (const auto& [baseLine, other] : FindLevel(byBaseLine, part, 1))
-            if (!other->glyphs.empty() && Touch(*line, *other) && !AreInTwoColumns(lines, *line, *other)
-                && !AreInTwoCells(*line, *other, rulings)) {
+            if (!other->glyphs.empty() && Touch(*line, *other) && !AreInTwoColumns(lines, *line, *other)) {
                 CLayerLine* const earlier = std::min(line, other);
                 Absorb(*earlier, *std::max(line, other));
                 line = earlier;

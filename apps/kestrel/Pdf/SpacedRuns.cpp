@@ -1,7 +1,7 @@
 #include "Pdf/LayerSteps.h"
+#include "Text/TextParts.h"
 
 #include <cmath>
-#include <unicode/uchar.h>
 #include <utility>
 
 namespace Kestrel {
@@ -31,9 +31,8 @@ double FindLetterSpacing(const CLayerLine& line, bool areSpacesWritten)
         line.glyphs, [](const CLayerLine::CInkGlyph& glyph) { return u_isalpha(glyph.character->code); });
     if (isNumber || gaps.size() < MinGaps || 2 * gaps.size() < line.glyphs.size())
         return 0;
-    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
-    std::ranges::nth_element(gaps, middle);
-    return *middle > MinSpace * line.fontSize && *middle < MaxLetterSpacing * line.fontSize ? *middle : 0;
+    const int usualGap = Median(gaps);
+    return usualGap > MinSpace * line.fontSize && usualGap < MaxLetterSpacing * line.fontSize ? usualGap : 0;
 }
 
 bool HasWrittenSpaces(const CLayerLine& line)
@@ -45,14 +44,12 @@ bool HasWrittenSpaces(const CLayerLine& line)
 // a bracket. The dots of a leader are no stops.
 bool IsPunctuated(const CLayerLine& line, size_t index)
 {
-    constexpr std::u16string_view Opening = u"([“„«";
-    constexpr std::u16string_view Closing = u".,;:!?)]”»";
     const auto code = [&](size_t place) {
         return place < line.glyphs.size() ? line.glyphs[place].character->code : u'\0';
     };
     return index > 0 && HasWrittenSpaces(line) && !line.glyphs[index].followsSpace
-           && (Opening.find(code(index - 1)) != Opening.npos
-               || (Closing.find(code(index)) != Closing.npos && code(index - 1) != u'.' && code(index + 1) != u'.'));
+           && (IsAmong(code(index - 1), u"([“„«")
+               || (IsAmong(code(index), u".,;:!?)]”»") && code(index - 1) != u'.' && code(index + 1) != u'.'));
 }
 
 // Whether the white before the glyph is that of a space. The glyphs before it reach to the given column.
@@ -113,22 +110,15 @@ CLayerRun WithoutCharacters(CLayerRun run)
 
 } // namespace
 
-std::vector<int> FindUprights(const CLayerLine& line, std::span<const CRect> rulings)
+bool HasUpright(const CLayerLine& line, int left, int right, std::span<const CRect> rulings)
 {
     constexpr double MiddleOfLetter = 0.25;
     const int middle = line.baseLine - static_cast<int>(MiddleOfLetter * line.fontSize);
-    std::vector<int> uprights;
-    for (const CRect& ruling : rulings)
-        if (ruling.top < middle && middle < ruling.bottom)
-            uprights.insert(uprights.end(), { ruling.left, ruling.right });
-    std::ranges::sort(uprights);
-    return uprights;
-}
-
-bool HasUpright(const std::vector<int>& uprights, int left, int right)
-{
-    const auto upright = std::ranges::lower_bound(uprights, left);
-    return left < right && upright != uprights.end() && *upright <= right;
+    const auto isWithin = [&](int side) { return left <= side && side <= right; };
+    return left < right && std::ranges::any_of(rulings, [&](const CRect& ruling) {
+               return ruling.top < middle && middle < ruling.bottom
+                      && (isWithin(ruling.left) || isWithin(ruling.right));
+           });
 }
 
 void MeasureLetterSpacing(std::span<CLayerLine> lines)
@@ -141,13 +131,12 @@ void MeasureLetterSpacing(std::span<CLayerLine> lines)
 void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
                       std::vector<CLayerRun>& runs)
 {
-    const std::vector<int> uprights = FindUprights(line, rulings);
     const CLayerRun* openRun = nullptr;
     int reach = line.box.left;
     for (size_t index = 0; index < line.glyphs.size(); ++index) {
         const CLayerLine::CInkGlyph& glyph = line.glyphs[index];
         const CLayerCharacter& character = *glyph.character;
-        if (IsWordGap(line, index, reach) || HasUpright(uprights, reach, character.box.left)
+        if (IsWordGap(line, index, reach) || HasUpright(line, reach, character.box.left, rulings)
             || IsFirstLetterOfFootnote(line, index) || BeginsPartOfNumber(line, index)) {
             runs.push_back(MakeSeparator(glyph, reach, spaceFont));
             openRun = nullptr;

@@ -11,7 +11,6 @@ namespace {
 std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
 {
     constexpr int MinExcess = 8;
-    constexpr double MaxShiftOfCell = 0.2;
     int gutterLeft = 0;
     int gutterRight = INT_MAX;
     int excessOfTexts = 0;
@@ -21,8 +20,7 @@ std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
         if (!left.IsRunningText() || !right.IsRunningText() || left.box.right >= right.box.left)
             continue;
         // A cell of a table mostly begins with a capital, a line of a text does not.
-        const bool areCells = ShiftBetween(left, right) <= MaxShiftOfCell * right.fontSize
-                              && u_isupper(right.glyphs.front().character->code);
+        const bool areCells = AreInOneRow(left, right) && u_isupper(right.glyphs.front().character->code);
         excessOfTexts += areCells ? -1 : 1;
         gutterLeft = std::max(gutterLeft, left.box.right);
         gutterRight = std::min(gutterRight, right.box.left);
