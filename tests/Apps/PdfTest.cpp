@@ -258,6 +258,11 @@ TEST_F(Pdf, AnInitialBeginsItsWordAndWideSpacingMakesNoParagraphs)
                         + ShowAt(60, 153, "he quick fox") + ShowAt(60, 131, "jumps over the")
                         + ShowAt(20, 109, "lazy dog") } } };
     EXPECT_THAT(Read(pdf), FieldsAre(0, "Heading\n\nThe quick fox\njumps over the\nlazy dog\n", ""));
+
+    // An initial of two lines stands on the second, and begins the first.
+    const std::string small = ShowAt(20, 136, "T", "/Plain 26 Tf") + ShowAt(36, 150, "he quick fox")
+                              + ShowAt(36, 136, "jumps over the") + ShowAt(20, 122, "lazy dog");
+    EXPECT_EQ(Read({ { { small } } }).output, "The quick fox\njumps over the\nlazy dog\n");
 }
 
 TEST_F(Pdf, WhatWasPaintedBeforeOrAfterTheTextStandsInItsPlace)
