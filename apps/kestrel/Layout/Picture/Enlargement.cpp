@@ -3,9 +3,7 @@
 #include "Layout/Picture/Enlargement.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
-#include <utility>
 #include <vector>
 
 namespace Kestrel {
@@ -43,44 +41,6 @@ uint8_t* RowOf(const CPix& pix, int y)
     return reinterpret_cast<uint8_t*>(pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get()));
 }
 
-size_t BytesInRow(const CPix& pix)
-{
-    return pixGetWpl(pix.get()) * sizeof(l_uint32);
-}
-
-// The rows of an image in the width of the enlarged one, in sixteenths of a shade.
-class CWidenedRows {
-public:
-    CWidenedRows(const CPix& gray, const CPix& enlarged) : gray_(gray), columns_(BytesInRow(enlarged))
-    {
-        const std::vector<CPosition> positions = FindPositions(WidthOf(gray), WidthOf(enlarged));
-        for (int x = 0; x < WidthOf(enlarged); ++x)
-            columns_[ByteOf(x)] = { ByteOf(positions[x].first), ByteOf(positions[x].second), positions[x].part };
-        rows_.fill(std::vector<uint16_t>(columns_.size()));
-    }
-
-    // Stays until the next row but one is asked for.
-    const uint16_t* Get(int y)
-    {
-        uint16_t* const wide = rows_[y % 2].data();
-        if (std::exchange(rowsAtHand_[y % 2], y) == y)
-            return wide;
-        const uint8_t* const row = RowOf(gray_, y);
-        for (size_t x = 0, count = columns_.size(); x < count; ++x) {
-            const CPosition& column = columns_[x];
-            wide[x] = uint16_t(Parts * row[column.first] + column.part * (row[column.second] - row[column.first]));
-        }
-        return wide;
-    }
-
-private:
-    const CPix& gray_;
-    std::vector<CPosition> columns_;
-    // An even and an odd one.
-    std::array<std::vector<uint16_t>, 2> rows_;
-    std::array<int, 2> rowsAtHand_{ -1, -1 };
-};
-
 } // namespace
 
 CPix Enlarge(const CPix& gray, float scale)
@@ -95,14 +55,25 @@ CPix Enlarge(const CPix& gray, float scale)
     pixCopyResolution(enlarged.get(), gray.get());
     pixScaleResolution(enlarged.get(), scale, scale);
 
-    CWidenedRows rows(gray, enlarged);
-    const size_t bytesInRow = BytesInRow(enlarged);
+    std::vector<CPosition> columns(pixGetWpl(enlarged.get()) * sizeof(l_uint32)); // in the order of the bytes
+    const std::vector<CPosition> positions = FindPositions(WidthOf(gray), width);
+    for (int x = 0; x < width; ++x)
+        columns[ByteOf(x)] = { ByteOf(positions[x].first), ByteOf(positions[x].second), positions[x].part };
+    // The old rows around a new one, widened, in sixteenths of a shade.
+    std::vector<uint16_t> upper(columns.size()), lower(columns.size());
+    int rowsWidened = 0;
     int y = 0;
     for (const CPosition& position : FindPositions(HeightOf(gray), height)) {
-        const uint16_t *const upper = rows.Get(position.first), *const lower = rows.Get(position.second);
+        for (; rowsWidened < position.first + 2; ++rowsWidened) {
+            upper.swap(lower);
+            const uint8_t* const row = RowOf(gray, std::min(rowsWidened, HeightOf(gray) - 1));
+            std::ranges::transform(columns, lower.begin(), [&](const CPosition& column) {
+                return uint16_t(Parts * row[column.first] + column.part * (row[column.second] - row[column.first]));
+            });
+        }
         const auto upperShare = uint16_t(Parts - position.part), lowerShare = uint16_t(position.part);
         uint8_t* const target = RowOf(enlarged, y++);
-        for (size_t x = 0; x < bytesInRow; ++x) {
+        for (size_t x = 0, count = columns.size(); x < count; ++x) {
             const auto sum = uint16_t(upper[x] * upperShare + lower[x] * lowerShare + Parts * Parts / 2);
             target[x] = uint8_t(sum / (Parts * Parts));
         }
