@@ -1,7 +1,6 @@
 // The fast ways of the host, against Leptonica's.
 #include "Input/Decoders.h"
 #include "Layout/Picture/Enlargement.h"
-#include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Textures.h"
 
 #include <gmock/gmock.h>
@@ -16,15 +15,6 @@ using namespace testing;
 class PictureTools : public Test {
 protected:
     int Random(int limit) { return int(random_() % limit); }
-
-    CPix RandomRectangles(int width, int height)
-    {
-        const CPix picture = Own(pixCreate(width, height, 1));
-        for (int count = width * height / 60; count > 0; --count)
-            pixRasterop(picture.get(), Random(width), Random(height), 1 + Random(50), 1 + Random(9), PIX_SET, nullptr,
-                        0, 0);
-        return picture;
-    }
 
     // With flat parts, slopes in each direction and grain, so that an encoder finds a use for every filter.
     CPix RandomColors(int width, int height)
@@ -61,15 +51,9 @@ private:
     std::mt19937 random_;
 };
 
-TEST_F(PictureTools, GiveTheSameAsLeptonica)
+TEST_F(PictureTools, EnlargeAsLeptonicaDoes)
 {
     for (const int width : { 1, 31, 32, 65, 200 }) {
-        const CPix bilevel = RandomRectangles(width, 70);
-        for (const CPoint size : { CPoint{ 1, 1 }, { 2, 5 }, { 5, 2 }, { 32, 1 }, { 45, 2 }, { 230, 1 }, { 1, 80 } })
-            EXPECT_TRUE(
-                AreEqual(Open(bilevel, size.x, size.y), Own(pixOpenBrick(nullptr, bilevel.get(), size.x, size.y))))
-                << width << ", " << size.x << " x " << size.y;
-
         const CPix gray = Own(pixConvertRGBToGray(RandomColors(width, 70).get(), 0, 0, 0));
         for (const float scale : { 1.1F, 1.7F, 2.F, 3.33F, 4.F })
             EXPECT_TRUE(AreEqual(Enlarge(gray, scale), Own(pixScaleGrayLI(gray.get(), scale, scale))))

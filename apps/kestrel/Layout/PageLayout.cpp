@@ -24,9 +24,7 @@ int ChooseResolution(std::optional<int> stated, const CScan& scan)
 
 CBookPage CutOut(const CBookPage& page, const CRect& part)
 {
-    BOX box{ .x = part.left, .y = part.top, .w = part.Width(), .h = part.Height() };
-    return { Own(pixClipRectangle(page.picture.get(), &box, nullptr)),
-             { page.corner.x + part.left, page.corner.y + part.top } };
+    return { Clip(page.picture, part), { page.corner.x + part.left, page.corner.y + part.top } };
 }
 
 CScan ScanPage(const CBookPage& page, Lettering lettering)

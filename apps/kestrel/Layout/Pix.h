@@ -2,6 +2,7 @@
 #pragma once
 
 #include <Kestrel/PageImage.h>
+#include <Kestrel/Rect.h>
 
 #include <leptonica/allheaders.h>
 
@@ -40,6 +41,28 @@ inline int HeightOf(const CPix& pix)
 inline CPix Binarize(const CPix& gray, int threshold)
 {
     return Own(pixThresholdToBinary(gray.get(), threshold));
+}
+
+// The black that rectangles of about this size can cover without covering any white.
+inline CPix Open(const CPix& bilevel, int width, int height)
+{
+    return Own(pixOpenCompBrick(nullptr, bilevel.get(), width, height));
+}
+
+// The rectangle must share some pixels with the image.
+inline CPix Clip(const CPix& pix, const CRect& rect)
+{
+    BOX box{ .x = rect.left, .y = rect.top, .w = rect.Width(), .h = rect.Height() };
+    return Own(pixClipRectangle(pix.get(), &box, nullptr));
+}
+
+// The shade that the given share of the pixels do not exceed: of those under the mask, if there is one. Looks at every
+// so many pixels of every so many rows.
+inline int FindShade(const CPix& gray, const CPix& mask, double share, int step = 1)
+{
+    l_float32 shade = 0;
+    pixGetRankValueMasked(gray.get(), mask.get(), 0, 0, step, float(share), &shade, nullptr);
+    return int(shade);
 }
 
 // Leptonica keeps its bytes in 32-bit words; this leaves the image fit only for reading bytes.

@@ -1,6 +1,5 @@
 #include "Layout/InkChecks.h"
 
-#include "Layout/Picture/Opening.h"
 #include "Text/TextParts.h"
 
 namespace Kestrel {
@@ -10,9 +9,8 @@ namespace {
 // The pieces of ink in some rows of a sign, from left to right.
 std::vector<CRect> FindStrokes(const CPix& sign, int top, int bottom)
 {
-    BOX rows{ .x = 0, .y = top, .w = WidthOf(sign), .h = std::max(1, bottom - top) };
     std::vector<CRect> strokes;
-    for (const CBlob& blob : FindBlobs(Own(pixClipRectangle(sign.get(), &rows, nullptr))))
+    for (const CBlob& blob : FindBlobs(Clip(sign, { 0, top, WidthOf(sign), std::max(top + 1, bottom) })))
         strokes.push_back(blob.scanBox);
     std::ranges::sort(strokes, {}, &CRect::left);
     return strokes;

@@ -1,7 +1,6 @@
 #include "Layout/Ink/TextChains.h"
 
 #include "Layout/Median.h"
-#include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Pictures.h"
 
 namespace Kestrel {

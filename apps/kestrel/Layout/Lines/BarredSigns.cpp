@@ -1,6 +1,5 @@
 #include "Layout/InkChecks.h"
 
-#include "Layout/Picture/Opening.h"
 #include "Text/TextParts.h"
 
 #include <algorithm>

@@ -34,13 +34,10 @@ public:
 
     int LightestOf(int band) const { return Get(lightestOfBands_, 0, band); }
 
-    BOX ToPixels(const CRect& cells) const
+    CRect ToPixels(const CRect& cells) const
     {
-        const int left = cells.left * width_ / Columns;
-        const int top = cells.top * height_ / Bands;
-        return {
-            .x = left, .y = top, .w = cells.right * width_ / Columns - left, .h = cells.bottom * height_ / Bands - top
-        };
+        return { cells.left * width_ / Columns, cells.top * height_ / Bands, cells.right * width_ / Columns,
+                 cells.bottom * height_ / Bands };
     }
 
 private:
@@ -169,14 +166,13 @@ CBookPage CutPage(const CPix& gray, const CCells& cells, const CFold& fold, int 
     }
     const int left = std::ranges::min(lefts);
     const int right = std::ranges::max(rights);
-    BOX box = cells.ToPixels({ left, fold.top, right, fold.bottom });
-    const CBookPage page{ Own(pixClipRectangle(gray.get(), &box, nullptr)), { box.x, box.y } };
+    const CRect whole = cells.ToPixels({ left, fold.top, right, fold.bottom });
+    const CBookPage page{ Clip(gray, whole), whole.TopLeft() };
     const auto fill = [&](const CRect& rest, int shade) {
-        BOX blank = cells.ToPixels(rest);
-        blank.x -= box.x;
-        blank.y -= box.y;
+        const CRect blank = cells.ToPixels(rest).Shifted(-whole.left, -whole.top);
+        BOX box{ .x = blank.left, .y = blank.top, .w = blank.Width(), .h = blank.Height() };
         if (!rest.IsEmpty())
-            pixSetInRectArbitrary(page.picture.get(), &blank, shade);
+            pixSetInRectArbitrary(page.picture.get(), &box, shade);
     };
     for (int band = fold.top; band < fold.bottom; ++band) {
         fill({ left, band, lefts[band], band + 1 }, cells.ShadeAt(lefts[band], band));

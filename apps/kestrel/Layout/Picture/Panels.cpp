@@ -2,11 +2,9 @@
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
-#include "Layout/Picture/Opening.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <optional>
 
 namespace Kestrel {
@@ -25,19 +23,6 @@ int ShadeAt(const CPix& gray, int x, int y)
     return GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);
 }
 
-void SetShade(const CPix& gray, int x, int y, int shade)
-{
-    SET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x, shade);
-}
-
-// The shade that the given share of the pixels under the mask do not exceed.
-int FindShade(const CPix& gray, const CPix& mask, double share)
-{
-    l_float32 shade = 0;
-    pixGetRankValueMasked(gray.get(), mask.get(), 0, 0, 1, float(share), &shade, nullptr);
-    return int(shade);
-}
-
 bool IsPlain(const CPix& gray)
 {
     l_int32 darkest = 0, lightest = 0;
@@ -53,27 +38,22 @@ CPix MeasurePaper(const CPix& coarse, int usual)
     constexpr int Columns = 6;
     constexpr int Rows = 8;
     constexpr double PaperRank = 0.95; // so that white print counts on a part that is all panel
-    const int width = WidthOf(coarse) / Columns + 1;
-    const int height = HeightOf(coarse) / Rows + 1;
+    const CRect part(0, 0, WidthOf(coarse) / Columns + 1, HeightOf(coarse) / Rows + 1);
     const CPix parts = Own(pixCreate(Columns, Rows, 8));
-    const auto forEachPart = [](auto handle) {
-        for (int row = 0; row < Rows; ++row)
-            for (int column = 0; column < Columns; ++column)
-                handle(column, row);
-    };
-    forEachPart([&](int column, int row) {
-        BOX box{ .x = column * WidthOf(coarse) / Columns, .y = row * HeightOf(coarse) / Rows, .w = width, .h = height };
-        const CPix part = Own(pixClipRectangle(coarse.get(), &box, nullptr));
-        SetShade(parts, column, row, std::min(FindShade(part, nullptr, PaperRank), usual));
-    });
+    for (int row = 0; row < Rows; ++row) {
+        for (int column = 0; column < Columns; ++column) {
+            const CRect place = part.Shifted(column * WidthOf(coarse) / Columns, row * HeightOf(coarse) / Rows);
+            const int paper = FindShade(Clip(coarse, place), nullptr, PaperRank);
+            pixSetPixel(parts.get(), column, row, std::min(paper, usual));
+        }
+    }
     // Light falls off little by little. A part that is far darker than its neighbour is all panel, on the same paper.
     for (int step = 1; step < Columns + Rows; ++step) {
         for (const CPix& lightest : { Own(pixDilateGray(parts.get(), 3, 1)), Own(pixDilateGray(parts.get(), 1, 3)) }) {
-            forEachPart([&](int column, int row) {
-                const int paper = ShadeAt(lightest, column, row);
-                if (ShadeAt(parts, column, row) < LightestGround * paper)
-                    SetShade(parts, column, row, paper);
-            });
+            const CPix ground = Own(pixCopy(nullptr, lightest.get()));
+            pixMultConstantGray(ground.get(), LightestGround);
+            const CPix dark = Own(pixVarThresholdToBinary(parts.get(), ground.get()));
+            pixCombineMasked(parts.get(), lightest.get(), dark.get());
         }
     }
     return parts;
@@ -98,17 +78,11 @@ CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
     return Own(pixVarThresholdToBinary(gray.get(), fine.get()));
 }
 
-CPix CutOut(const CPix& picture, const CRect& rect)
-{
-    BOX box{ .x = rect.left, .y = rect.top, .w = rect.Width(), .h = rect.Height() };
-    return Own(pixClipRectangle(picture.get(), &box, nullptr));
-}
-
 // The panel with its print. There is none if the piece is a letter or a frame.
 CPix FindPanelArea(const CBlob& piece, const CPix& dark)
 {
     // The ground may be narrow above and below a word.
-    const CPix ground = Own(pixSeedfillBinary(nullptr, piece.pixels.get(), CutOut(dark, piece.box).get(), 8));
+    const CPix ground = Own(pixSeedfillBinary(nullptr, piece.pixels.get(), Clip(dark, piece.box).get(), 8));
     const CPix panel = Own(pixHolesByFilling(ground.get(), 4));
     Paint(panel, ground, 0, 0);
     return CountInk(panel) > MinPanelFill * piece.Width() * MeasureLevelHeight(piece) ? panel : nullptr;
@@ -127,22 +101,21 @@ int MeasureHighLetters(std::span<const CBlob> pieces)
     return heights.empty() ? 0 : *high * 11 / 10;
 }
 
-void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt);
+void FlattenPieces(const CPix& gray, const CPix& lightestGround);
 
 // The print of a panel in black on the page's paper, or nothing if it has no text.
 CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int paper)
 {
-    const CPix print = Own(pixCreateTemplate(panel.get()));
-    for (int y = 0; y < HeightOf(panel); ++y) {
-        for (int x = 0; x < WidthOf(panel); ++x) {
-            const int depth = (ShadeAt(panel, x, y) - ground) * paper / (ink - ground);
-            SetShade(print, x, y, paper - std::clamp(depth, 0, paper));
-        }
-    }
+    const CPix print = Own(pixGammaTRC(nullptr, panel.get(), 1, std::min(ground, ink), std::max(ground, ink)));
+    if (ink > ground)
+        pixInvert(print.get(), print.get());
+    pixMultConstantGray(print.get(), float(paper) / 255);
     const CPix outside = Own(pixInvert(nullptr, area.get()));
     pixSetMasked(print.get(), outside.get(), paper);
     // Buttons and the like are panels on a panel.
-    FlattenPieces(print, Binarize(print, int(LightestGround * paper)), [&](const CRect&) { return paper; });
+    const CPix lightestGround = Own(pixCreate(1, 1, 8));
+    pixSetAllArbitrary(lightestGround.get(), l_uint32(LightestGround * paper));
+    FlattenPieces(print, lightestGround);
     const CPix bilevel = Binarize(print, paper / 2);
     const std::vector<CBlob> letters = FindBlobs(bilevel);
     return 2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, MakeBlob(area, {})) ? print : nullptr;
@@ -158,7 +131,7 @@ void Flatten(const CPix& gray, const CPix& dark, const CBlob& piece, int paper)
     const CPix area = FindPanelArea(piece, dark);
     if (!area)
         return;
-    const CPix panel = CutOut(gray, piece.box);
+    const CPix panel = Clip(gray, piece.box);
     const int darkGround = FindShade(panel, piece.pixels, 1 - LeastGround);
     const int lightGround = FindShade(panel, piece.pixels, 0.9);
     if (FindShade(panel, piece.pixels, LeastGround) - darkGround > MaxSpread)
@@ -181,10 +154,14 @@ void Flatten(const CPix& gray, const CPix& dark, const CBlob& piece, int paper)
     }
 }
 
-void FlattenPieces(const CPix& gray, const CPix& dark, const std::function<int(const CRect&)>& paperAt)
+void FlattenPieces(const CPix& gray, const CPix& lightestGround)
 {
-    for (const CBlob& panel : FindPanels(FindBlobs(Open(dark, LetterStroke, LetterStroke)), dark))
-        Flatten(gray, dark, panel, paperAt(panel.box));
+    const CPix dark = FindDarkAreas(gray, lightestGround);
+    for (const CBlob& panel : FindPanels(FindBlobs(Open(dark, LetterStroke, LetterStroke)), dark)) {
+        const int x = (panel.box.left + panel.box.right) / 2 * WidthOf(lightestGround) / WidthOf(gray);
+        const int y = (panel.box.top + panel.box.bottom) / 2 * HeightOf(lightestGround) / HeightOf(gray);
+        Flatten(gray, dark, panel, int(ShadeAt(lightestGround, x, y) / LightestGround));
+    }
 }
 
 } // namespace
@@ -242,11 +219,9 @@ std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel
         } else if (piece.Height() >= MinPanelHeight && piece.Width() >= 3 * MinPanelHeight) {
             const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
             for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
-                const CPix ground = Own(pixCopy(nullptr, solid.pixels.get()));
-                pixRasterop(ground.get(), 0, 0, solid.Width(), solid.Height(), PIX_SRC & PIX_DST, piece.pixels.get(),
-                            solid.box.left, solid.box.top);
-                const CBlob area =
-                    MakeBlob(ground, { piece.scanBox.left + solid.box.left, piece.scanBox.top + solid.box.top });
+                const CPix ground = Own(pixAnd(nullptr, solid.pixels.get(), Clip(piece.pixels, solid.box).get()));
+                const CRect place = solid.box.Shifted(piece.scanBox.left, piece.scanBox.top);
+                const CBlob area = MakeBlob(ground, place.TopLeft());
                 if (area.pixels && isPanel(area))
                     panels.push_back(area);
             }
@@ -290,18 +265,11 @@ CPix FlattenPanels(const CPix& gray)
     constexpr double PaperRank = 0.9;
     constexpr float Reduction = 0.125;
     const CPix coarse = Own(pixScaleBySampling(gray.get(), Reduction, Reduction));
-    l_float32 paper = 0;
-    pixGetRankValueMasked(coarse.get(), nullptr, 0, 0, 1, PaperRank, &paper, nullptr);
-    const CPix lightestGround = MapLightestGround(coarse, int(paper));
+    const CPix lightestGround = MapLightestGround(coarse, FindShade(coarse, nullptr, PaperRank));
     if (CountInk(Open(FindDarkAreas(coarse, lightestGround), 3, 3)) == 0)
         return gray;
     const CPix flat = Own(pixCopy(nullptr, gray.get()));
-    const CPix dark = FindDarkAreas(gray, lightestGround);
-    const auto paperAround = [&](const CRect& box) {
-        const int x = int((box.left + box.right) / 2 * Reduction), y = int((box.top + box.bottom) / 2 * Reduction);
-        return int(ShadeAt(lightestGround, x, y) / LightestGround);
-    };
-    FlattenPieces(flat, dark, paperAround);
+    FlattenPieces(flat, lightestGround);
     return flat;
 }
 

@@ -1,7 +1,6 @@
 #include "Layout/Picture/Pictures.h"
 
 #include "Layout/Ink/TextChains.h"
-#include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Panels.h"
 
 #include <algorithm>
@@ -29,15 +28,13 @@ std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page,
         if (!IsPictureSized(blob, letterSize) || isTooLarge(blob.scanBox))
             continue;
         CPicture picture{ blob.scanBox, double(blob.ink) };
-        for (auto other = pictures.begin(); other != pictures.end();) {
-            if (other->box.Inflated(letterSize, letterSize).Intersects(picture.box)) {
-                picture.box |= other->box;
-                picture.ink += other->ink;
-                pictures.erase(other);
-                other = pictures.begin();
-            } else {
-                ++other;
-            }
+        const auto isNear = [&](const CPicture& other) {
+            return other.box.Inflated(letterSize, letterSize).Intersects(picture.box);
+        };
+        for (auto near = pictures.begin(); (near = std::ranges::find_if(pictures, isNear)) != pictures.end();) {
+            picture.box |= near->box;
+            picture.ink += near->ink;
+            pictures.erase(near);
         }
         pictures.push_back(picture);
     }

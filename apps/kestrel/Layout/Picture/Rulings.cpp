@@ -1,7 +1,6 @@
 #include "Layout/Picture/Rulings.h"
 
 #include "Layout/Median.h"
-#include "Layout/Picture/Opening.h"
 
 #include <algorithm>
 #include <array>
@@ -26,18 +25,14 @@ bool IsFrame(const CBlob& blob, int letterSize)
     if ((!isBox && shorter < 2 * letterSize) || blob.Fill() > 0.5)
         return false;
     const int corner = std::max(std::min(letterSize, shorter) / 8, 2);
-    const auto countInk = [&](int left, int top, int width, int height) {
-        const CPix part = Own(pixCreate(width, height, 1));
-        Paint(part, blob.pixels, -left, -top);
-        return CountInk(part);
-    };
     // Those of a round letter are white.
     for (const int left : { 0, blob.Width() - corner })
         for (const int top : { 0, blob.Height() - corner })
-            if (countInk(left, top, corner, corner) == 0)
+            if (CountInk(Clip(blob.pixels, { left, top, left + corner, top + corner })) == 0)
                 return false;
     const int side = std::min(letterSize, shorter) / 3;
-    return countInk(side, side, blob.Width() - 2 * side, blob.Height() - 2 * side) < 0.05 * blob.ink
+    const CRect inside(side, side, blob.Width() - side, blob.Height() - side);
+    return CountInk(Clip(blob.pixels, inside)) < 0.05 * blob.ink
            && CountInk(Own(pixHolesByFilling(blob.pixels.get(), 4))) > LeastHole * blob.Width() * blob.Height();
 }
 
@@ -50,8 +45,7 @@ bool HasTopOfBox(const CPix& pixels, int size)
     if (6 * std::max(std::abs(box.Width() - size), std::abs(box.Height() - size)) > size)
         return false;
     const int depth = size / 8 + 1;
-    const CPix side = Own(pixCreate(box.Width(), depth, 1));
-    Paint(side, pixels, -box.left, -box.top);
+    const CPix side = Clip(pixels, { box.left, box.top, box.right, box.top + depth });
     pixDilateBrick(side.get(), side.get(), 1, 2 * depth);
     return 10 * CountInk(side) > 9 * depth * box.Width();
 }

@@ -108,8 +108,8 @@ CPix CutSample(const CPix& gray, std::span<const CBlob> blobs)
     const int width = WidthOf(gray);
     const int height = std::clamp(MaxPixels / width, 1, HeightOf(gray));
     const int middle = Median(blobs, [](const CBlob& blob) { return blob.scanBox.top; });
-    BOX rows{ .x = 0, .y = std::clamp(middle - height / 2, 0, HeightOf(gray) - height), .w = width, .h = height };
-    return Own(pixClipRectangle(gray.get(), &rows, nullptr));
+    const int top = std::clamp(middle - height / 2, 0, HeightOf(gray) - height);
+    return Clip(gray, { 0, top, width, top + height });
 }
 
 double MeasureStrokeWidth(const CPix& bilevel)

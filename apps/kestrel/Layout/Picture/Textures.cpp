@@ -1,7 +1,6 @@
 #include "Layout/Picture/Textures.h"
 
 #include "Layout/Median.h"
-#include "Layout/Picture/Opening.h"
 
 #include <algorithm>
 

@@ -2,7 +2,6 @@
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
-#include "Layout/Picture/Opening.h"
 #include "Layout/Picture/Panels.h"
 #include "Layout/Picture/Pictures.h"
 
@@ -12,14 +11,6 @@ namespace {
 
 constexpr int MaxDotSize = 12;
 constexpr size_t MinDots = 100;
-
-// The black of the image under a mask that lies at the given place.
-CPix Select(const CPix& image, const CPix& mask, CPoint corner, int operation = PIX_SRC & PIX_DST)
-{
-    CPix selected = Own(pixCopy(nullptr, mask.get()));
-    pixRasterop(selected.get(), 0, 0, WidthOf(mask), HeightOf(mask), operation, image.get(), corner.x, corner.y);
-    return selected;
-}
 
 // Whether the white of a panel is print. The light parts of a photo on it do not count, nor what lies among them.
 bool IsPrint(std::vector<CBlob> white)
@@ -45,8 +36,8 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
     CPix panels;
     for (const CBlob& area : FindPanels(blobs, bilevel)) {
         const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
-        const CPix white = Select(bilevel, holes, area.scanBox.TopLeft(), PIX_SUBTRACT);
-        const std::vector<CBlob> letters = FindBlobs(white);
+        const CPix black = Clip(bilevel, area.scanBox);
+        const std::vector<CBlob> letters = FindBlobs(Own(pixSubtract(nullptr, holes.get(), black.get())));
         const CBlob whole = MakeBlob(Own(pixOr(nullptr, area.pixels.get(), holes.get())), {});
         if (IsPrint(letters) ? HasEvenRim(whole) : IsBadge(letters, whole)) {
             panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
@@ -82,8 +73,10 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
         const auto isWord = [](const CBlob& letter) { return letter.Width() > 2 * letter.Height(); };
         if (3 * letters.size() > blobs.size() || 4 * std::ranges::count_if(letters, isWord) > std::ssize(letters))
             continue;
-        for (CBlob& letter : letters)
-            letter = MakeBlob(Select(bilevel, letter.pixels, letter.scanBox.TopLeft()), letter.scanBox.TopLeft());
+        for (CBlob& letter : letters) {
+            const CPix ink = Clip(bilevel, letter.scanBox);
+            letter = MakeBlob(Own(pixAnd(nullptr, ink.get(), letter.pixels.get())), letter.scanBox.TopLeft());
+        }
         if (const int64_t ink = CountTextInk(letters); ink > bestInk) {
             best = std::move(letters);
             bestInk = ink;
