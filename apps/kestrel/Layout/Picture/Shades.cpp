@@ -61,12 +61,13 @@ int Percentile(const CHistogram& weights, double share)
     return value;
 }
 
-CHistogram SampleShades(const CPix& gray, int left, int top, int width, int height, int step)
+CHistogram SampleTile(const CPix& gray, int left, int top)
 {
+    constexpr int Step = 3;
     CHistogram shades{};
-    for (int y = top; y < std::min(top + height, HeightOf(gray)); y += step) {
+    for (int y = top; y < std::min(top + TileSide, HeightOf(gray)); y += Step) {
         const CShades row(gray, y);
-        for (int x = left, end = std::min(left + width, WidthOf(gray)); x < end; x += step)
+        for (int x = left, end = std::min(left + TileSide, WidthOf(gray)); x < end; x += Step)
             ++shades[row[x]];
     }
     return shades;
@@ -76,12 +77,9 @@ CHistogram SampleShades(const CPix& gray, int left, int top, int width, int heig
 bool IsLightOnDark(const CPix& gray)
 {
     const int step = std::clamp(HeightOf(gray) / 100, 1, 7);
-    const CHistogram shades = SampleShades(gray, 0, 0, WidthOf(gray), HeightOf(gray), step);
-    double sum = 0;
-    for (int shade = 0; shade <= White; ++shade)
-        sum += double(shade * shades[shade]);
-    const double mean = sum / double(std::reduce(shades.begin(), shades.end()));
-    const int median = Percentile(shades, 0.5);
+    l_float32 mean = 0;
+    pixGetAverageMasked(gray.get(), nullptr, 0, 0, step, L_MEAN_ABSVAL, &mean);
+    const int median = FindShade(gray, nullptr, 0.5, step);
     // A sheet of paper on a dark desk would make the mean far lighter.
     return median < White / 2 && mean > median + 2 && mean < median + 35;
 }
@@ -98,13 +96,11 @@ CPix MapPaper(const CPix& gray)
 {
     constexpr int DarkestPaper = 80;
     constexpr double PaperRank = 0.75;
-    constexpr int Sampling = 3;
     CPix tiles = Own(pixCreate(CountCells(WidthOf(gray), TileSide), CountCells(HeightOf(gray), TileSide), 8));
     for (int y = 0; y < HeightOf(tiles); ++y) {
         CShades row(tiles, y);
         for (int x = 0, width = WidthOf(tiles); x < width; ++x) {
-            const int paper =
-                Percentile(SampleShades(gray, x * TileSide, y * TileSide, TileSide, TileSide, Sampling), PaperRank);
+            const int paper = Percentile(SampleTile(gray, x * TileSide, y * TileSide), PaperRank);
             row.Set(x, paper >= DarkestPaper ? paper : 0);
         }
     }
@@ -164,11 +160,9 @@ CPix MapInk(const CPix& gray, const CPix& paper)
     const CPix contrast = MapContrast(gray, paper);
     const int least = std::max(MinContrast, int(FaintestPrint * FindUsualContrast(contrast)));
     const CPix ink = Own(pixDilateGray(contrast.get(), 5, 3));
-    for (int y = 0; y < HeightOf(ink); ++y) {
-        CShades row(ink, y);
-        for (int x = 0, width = WidthOf(ink); x < width; ++x)
-            row.Set(x, std::max(row[x], least));
-    }
+    const CPix leastInk = Own(pixCreateTemplate(ink.get()));
+    pixSetAllArbitrary(leastInk.get(), least);
+    pixMinOrMax(ink.get(), ink.get(), leastInk.get(), L_CHOOSE_MAX);
     return Smooth(ink, 2, 1);
 }
 
@@ -204,30 +198,22 @@ int MeasureNoise(const CPix& even)
 {
     constexpr int ReachInMedians = 7;
     constexpr int Sampling = 7;
-    const CHistogram shades = SampleShades(even, 0, 0, WidthOf(even), HeightOf(even), Sampling);
-    return ReachInMedians * (White - Percentile(shades, 0.5));
+    return ReachInMedians * (White - FindShade(even, nullptr, 0.5, Sampling));
 }
 
 // How dark it gets between the letters and the lines, where the print of the other side may show through.
 int MeasureShowThrough(const CPix& even)
 {
     constexpr int PlainInk = 100;
-    constexpr int Reduction = 4;
+    constexpr float Reduction = 0.25;
     constexpr double CoreRank = 0.03;
     // It comes out darker where there is no print nearby.
     constexpr double Margin = 2.1;
     const CPix ink = Own(pixReduceRankBinaryCascade(Binarize(even, PlainInk).get(), 1, 1, 0, 0));
     const CPix between = Own(pixDilateBrick(nullptr, ink.get(), 15, 15));
     pixSubtract(between.get(), between.get(), Own(pixDilateBrick(nullptr, ink.get(), 3, 3)).get());
-    CHistogram shades{};
-    for (int y = 0; y < HeightOf(between); ++y) {
-        const l_uint32* const row = pixGetData(between.get()) + size_t(y) * pixGetWpl(between.get());
-        const CShades evenRow(even, y * Reduction);
-        for (int x = 0, width = WidthOf(between); x < width; ++x)
-            if (GET_DATA_BIT(row, x) != 0)
-                ++shades[evenRow[x * Reduction]];
-    }
-    const int darkness = shades == CHistogram{} ? 0 : White - Percentile(shades, CoreRank);
+    const CPix sample = Own(pixScaleBySampling(even.get(), Reduction, Reduction));
+    const int darkness = CountInk(between) > 0 ? White - FindShade(sample, between, CoreRank) : 0;
     const int reach = int(Margin * darkness);
     return reach > White - FaintestStroke ? reach : 0;
 }
@@ -276,33 +262,7 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems)
 
 CPix Sharpen(const CPix& gray)
 {
-    constexpr int Reach = 2;
-    constexpr int Side = 2 * Reach + 1;
-    const int width = WidthOf(gray), height = HeightOf(gray);
-    // With its bytes in the order of the pixels, so that neighbours lie side by side.
-    const CPix plain = Own(pixEndianByteSwapNew(gray.get()));
-    const CPix sharp = Own(pixCreateTemplate(gray.get()));
-    std::vector<uint16_t> columns(width + 2 * Reach);
-    for (int y = 0; y < height; ++y) {
-        std::ranges::fill(columns, 0);
-        for (int near = y - Reach; near <= y + Reach; ++near) {
-            const uint8_t* const row = RowOf(plain, std::clamp(near, 0, height - 1)).data();
-            for (int x = 0; x < width; ++x)
-                columns[x + Reach] += row[x];
-        }
-        std::fill_n(columns.begin(), Reach, columns[Reach]);
-        std::fill_n(columns.end() - Reach, Reach, columns[width + Reach - 1]);
-        const uint8_t* const from = RowOf(plain, y).data();
-        uint8_t* const to = RowOf(sharp, y).data();
-        for (int x = 0; x < width; ++x) {
-            uint16_t sum = 0;
-            for (int column = 0; column < Side; ++column)
-                sum += columns[x + column];
-            to[x] = uint8_t(std::clamp(2 * from[x] - sum / (Side * Side), 0, White));
-        }
-    }
-    pixEndianByteSwap(sharp.get());
-    return sharp;
+    return Own(pixUnsharpMaskingGray(gray.get(), 2, 1));
 }
 
 int FindFaintStroke(const CPix& even)
