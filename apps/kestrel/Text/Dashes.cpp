@@ -23,33 +23,26 @@ bool IsRange(const CCharacters& characters, size_t dash)
            && (to.size() != from.size() || to > from);
 }
 
-enum class DashPlace { Alone, InRange, InNumber, InWord };
-
-DashPlace FindPlace(const CRecognizerTextWord& word, size_t index)
+// Where the library takes an en dash for a hyphen: alone, before a number and in a range. With a fixed pitch, a hyphen
+// is as wide.
+bool MayBeMisread(const CRecognizerTextWord& word, size_t dash)
 {
     const CCharacters& characters = word.Best().characters;
-    if (word.Best().flags.Has(TextWordFlag::FixedPitch)) // where a hyphen is as wide as a letter
-        return DashPlace::InWord;
-    if (IsRange(characters, index))
-        return DashPlace::InRange;
-    const bool isInNumber = index + 1 < characters.size() && IsDigit(characters[index + 1])
-                            && (index == 0 || IsDigit(characters[index - 1]));
-    return isInNumber ? DashPlace::InNumber : characters.size() == 1 ? DashPlace::Alone : DashPlace::InWord;
+    const bool isBeforeNumber = dash == 0 && characters.size() > 1 && IsDigit(characters[1]);
+    return !word.Best().flags.Has(TextWordFlag::FixedPitch)
+           && (characters.size() == 1 || isBeforeNumber || IsRange(characters, dash));
 }
 
 // The library has one long dash, and takes an en dash for it or for a hyphen. Print has three, which differ only in
 // their width; that of a hyphen depends much on the face.
-char16_t TellDash(const CTextCharacter& dash, DashPlace place, int xHeight, const CHyphens& hyphens)
+char16_t TellDash(const CTextCharacter& dash, bool mayBeMisread, int xHeight, double hyphen)
 {
     // In hyphens of the page.
     constexpr double WidestHyphen = 1.2;
     constexpr double NarrowestEnDash = 1.4;
     const int width = dash.rect.Width();
-    const bool isSure = place == DashPlace::InRange || (place == DashPlace::InNumber && hyphens.narrow);
-    const double hyphen = isSure ? hyphens.narrow.value_or(hyphens.median) : hyphens.median;
     const double inHyphens = width / (hyphen * xHeight);
     const bool isWide = width > ShortestEnDash * xHeight && inHyphens > NarrowestEnDash;
-    const bool mayBeMisread = place == DashPlace::Alone || isSure;
     if (dash.character == u'-' && !(mayBeMisread && isWide && 2 * width > 5 * dash.rect.Height()))
         return u'-';
     if (width >= ShortestEmDash * xHeight || width <= dash.rect.Height())
@@ -100,8 +93,9 @@ void TellStrokeQuotes(CCharacters& characters, int xHeight)
 } // namespace
 
 // Only those beside a letter are likely to be hyphens.
-CHyphens MeasureHyphens(std::span<CPageBlock> blocks)
+double MeasureHyphens(std::span<CPageBlock> blocks)
 {
+    constexpr double UsualHyphen = 0.48;
     std::vector<double> widths;
     for (CRecognizerTextLine& line : LinesOf(blocks))
         for (CRecognizerTextWord& word : line.words) {
@@ -111,17 +105,10 @@ CHyphens MeasureHyphens(std::span<CPageBlock> blocks)
                     && (IsEuropeanLetter(characters[index - 1]) || IsEuropeanLetter(characters[index + 1])))
                     widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
         }
-    if (widths.empty())
-        return {};
-    constexpr size_t EnoughHyphens = 3;
-    std::ranges::sort(widths);
-    CHyphens hyphens{ .median = widths[(widths.size() - 1) / 2] };
-    if (widths.size() >= EnoughHyphens)
-        hyphens.narrow = widths[widths.size() / 4];
-    return hyphens;
+    return widths.empty() ? UsualHyphen : Median(widths);
 }
 
-void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
+void TellDashes(CWords& words, int xHeight, double hyphen)
 {
     const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
@@ -132,7 +119,7 @@ void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens)
             CTextCharacter& dash = characters[index];
             if (dash.character != u'-' && dash.character != u'—')
                 continue;
-            dash.character = TellDash(dash, FindPlace(word, index), xHeight, hyphens);
+            dash.character = TellDash(dash, MayBeMisread(word, index), xHeight, hyphen);
             if (dash.character == u'–' && dash.rect.Width() >= ShortestExpectedEmDash * xHeight
                 && IsEmDashExpected(characters, index, isCyrillic))
                 dash.character = u'—';

@@ -7,7 +7,7 @@ namespace Kestrel {
 namespace {
 
 struct CPageMeasures {
-    CHyphens hyphens;
+    double hyphen = 0;
     CSignMeasures signs;
 };
 
@@ -16,7 +16,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
 {
     CWords& words = line.words;
     const int xHeight = GetXHeight(line);
-    TellDashes(words, xHeight, page.hyphens);
+    TellDashes(words, xHeight, page.hyphen);
     TellSigns(line, xHeight, page.signs);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);

@@ -24,15 +24,10 @@ void TellLeadingLetters(std::span<CPageBlock> blocks);
 void SettleFigureSpaces(std::span<CPageBlock> blocks);
 
 // Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. Disks and the
-// quotes of old black letter read as several of them. These are the widths of the page's hyphens, in heights of the
-// small letters.
-struct CHyphens {
-    double median = 0.48; // on a page without any
-    // En dashes stand beside letters as well, as in "Monday–Friday", so the narrower ones are surer.
-    std::optional<double> narrow;
-};
-CHyphens MeasureHyphens(std::span<CPageBlock> blocks);
-void TellDashes(CWords& words, int xHeight, const CHyphens& hyphens);
+// quotes of old black letter read as several of them. The usual width of the page's hyphens is in heights of the small
+// letters.
+double MeasureHyphens(std::span<CPageBlock> blocks);
+void TellDashes(CWords& words, int xHeight, double hyphen);
 
 // Signs: those of business print that the library lacks, or takes for others of their shape: · × − № º ² ³, the l of
 // litres and the commas of small print. Lengths are in heights of the small letters.
