@@ -135,40 +135,25 @@ bool IsKnownWord(const CRecognizerTextWord& word)
            && IsLetter(word.Best().characters.front());
 }
 
-// The white between two characters beyond that which belongs to the ones among them.
-double MeasureSpace(const CTextCharacter& left, const CTextCharacter& right, const COneMargins& margins)
-{
-    return MeasureGap(left, right) - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
-}
-
 // Two ones have much white between them anyway, so the library closes up "1 1/2", which has more than a usual space.
-void PartNumbers(CRecognizerTextLine& line)
+void SettleSpaces(CRecognizerTextLine& line, const std::optional<COneMargins>& margins)
 {
     constexpr double LeastSpace = 1.3; // in usual ones
     const double usualSpace = MeasureSpaces(line);
-    for (auto word = line.words.begin(); usualSpace > 0 && std::next(word) != line.words.end(); ++word) {
-        const CTextCharacter& left = word->Best().characters.back();
-        const CTextCharacter& right = std::next(word)->Best().characters.front();
-        if (IsDigit(left) && IsDigit(right) && MeasureGap(left, right) >= LeastSpace * usualSpace)
-            SetSpaceAfter(*word, true);
-    }
-}
-
-void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
-{
-    const double usualSpace = MeasureSpaces(line);
-    const double narrowestSpace = std::max(NarrowestFigureSpace, usualSpace / 2);
     for (auto word = line.words.begin(); std::next(word) != line.words.end(); ++word) {
         const CTextCharacter& left = word->Best().characters.back();
         const CTextCharacter& right = std::next(word)->Best().characters.front();
-        if ((!IsOne(left) && !IsOne(right)) || !IsAlphanumericOr(left, u"-–/,;([")
-            || !IsAlphanumericOr(right, u"-–/%)]"))
-            continue;
-        const double gap = MeasureSpace(left, right, margins);
-        if (gap < WidestJoint && !IsSmallLetter(left) && !IsLetter(right) && !IsKnownWord(*word))
-            SetSpaceAfter(*word, false);
-        else if (gap > narrowestSpace)
+        const double gap = MeasureGap(left, right);
+        if (usualSpace > 0 && IsDigit(left) && IsDigit(right) && gap >= LeastSpace * usualSpace)
             SetSpaceAfter(*word, true);
+        else if (margins && (IsOne(left) || IsOne(right)) && IsAlphanumericOr(left, u"-–/,;([")
+                 && IsAlphanumericOr(right, u"-–/%)]")) {
+            const double space = gap - (IsOne(left) ? margins->right : 0) - (IsOne(right) ? margins->left : 0);
+            if (space < WidestJoint && !IsSmallLetter(left) && !IsLetter(right) && !IsKnownWord(*word))
+                SetSpaceAfter(*word, false);
+            else if (space > std::max(NarrowestFigureSpace, usualSpace / 2))
+                SetSpaceAfter(*word, true);
+        }
     }
 }
 
@@ -179,17 +164,10 @@ void SettleFigureSpaces(std::span<CPageBlock> blocks)
     std::vector<CLineCharacters> lines;
     std::ranges::transform(LinesOf(blocks), std::back_inserter(lines), ListCharacters);
     const std::optional<COneMargins> margins = MeasureOnes(lines);
-    for (CPageBlock& block : blocks) {
-        if (block.flags.Has(BlockFlag::Vertical))
-            continue;
-        for (CRecognizerTextLine& line : block.text.lines) {
-            if (line.words.empty())
-                continue;
-            if (margins)
-                SettleSpaces(line, *margins);
-            PartNumbers(line);
-        }
-    }
+    for (CPageBlock& block : blocks)
+        for (CRecognizerTextLine& line : block.text.lines)
+            if (!line.words.empty() && !block.flags.Has(BlockFlag::Vertical))
+                SettleSpaces(line, margins);
 }
 
 } // namespace Kestrel
