@@ -13,24 +13,20 @@ namespace {
 // second place, and no district begins with a 0.
 std::optional<std::u16string> ReadPostalDistrict(std::span<const CTextCharacter> characters)
 {
-    if (characters.size() < 2 || characters.size() > 4)
-        return std::nullopt;
-    std::u16string district;
-    for (const CTextCharacter& character : characters)
-        district += character.character;
-    const auto isCapital = [](char16_t character) { return character >= u'A' && character <= u'Z'; };
-    size_t figures = 1;
-    district[0] = district[0] == u'0' ? u'O' : district[0];
-    if (ToFigure(district[1]) == u'0' || (isCapital(district[1]) && district[1] != u'I')) {
-        district[1] = district[1] == u'0' ? u'O' : district[1];
-        figures = 2;
+    constexpr std::u16string_view Forms[] = { u"AA9", u"AA99", u"AA9A", u"A9", u"A99", u"A9A" };
+    const auto fits = [](char16_t sign, char16_t part) {
+        return part == u'9' ? IsFigure(sign) : sign >= u'A' && sign <= u'Z';
+    };
+    for (const std::u16string_view form : Forms) {
+        std::u16string district;
+        for (size_t index = 0; index < characters.size() && characters.size() == form.size(); ++index) {
+            const char16_t sign = characters[index].character;
+            district += form[index] == u'9' ? ToFigure(sign) : sign == u'0' ? u'O' : sign;
+        }
+        if (std::ranges::equal(district, form, fits) && !IsAmong(district[1], u"I0"))
+            return district;
     }
-    if (!isCapital(district[0]) || !isCapital(district[figures - 1]) || figures == district.size())
-        return std::nullopt;
-    std::transform(district.begin() + figures, district.end(), district.begin() + figures, ToFigure);
-    const bool endsInLetter = district.size() > figures + 1 && isCapital(district.back());
-    return std::all_of(district.begin() + figures, district.end() - endsInLetter, IsFigure) ? std::optional(district)
-                                                                                            : std::nullopt;
+    return std::nullopt;
 }
 
 // The figure that the shape alone was taken for, as in "YO31 8SW", where the dictionary knows SSW. A plain stick says
