@@ -29,31 +29,25 @@ std::optional<UScriptCode> GetScript(char16_t character)
 
 class CSharedLetters {
 public:
-    CSharedLetters(CRecognizerTextLine& line, const CTwins& twins) : line_(line), twins_(twins) {}
+    CSharedLetters(CWords& words, const CTwins& twins) : words_(words), twins_(twins) {}
 
-    void SettleWords()
+    // "Model X-200" and "Galaxy A5" are each of one script. Among Latin words, other short ones are left alone.
+    void Settle(bool isMostlyLatin)
     {
-        for (auto word = line_.words.begin(); word != line_.words.end(); ++word)
-            if (const std::optional<UScriptCode> script = IsShared(*word) ? ChooseScript(word) : std::nullopt)
+        for (auto word = words_.begin(); word != words_.end(); ++word) {
+            std::optional<UScriptCode> script;
+            if (IsDesignator(*word))
+                script = GetScriptBefore(word);
+            else if (!isMostlyLatin && IsShared(*word))
+                script = ChooseScript(word);
+            if (script)
                 Write(*word, *script);
-    }
-
-    // "Model X-200" and "Galaxy A5" are each of one script.
-    void SettleDesignators()
-    {
-        for (auto word = line_.words.begin(); word != line_.words.end(); ++word)
-            if (const std::optional<UScriptCode> script = IsDesignator(*word) ? GetScriptBefore(word) : std::nullopt)
-                Write(*word, *script);
+        }
     }
 
 private:
-    CRecognizerTextLine& line_;
+    CWords& words_;
     const CTwins& twins_;
-
-    static bool EndsPhrase(const CRecognizerTextWord& word)
-    {
-        return !u_isalpha(word.Best().characters.back().character);
-    }
 
     static bool HasFigures(const CRecognizerTextWord& word)
     {
@@ -69,24 +63,19 @@ private:
         return letters;
     }
 
-    static bool IsRomanNumeral(std::u16string_view letters)
-    {
-        constexpr std::u16string_view Numerals = u"IXІХΙΧ";
-        return letters.size() == 1 && IsAmong(letters.front(), Numerals);
-    }
-
     bool AreShared(std::u16string_view letters) const
     {
         return std::ranges::all_of(
             letters, [&](char16_t letter) { return IsAmong(letter, twins_.latin) || IsAmong(letter, twins_.own); });
     }
 
-    // "PC" and "Hope" are more likely what they look like.
+    // "PC" and "Hope" are more likely what they look like, and I and X are Roman numerals.
     bool IsShared(const CRecognizerTextWord& word) const
     {
         const std::u16string letters = LettersOf(word);
-        return (letters.size() == 1 || (letters.size() == 2 && u_islower(letters.back()))) && AreShared(letters)
-               && !IsRomanNumeral(letters) && !HasFigures(word)
+        const bool isShort = letters.size() == 1 ? !IsAmong(letters.front(), u"IXІХΙΧ")
+                                                 : letters.size() == 2 && u_islower(letters.back());
+        return isShort && AreShared(letters) && !HasFigures(word)
                && std::ranges::none_of(word.Best().characters, [](auto& sign) { return sign.character == u'-'; });
     }
 
@@ -98,19 +87,15 @@ private:
 
     std::optional<UScriptCode> GetWordScript(const CRecognizerTextWord& word) const
     {
-        if (IsShared(word))
-            return std::nullopt;
-        const CCharacters& characters = word.Best().characters;
-        const auto letter =
-            std::ranges::find_if(characters, [](const CTextCharacter& sign) { return u_isalpha(sign.character); });
-        return letter == characters.end() ? std::nullopt : GetScript(letter->character);
+        const std::u16string letters = LettersOf(word);
+        return letters.empty() || IsShared(word) ? std::nullopt : GetScript(letters.front());
     }
 
     // That of the nearest word before it that is no mere "and".
     std::optional<UScriptCode> GetScriptBefore(CWords::const_iterator word) const
     {
         std::optional<UScriptCode> script;
-        for (auto before = word; before != line_.words.begin() && !script;)
+        for (auto before = word; before != words_.begin() && !script;)
             if (--before; before->Best().characters.size() > 1)
                 script = GetWordScript(*before);
         return script;
@@ -119,7 +104,8 @@ private:
     std::optional<UScriptCode> ChooseScript(CWords::const_iterator word) const
     {
         const auto next = std::next(word);
-        const auto scriptAfter = next == line_.words.end() || EndsPhrase(*word) ? std::nullopt : GetWordScript(*next);
+        const bool endsPhrase = next == words_.end() || !u_isalpha(word->Best().characters.back().character);
+        const auto scriptAfter = endsPhrase ? std::nullopt : GetWordScript(*next);
         const auto scriptBefore = GetScriptBefore(word);
         const auto isSmall = [](const CTextCharacter& sign) { return u_islower(sign.character); };
         if (std::ranges::none_of(word->Best().characters, isSmall))
@@ -160,12 +146,8 @@ void SettleSharedLetters(CRecognizerTextLine& line)
         const auto own = count(twins.script);
         if (twins.script == USCRIPT_GREEK && own > 0)
             TellMicroSigns(line.words);
-        if (latin == 0 || own == 0)
-            continue;
-        CSharedLetters letters(line, twins);
-        letters.SettleDesignators();
-        if (own > latin)
-            letters.SettleWords();
+        if (latin > 0 && own > 0)
+            CSharedLetters(line.words, twins).Settle(own <= latin);
     }
 }
 
