@@ -19,15 +19,6 @@ bool HasRoom(const CWords& words, CWords::const_iterator word, size_t index, int
     return std::min(before, after) >= NarrowestSpace * xHeight;
 }
 
-// Makes words of the sign and of what stands on either side.
-void SetApart(CWords& words, CWords::iterator word, size_t index)
-{
-    if (index + 1 < CharactersOf(*word).size())
-        word = PartWord(words, word, index + 1);
-    if (index > 0)
-        PartWord(words, word, index);
-}
-
 bool IsInsideNumber(const CCharacters& characters, size_t index)
 {
     return index > 0 && index + 1 < characters.size() && IsDigit(characters[index - 1])
@@ -53,15 +44,11 @@ void TellMiddleDots(CWords& words, int xHeight, double fullStop)
             if (!IsAmong(dot.character, u"•-1") || 3 * width > 4 * height || 2 * height > xHeight
                 || width + height > 2 * Tolerance * fullStop * xHeight)
                 continue;
-            if (IsInsideNumber(characters, index)) {
+            if (IsInsideNumber(characters, index))
                 dot.character = u'.'; // of old-style figures, which hang below the line
-            } else if (index > 0 && index + 1 == characters.size() && IsGreek(characters[index - 1])) {
+            else if (HasRoom(words, word, index, xHeight)
+                     || (index > 0 && index + 1 == characters.size() && IsGreek(characters[index - 1])))
                 dot.character = u'·';
-            } else if (HasRoom(words, word, index, xHeight)) {
-                dot.character = u'·';
-                SetApart(words, word, index);
-                break;
-            }
         }
     }
 }
@@ -81,19 +68,13 @@ bool MayBeTimesSign(const CRecognizerTextWord& word, const CTextCharacter& sign,
     return (IsAmong(sign.character, u"xX") || isLowAsterisk) && sign.rect.Height() <= HighestSign * xHeight;
 }
 
-// As in "15×20", which may have been printed with spaces.
-void TellTimesSignInWord(CWords& words, CWords::iterator word, int xHeight)
+// As in "15×20".
+void TellTimesSignInWord(CRecognizerTextWord& word, int xHeight)
 {
-    CCharacters& characters = CharactersOf(*word);
-    for (size_t index = 1; index + 1 < characters.size(); ++index) {
-        if (MayBeTimesSign(*word, characters[index], xHeight) && IsDigit(characters[index - 1])
-            && IsDigit(characters[index + 1])) {
+    CCharacters& characters = CharactersOf(word);
+    for (size_t index = 1; index + 1 < characters.size(); ++index)
+        if (MayBeTimesSign(word, characters[index], xHeight) && IsInsideNumber(characters, index))
             characters[index].character = u'×';
-            if (HasRoom(words, word, index, xHeight))
-                SetApart(words, word, index);
-            return;
-        }
-    }
 }
 
 void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
@@ -113,7 +94,7 @@ void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
 void TellTimesSigns(CWords& words, int xHeight)
 {
     for (auto word = words.begin(); word != words.end(); ++word) {
-        TellTimesSignInWord(words, word, xHeight);
+        TellTimesSignInWord(*word, xHeight);
         TellLoneTimesSign(words, word, xHeight);
     }
 }

@@ -18,7 +18,7 @@ bool IsQuote(const CTextCharacter& mark)
 
 bool IsOperator(const CTextCharacter& sign)
 {
-    return IsAmong(sign.character, u"=+<>");
+    return IsAmong(sign.character, u"=+<>×·");
 }
 
 // Older books set a thin space inside quotation marks. A straight mark does not show which way it faces, so it goes
