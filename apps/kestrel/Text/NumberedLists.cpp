@@ -11,20 +11,13 @@ constexpr size_t MostDigits = 3;
 // An item may be a long paragraph, and some of its lines may begin with a number of another kind.
 constexpr size_t FarthestNeighbour = 6;
 
-struct LookAlike {
-    char16_t digit;
-    std::u16string_view letters;
-};
-
 // Capitals such as L and S are initials.
-constexpr LookAlike LookAlikes[] = { { u'0', u"Oo" }, { u'1', u"Iiltfrj!|" }, { u'2', u"z" }, { u'5', u"s" } };
-
 char16_t GetDigit(char16_t character)
 {
-    for (const LookAlike& row : LookAlikes)
-        if (IsAmong(character, row.letters))
-            return row.digit;
-    return character;
+    return IsAmong(character, u"tfrj!|") ? u'1'
+           : character == u'z'           ? u'2'
+           : character == u's'           ? u'5'
+                                         : ToFigure(character);
 }
 
 // A word such as "12." at the beginning of a line or behind a wide gap.
