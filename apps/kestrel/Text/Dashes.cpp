@@ -23,12 +23,12 @@ bool IsRange(const CCharacters& characters, size_t dash)
            && (to.size() != from.size() || to > from);
 }
 
-// Where the library takes an en dash for a hyphen: alone, before a number and in a range. With a fixed pitch, a hyphen
-// is as wide.
-bool MayBeMisread(const CRecognizerTextWord& word, size_t dash)
+// Where the library takes an en dash for a hyphen: alone, in a range, and before a number. There many print a hyphen,
+// so those of the page must be known. With a fixed pitch, a hyphen is as wide.
+bool MayBeMisread(const CRecognizerTextWord& word, size_t dash, bool areHyphensKnown)
 {
     const CCharacters& characters = word.Best().characters;
-    const bool isBeforeNumber = dash == 0 && characters.size() > 1 && IsDigit(characters[1]);
+    const bool isBeforeNumber = areHyphensKnown && dash == 0 && characters.size() > 1 && IsDigit(characters[1]);
     return !word.Best().flags.Has(TextWordFlag::FixedPitch)
            && (characters.size() == 1 || isBeforeNumber || IsRange(characters, dash));
 }
@@ -93,9 +93,9 @@ void TellStrokeQuotes(CCharacters& characters, int xHeight)
 } // namespace
 
 // Only those beside a letter are likely to be hyphens.
-double MeasureHyphens(std::span<CPageBlock> blocks)
+std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks)
 {
-    constexpr double UsualHyphen = 0.48;
+    constexpr size_t EnoughHyphens = 3;
     std::vector<double> widths;
     for (CRecognizerTextLine& line : LinesOf(blocks))
         for (CRecognizerTextWord& word : line.words) {
@@ -105,11 +105,12 @@ double MeasureHyphens(std::span<CPageBlock> blocks)
                     && (IsEuropeanLetter(characters[index - 1]) || IsEuropeanLetter(characters[index + 1])))
                     widths.push_back(double(characters[index].rect.Width()) / std::max(GetXHeight(line), 1));
         }
-    return widths.empty() ? UsualHyphen : Median(widths);
+    return widths.size() < EnoughHyphens ? std::nullopt : std::optional(Median(widths));
 }
 
-void TellDashes(CWords& words, int xHeight, double hyphen)
+void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen)
 {
+    constexpr double UsualHyphen = 0.48;
     const bool isCyrillic = HasCyrillic(words);
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
@@ -119,7 +120,8 @@ void TellDashes(CWords& words, int xHeight, double hyphen)
             CTextCharacter& dash = characters[index];
             if (dash.character != u'-' && dash.character != u'—')
                 continue;
-            dash.character = TellDash(dash, MayBeMisread(word, index), xHeight, hyphen);
+            dash.character =
+                TellDash(dash, MayBeMisread(word, index, hyphen.has_value()), xHeight, hyphen.value_or(UsualHyphen));
             if (dash.character == u'–' && dash.rect.Width() >= ShortestExpectedEmDash * xHeight
                 && IsEmDashExpected(characters, index, isCyrillic))
                 dash.character = u'—';

@@ -7,7 +7,7 @@ namespace Kestrel {
 namespace {
 
 struct CPageMeasures {
-    double hyphen = 0;
+    std::optional<double> hyphen;
     CSignMeasures signs;
 };
 

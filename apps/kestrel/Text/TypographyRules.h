@@ -25,9 +25,9 @@ void SettleFigureSpaces(std::span<CPageBlock> blocks);
 
 // Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. Disks and the
 // quotes of old black letter read as several of them. The usual width of the page's hyphens is in heights of the small
-// letters.
-double MeasureHyphens(std::span<CPageBlock> blocks);
-void TellDashes(CWords& words, int xHeight, double hyphen);
+// letters; there is none on a page with hardly any.
+std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks);
+void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen);
 
 // Signs: those of business print that the library lacks, or takes for others of their shape: · × − № º ² ³, the l of
 // litres and the commas of small print. Lengths are in heights of the small letters.
