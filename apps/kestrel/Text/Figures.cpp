@@ -2,31 +2,24 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace Kestrel {
 namespace {
 
-// Counts the shapes of a sign on a page.
-using CShapeCounts = std::map<int, int>;
-
-int MostFrequent(const CShapeCounts& counts)
-{
-    return std::ranges::max_element(
-               counts, {}, [](const auto& shape) { return shape.second; })
-        ->first;
-}
-
 // An O in a number is a zero, as in "7.4O" or "O.OO", unless it is broader than the figures beside it, as that of "O2"
-// and "H2O" is.
+// and "H2O" is. That of Thai is a ring as well, but a number has figures of one kind.
 void TellZeros(CWords& words)
 {
     const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
-    const auto isRound = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"OО"); };
+    const auto isRound = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"OО๐"); };
     const auto isOfNumber = [&](const CTextCharacter& sign) { return IsDigit(sign) || isMark(sign) || isRound(sign); };
-    const auto isOtherLetter = [&](const CTextCharacter& sign) { return IsEuropeanLetter(sign) && !isRound(sign); };
+    const auto isOther = [&](const CTextCharacter& sign) {
+        return u_isdigit(sign.character) ? !IsDigit(sign) : IsEuropeanLetter(sign) && !isRound(sign);
+    };
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        const bool hasLetters = std::ranges::any_of(characters, isOtherLetter);
+        const bool hasOthers = std::ranges::any_of(characters, isOther);
         for (auto first = std::ranges::find_if(characters, isOfNumber); first != characters.end();) {
             const auto last = std::find_if_not(first, characters.end(), isOfNumber);
             const bool isAmount = std::any_of(first, last, isMark) && std::count_if(first, last, isRound) > 1;
@@ -35,7 +28,8 @@ void TellZeros(CWords& words)
                 figureWidth = std::max(figureWidth, IsDigit(*sign) ? sign->rect.Width() : 0);
             for (auto sign = first; sign != last; ++sign)
                 if (isRound(*sign)
-                    && (figureWidth > 0 ? 5 * sign->rect.Width() < 6 * figureWidth : isAmount && !hasLetters))
+                    && (figureWidth > 0 ? sign->character == u'๐' || 5 * sign->rect.Width() < 6 * figureWidth
+                                        : isAmount && !hasOthers))
                     sign->character = u'0';
             first = std::find_if(last, characters.end(), isOfNumber);
         }
@@ -120,30 +114,6 @@ void TellLoneFigures(CWords& words, int xHeight)
     }
 }
 
-// The zero of Thai is a ring as well, but a number has figures of one kind. The library may take it for several words.
-void TellThaiZeros(CWords& words)
-{
-    constexpr char16_t ThaiZero = u'๐';
-    std::vector<CTextCharacter*> zeros;
-    bool hasDigit = false;
-    bool hasThaiDigit = false;
-    for (CRecognizerTextWord& word : words) {
-        for (CTextCharacter& sign : CharactersOf(word)) {
-            hasDigit |= IsDigit(sign);
-            hasThaiDigit |= sign.character > ThaiZero && sign.character <= u'๙';
-            if (sign.character == ThaiZero)
-                zeros.push_back(&sign);
-        }
-        if (word.Best().flags.Has(TextWordFlag::Continued))
-            continue;
-        if (hasDigit && !hasThaiDigit)
-            for (CTextCharacter* zero : zeros)
-                zero->character = u'0';
-        zeros.clear();
-        hasDigit = hasThaiDigit = false;
-    }
-}
-
 } // namespace
 
 // A serif I before a colon, as in "I:12", makes a better number than a word. In old books the 1 does have that shape,
@@ -151,8 +121,8 @@ void TellThaiZeros(CWords& words)
 void TellLeadingLetters(std::span<CPageBlock> blocks)
 {
     constexpr int EnoughOnes = 3;
-    CShapeCounts ones;
-    CShapeCounts letters;
+    std::map<int, int> ones; // how many have each shape
+    std::set<int> letters;
     std::vector<CTextCharacter*> doubtful;
     for (CRecognizerTextLine& line : LinesOf(blocks))
         for (CRecognizerTextWord& word : line.words) {
@@ -160,7 +130,7 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
             for (size_t index = 0; index < characters.size(); ++index) {
                 CTextCharacter& sign = characters[index];
                 if (sign.character == u'I')
-                    ++letters[sign.grapheme];
+                    letters.insert(sign.grapheme);
                 else if (sign.character == u'1' && index > 0 && IsDigit(characters[index - 1]))
                     ++ones[sign.grapheme];
                 else if (sign.character == u'1' && index == 0 && characters.size() > 2
@@ -168,10 +138,11 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
                     doubtful.push_back(&sign);
             }
         }
-    if (ones.empty() || ones[MostFrequent(ones)] < EnoughOnes)
+    const auto usual = std::ranges::max_element(ones, {}, &std::pair<const int, int>::second);
+    if (usual == ones.end() || usual->second < EnoughOnes)
         return;
     for (CTextCharacter* sign : doubtful)
-        if (sign->grapheme != MostFrequent(ones) && letters.contains(sign->grapheme))
+        if (sign->grapheme != usual->first && letters.contains(sign->grapheme))
             sign->character = u'I';
 }
 
@@ -182,7 +153,6 @@ void TellFigures(CWords& words, int xHeight)
     TellHexadecimals(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);
-    TellThaiZeros(words);
 }
 
 } // namespace Kestrel
