@@ -270,9 +270,6 @@ void TellCommas(CWords& words, int xHeight, double leastDepth)
 // Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint.
 void TellLoneColons(CWords& words, int xHeight)
 {
-    const auto hasSpaceAfter = [](const CRecognizerTextWord& word) {
-        return !word.Best().flags.Has(TextWordFlag::Continued);
-    };
     for (auto word = words.begin(); word != words.end(); ++word) {
         const auto next = std::next(word);
         if (word == words.begin() || next == words.end() || word->Best().Text() != u".")
@@ -280,7 +277,7 @@ void TellLoneColons(CWords& words, int xHeight)
         const auto label = std::prev(word);
         const char16_t labelEnd = label->Best().characters.back().character;
         if ((u_isalpha(labelEnd) || labelEnd == u')') && IsDigit(next->Best().characters.front())
-            && hasSpaceAfter(*label) && hasSpaceAfter(*word) && HasRoom(words, word, 0, xHeight))
+            && HasRoom(words, word, 0, xHeight))
             CharactersOf(*word).front().character = u':';
     }
 }
@@ -304,42 +301,37 @@ void JoinPercentSigns(CWords& words)
     }
 }
 
-std::optional<double> MeasureFullStops(std::span<CPageBlock> blocks)
-{
-    std::vector<double> widths;
-    for (CRecognizerTextLine& line : LinesOf(blocks))
-        for (const CTextCharacter* sign : ListCharacters(line))
-            if (sign->character == u'.')
-                widths.push_back(double(sign->rect.Width()) / std::max(GetXHeight(line), 1));
-    return widths.empty() ? std::nullopt : std::optional(Median(widths));
-}
-
-double MeasureCommas(std::span<CPageBlock> blocks)
-{
-    constexpr double UsualTail = 0.2;
-    constexpr double ShareOfTail = 0.65;
-    constexpr double LeastDepth = 0.1;
-    std::vector<double> stops;
-    std::vector<double> commas;
-    for (CRecognizerTextLine& line : LinesOf(blocks))
-        for (CRecognizerTextWord& word : line.words)
-            for (const CTextCharacter& mark : CharactersOf(word))
-                if (IsAmong(mark.character, u".,"))
-                    (mark.character == u'.' ? stops : commas).push_back(MeasureDepth(word, mark, GetXHeight(line)));
-    // Some of the full stops are commas, which lie lower.
-    const auto usualStop = stops.begin() + std::ssize(stops) / 4;
-    std::nth_element(stops.begin(), usualStop, stops.end());
-    const double stop = stops.empty() ? 0 : *usualStop;
-    const double comma = commas.empty() ? stop + UsualTail : Median(commas);
-    return std::max(std::lerp(stop, comma, ShareOfTail), LeastDepth);
-}
-
 } // namespace
 
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
 {
-    const auto isCyrillic = [](const CRecognizerTextLine& line) { return HasCyrillic(line.words); };
-    return { MeasureFullStops(blocks), MeasureCommas(blocks), std::ranges::any_of(LinesOf(blocks), isCyrillic) };
+    constexpr double UsualTail = 0.2;
+    constexpr double ShareOfTail = 0.65;
+    constexpr double LeastDepth = 0.1;
+    CSignMeasures measures;
+    std::vector<double> widths; // of the full stops
+    std::vector<double> stops;
+    std::vector<double> commas;
+    for (CRecognizerTextLine& line : LinesOf(blocks)) {
+        const int xHeight = std::max(GetXHeight(line), 1);
+        measures.isCyrillic |= HasCyrillic(line.words);
+        for (CRecognizerTextWord& word : line.words)
+            for (const CTextCharacter& mark : CharactersOf(word))
+                if (mark.character == u'.') {
+                    widths.push_back(double(mark.rect.Width()) / xHeight);
+                    stops.push_back(MeasureDepth(word, mark, xHeight));
+                } else if (mark.character == u',') {
+                    commas.push_back(MeasureDepth(word, mark, xHeight));
+                }
+    }
+    if (!widths.empty())
+        measures.fullStop = Median(widths);
+    // Some of the full stops are commas, which lie lower.
+    std::ranges::sort(stops);
+    const double stop = stops.empty() ? 0 : stops[stops.size() / 4];
+    const double comma = commas.empty() ? stop + UsualTail : Median(commas);
+    measures.leastCommaDepth = std::max(std::lerp(stop, comma, ShareOfTail), LeastDepth);
+    return measures;
 }
 
 void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page)
