@@ -144,10 +144,10 @@ void SettleSpaces(CRecognizerTextLine& line, const std::optional<COneMargins>& m
         const CTextCharacter& left = word->Best().characters.back();
         const CTextCharacter& right = std::next(word)->Best().characters.front();
         const double gap = MeasureGap(left, right);
-        if (usualSpace > 0 && IsDigit(left) && IsDigit(right) && gap >= LeastSpace * usualSpace)
+        if (usualSpace > 0 && IsDigit(left) && IsDigit(right) && gap >= LeastSpace * usualSpace) {
             SetSpaceAfter(*word, true);
-        else if (margins && (IsOne(left) || IsOne(right)) && IsAlphanumericOr(left, u"-–/,;([")
-                 && IsAlphanumericOr(right, u"-–/%)]")) {
+        } else if (margins && (IsOne(left) || IsOne(right)) && IsAlphanumericOr(left, u"-–/,;([")
+                   && IsAlphanumericOr(right, u"-–/%)]")) {
             const double space = gap - (IsOne(left) ? margins->right : 0) - (IsOne(right) ? margins->left : 0);
             if (space < WidestJoint && !IsSmallLetter(left) && !IsLetter(right) && !IsKnownWord(*word))
                 SetSpaceAfter(*word, false);
