@@ -12,15 +12,11 @@ bool TakesStroke(char16_t syllable)
            && IsAmong(char16_t(u'ㅏ' + GetHangulVowel(syllable)), u"ㅏㅑㅓㅕㅡ");
 }
 
-// The ideograph for one may be cut into two dashes at its serif, a kana may lose its ticks, and a syllable its last
-// stroke.
+// The ideograph for one may be cut into two dashes at its serif, and a syllable may lose its last stroke.
 std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
 {
     if (IsAmong(left, u"-—") && IsAmong(right, u"-—") && IsIdeograph(next))
         return u'—';
-    if (right == u'"'
-        && IsAmong(left, u"かきくけこさしすせそたちつてとはひふへほカキクケコサシスセソタチツテトハヒフヘホ"))
-        return left + 1;
     if (IsAmong(right, u"Il|1") && TakesStroke(left))
         return left + HangulLastConsonantCount; // the same with the next vowel
     return std::nullopt;

@@ -28,16 +28,13 @@ bool IsTall(const CTextCharacter& character)
 // How European letters stand beside the ideographs, in heights of those.
 struct CLetterMeasure {
     double tall = 0;
-    double small = 0;
     double rise = 0; // of their feet above those of the ideographs
 };
 
 std::optional<CLetterMeasure> MeasureLetters(CPageBlock& block)
 {
     constexpr size_t MinLetters = 3;
-    constexpr double UsualSmallness = 0.73;
     std::vector<double> tall;
-    std::vector<double> small;
     std::vector<double> rises;
     for (size_t index = 0; index < block.text.lines.size(); ++index) {
         const CBlockLine& line = block.lines[index];
@@ -46,17 +43,12 @@ std::optional<CLetterMeasure> MeasureLetters(CPageBlock& block)
             if (IsTall(*letter)) {
                 tall.push_back(letter->rect.Height() / size);
                 rises.push_back((line.baseLine - letter->rect.bottom) / size);
-            } else if (IsAmong(letter->character, u"acemnorsuvwxz")) {
-                small.push_back(letter->rect.Height() / size);
             }
         }
     }
     if (tall.size() < MinLetters)
         return std::nullopt;
-    const double height = Median(tall);
-    const double smallness = small.size() < MinLetters ? 0 : Median(small) / height;
-    return CLetterMeasure{ height, height * (smallness > 0.6 && smallness < 0.85 ? smallness : UsualSmallness),
-                           Median(rises) };
+    return CLetterMeasure{ Median(tall), Median(rises) };
 }
 
 double Tolerance(const CBlockLine& line)
@@ -126,9 +118,10 @@ CBlockLine CutOut(CBlockLine line, std::span<CTextCharacter* const> characters, 
                   const CLetterMeasure& measure)
 {
     constexpr int Margin = 8;
+    constexpr double Smallness = 0.73; // of the small letters, in heights of the tall ones
     const double size = line.XHeight();
     line.baseLine -= int(std::lround(measure.rise * size));
-    line.meanLine = line.baseLine - std::max(1, int(std::lround(measure.small * size)));
+    line.meanLine = line.baseLine - std::max(1, int(std::lround(Smallness * measure.tall * size)));
     line.isBounded = line.isClosed = true;
     const CRect& begin = characters[first]->rect;
     const CRect& end = characters[last]->rect;
@@ -169,21 +162,13 @@ std::vector<CRivals> MatchReadings(std::span<CTextCharacter* const> old, std::sp
     return matches;
 }
 
-bool MayBeFigure(const CTextCharacter& character)
-{
-    return IsFigure(ToFigure(character.character));
-}
-
 // A mark gives way to a letter or a figure, and one character to two figures, but no letter to another.
 bool IsBetter(const CRivals& match)
 {
     const auto isFigureOrSign = [](const CTextCharacter* character) {
         return (IsAlphanumeric(*character) || character->character == u'%') && character->quality >= MinNewQuality;
     };
-    // A currency sign, which is settled later, looks like no letter.
-    const bool isAmount = match.now.size() == 2 && IsAmong(match.now[0]->character, u"*YVW") && IsDigit(*match.now[1]);
-    if (match.old.empty() || match.now.empty()
-        || !std::all_of(match.now.begin() + isAmount, match.now.end(), isFigureOrSign))
+    if (match.old.empty() || match.now.empty() || !std::ranges::all_of(match.now, isFigureOrSign))
         return false;
     const bool areDigits = std::ranges::all_of(match.now, [](const CTextCharacter* now) { return IsDigit(*now); });
     const CTextCharacter& old = *match.old.front();
@@ -200,7 +185,7 @@ CChanges FindChanges(std::span<CTextCharacter* const> old, std::span<CTextCharac
 {
     CChanges changes;
     const auto isFigureOrMark = [](const CTextCharacter* character) {
-        return !IsAlphanumeric(*character) || MayBeFigure(*character);
+        return !IsAlphanumeric(*character) || IsFigure(ToFigure(character->character));
     };
     const bool isNumber = std::ranges::all_of(now, isFigureOrMark);
     for (const CRivals& match : MatchReadings(old, now)) {

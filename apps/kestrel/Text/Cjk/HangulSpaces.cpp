@@ -60,17 +60,10 @@ std::optional<bool> IsOverSpace(const CTextCharacter& left, const CTextCharacter
 
 void SettleSpaces(CWords& words, double pitch)
 {
-    const auto isOverSpace = [&](const CTextCharacter& left, const CTextCharacter& right) {
-        return IsOverSpace(left, right, pitch).value_or(false);
-    };
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        const CCharacters& characters = CharactersOf(*word);
-        if (const auto last = std::ranges::adjacent_find(characters, isOverSpace); last != characters.end())
-            word = PartWord(words, word, last + 1 - characters.begin());
-        else if (const auto next = std::next(word); next != words.end())
-            if (const std::optional<bool> hasSpace = IsOverSpace(characters.back(), CharactersOf(*next).front(), pitch))
-                SetSpaceAfter(*word, *hasSpace);
-    }
+    for (auto word = words.begin(), next = std::next(word); next != words.end(); word = next++)
+        if (const std::optional<bool> hasSpace =
+                IsOverSpace(CharactersOf(*word).back(), CharactersOf(*next).front(), pitch))
+            SetSpaceAfter(*word, *hasSpace);
 }
 
 } // namespace

@@ -128,15 +128,11 @@ private:
     {
         constexpr double WidestLetterGap = 0.25;
         const bool beginsWord = IsLetter(after_) && WhiteAfter() < WidestLetterGap;
-        if (mark_.character == u'〇' && (beginsWord || IsLetter(before_)))
-            return ToSize(mark_.rect.Height()) < 0.65 ? u'o' : u'O';
         if (mark_.character == u'〇' && (IsDigit(before_) || (IsDigit(after_) && !IsIdeograph(before_.character))))
             return u'0';
         for (const auto& [read, letter] : InitialTwins)
             if (mark_.character == read && beginsWord)
                 return letter;
-        if (mark_.character == u'く' && beginsWord && before_.character < 0x80)
-            return u'<';
         const bool followsSmallLetter = IsSmallLetter(before_) && WhiteBefore() < WidestLetterGap;
         const bool goesOn = IsSmallLetter(after_) && WhiteAfter() < WidestLetterGap;
         if (followsSmallLetter && (mark_.character == u'I' || (mark_.character == u'1' && goesOn)))

@@ -43,14 +43,9 @@ bool PartsNumber(std::span<CTextCharacter* const> characters, int index)
     const auto isFigure = [&](int place) {
         return place >= 0 && place < std::ssize(characters) && IsDigit(*characters[place]);
     };
-    const auto isFigureBeside = [&](int place) {
-        return isFigure(place)
-               && 2 * GapBetween(*characters[place - 1], *characters[place]) < characters[place]->rect.Height();
-    };
     return isFigure(index - 1) && isFigure(index + 1)
            && (characters[index]->character == u'.'
-               || (characters[index]->character == u',' && isFigure(index + 2) && isFigure(index + 3)
-                   && !isFigureBeside(index + 4)));
+               || (characters[index]->character == u',' && isFigure(index + 2) && isFigure(index + 3)));
 }
 
 // Their middles tell, as some fill little of their square.
@@ -95,7 +90,7 @@ std::optional<bool> FindEuropeanSpace(std::span<CTextCharacter* const> character
     const bool isInNumber = PartsNumber(characters, index) || PartsNumber(characters, index - 1);
     if (KeepsPitch(characters, index, size) || (isInNumber && gap < WidestGapInNumber * size))
         return false;
-    const bool isAtMark = IsAmong(last.character, u",/") || IsAmong(first.character, u"/(");
+    const bool isAtMark = IsAmong(last.character, u",/");
     return gap > (isAtMark ? NarrowestSpaceAtMark : NarrowestWordSpace) * size ? std::optional(true) : std::nullopt;
 }
 
