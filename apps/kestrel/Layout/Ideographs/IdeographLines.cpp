@@ -9,6 +9,7 @@
 #include "Layout/Tables/Cells.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace Kestrel {
 
@@ -77,21 +78,23 @@ bool TellsItsSize(const CMeasuredRow& row)
     return row.size > 0 && row.squares.size() >= MinSquaresForSize;
 }
 
+using CRowRun = std::vector<CMeasuredRow>;
+
 // A row that is too short or too European to be measured has the size of the body text, if that is at all possible.
-void SettleSizes(std::span<CMeasuredRow* const> rows, int roughSize)
+void SettleSizes(std::span<CRowRun> columns, int roughSize)
 {
     std::vector<double> sizes;
-    for (const CMeasuredRow* row : rows)
+    for (const CMeasuredRow& row : columns | std::views::join)
         // In thin print only the headings may tell theirs.
-        if (TellsItsSize(*row) && row->size < 1.4 * roughSize)
-            sizes.insert(sizes.end(), row->squares.size(), row->size);
+        if (TellsItsSize(row) && row.size < 1.4 * roughSize)
+            sizes.insert(sizes.end(), row.squares.size(), row.size);
     const double usual = sizes.empty() ? roughSize : Median(sizes);
-    for (CMeasuredRow* row : rows) {
-        const double tolerance = TellsItsSize(*row) ? 0.07 : 0.15;
-        if (std::abs(row->size - usual) <= tolerance * usual || (row->size < usual && !TellsItsSize(*row)))
-            row->size = row->row.box.Height() <= MaxEuropeanHeight * usual
-                            ? usual
-                            : std::max(row->size, row->row.box.Height() / 1.1);
+    for (CMeasuredRow& row : columns | std::views::join) {
+        const double tolerance = TellsItsSize(row) ? 0.07 : 0.15;
+        if (std::abs(row.size - usual) <= tolerance * usual || (row.size < usual && !TellsItsSize(row)))
+            row.size = row.row.box.Height() <= MaxEuropeanHeight * usual
+                           ? usual
+                           : std::max(row.size, row.row.box.Height() / 1.1);
     }
 }
 
@@ -229,11 +232,6 @@ void RestoreFullStops(std::span<CLineMaker> makers)
             maker.RestoreFullStops();
 }
 
-bool IsDirt(const CIdeographRow& row, int size)
-{
-    return 5 * row.box.Height() < 2 * size;
-}
-
 // Brackets are as high as an ideograph, and some letters as wide, but nothing European is both.
 bool IsEuropean(const CMeasuredRow& row)
 {
@@ -263,23 +261,16 @@ CRect GetBox(const CBlobList& pieces)
 // Whether their middles lie between the level rules of one table.
 bool AreInRuledTable(const CRect& first, const CRect& second, std::span<const CRect> levelRules)
 {
-    constexpr int MinRules = 3;
-    const auto getMiddle = [](const CRect& box) {
-        return CPoint{ (box.left + box.right) / 2, (box.top + box.bottom) / 2 };
-    };
-    const CPoint left = getMiddle(first);
-    const CPoint right = getMiddle(second);
-    int above = 0;
-    int below = 0;
-    int between = 0;
-    for (const CRect& rule : levelRules) {
-        if (rule.left > std::min(left.x, right.x) || rule.right < std::max(left.x, right.x))
-            continue;
-        const bool isAbove = rule.top < std::min(left.y, right.y);
-        const bool isBelow = rule.top > std::max(left.y, right.y);
-        ++(isAbove ? above : isBelow ? below : between);
-    }
-    return above > 0 && below > 0 && above + between + below >= MinRules;
+    const auto [left, right] = std::minmax({ first.left + first.right, second.left + second.right });
+    const auto [upper, lower] = std::minmax({ first.top + first.bottom, second.top + second.bottom });
+    bool hasHead = false;
+    bool hasFoot = false;
+    for (const CRect& rule : levelRules)
+        if (2 * rule.left <= left && 2 * rule.right >= right) {
+            hasHead |= 2 * rule.top < upper;
+            hasFoot |= 2 * rule.top > lower;
+        }
+    return hasHead && hasFoot;
 }
 
 // Rows that mostly end halfway to the next column are the cells of a table.
@@ -310,8 +301,6 @@ std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int 
     return columns;
 }
 
-using CRowRun = std::vector<CMeasuredRow>;
-
 // The rows of each column, cut where their lettering changes.
 std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
 {
@@ -323,24 +312,18 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
     const auto findRowBoxes = [&](const CBlobList& pieces) {
         std::vector<CRect> boxes;
         for (const CIdeographRow& row : FindIdeographRows(pieces, size, false))
-            if (!IsDirt(row, size))
-                boxes.push_back(row.box);
+            boxes.push_back(row.box);
         return boxes;
     };
     std::vector<CRowRun> columns;
-    std::vector<CMeasuredRow*> rows;
     for (const CBlobList& pieces : FindColumns(all, scan, size)) {
         for (const CBlobList& part : PartCells(pieces, scan.rules, size / 2, script, findRowBoxes)) {
             CRowRun& column = columns.emplace_back();
             for (CIdeographRow& row : FindIdeographRows(part, size, script.hasFurigana))
-                if (!IsDirt(row, size))
-                    column.push_back(Measure(std::move(row)));
+                column.push_back(Measure(std::move(row)));
         }
     }
-    for (CRowRun& column : columns)
-        for (CMeasuredRow& row : column)
-            rows.push_back(&row);
-    SettleSizes(rows, size);
+    SettleSizes(columns, size);
 
     std::vector<CRowRun> runs;
     for (CRowRun& column : columns) {
