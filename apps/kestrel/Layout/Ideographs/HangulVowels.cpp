@@ -19,35 +19,12 @@ constexpr int BarVowels[] = { VowelO, VowelYo, VowelU, VowelYu, VowelEu };
 
 constexpr int LastIeung = 21;
 
-struct CBar {
-    int top = 0;
-    int bottom = 0;
-
-    int Thickness() const { return bottom - top; }
-};
-
-// The rows that run through the whole syllable.
-std::optional<CBar> FindBar(const CPix& syllable)
+// The stroke that runs through the whole syllable.
+std::optional<CRect> FindBar(const CPix& syllable)
 {
-    const std::shared_ptr<NUMA> rows(pixCountPixelsByRow(syllable.get(), nullptr),
-                                     [](NUMA* numbers) { numaDestroy(&numbers); });
-    const auto inkOf = [&](int row) {
-        int ink = 0;
-        numaGetIValue(rows.get(), row, &ink);
-        return ink;
-    };
-    const int height = HeightOf(syllable);
-    int longest = 0;
-    for (int row = 1; row < height; ++row)
-        if (inkOf(row) > inkOf(longest))
-            longest = row;
-    CBar bar{ longest, longest + 1 };
-    while (bar.top > 0 && inkOf(bar.top - 1) >= 0.8 * inkOf(longest))
-        --bar.top;
-    while (bar.bottom < height && inkOf(bar.bottom) >= 0.8 * inkOf(longest))
-        ++bar.bottom;
-    const bool isClear = inkOf(longest) >= 0.85 * WidthOf(syllable) && bar.Thickness() <= 0.2 * height;
-    return isClear ? std::optional(bar) : std::nullopt;
+    const std::vector<CBlob> bars = FindBlobs(Open(syllable, int(0.8 * WidthOf(syllable)), 1));
+    const auto longest = std::ranges::max_element(bars, {}, &CBlob::Width);
+    return longest == bars.end() ? std::nullopt : std::optional(longest->scanBox);
 }
 
 enum class Side { Blank, HasStem, Unclear };
@@ -87,11 +64,11 @@ Side LookBeside(const CPix& syllable, int firstRow, int step, int barThickness)
 
 std::optional<int> FindVowel(const CPix& syllable)
 {
-    const std::optional<CBar> bar = FindBar(syllable);
+    const std::optional<CRect> bar = FindBar(syllable);
     if (!bar)
         return std::nullopt;
-    const Side above = LookBeside(syllable, bar->top - 1, -1, bar->Thickness());
-    const Side below = LookBeside(syllable, bar->bottom, 1, bar->Thickness());
+    const Side above = LookBeside(syllable, bar->top - 1, -1, bar->Height());
+    const Side below = LookBeside(syllable, bar->bottom, 1, bar->Height());
     if (above == Side::Blank && below == Side::Blank)
         return VowelEu;
     if (above == Side::HasStem && below == Side::Blank)

@@ -1,5 +1,7 @@
 #include "Layout/InkChecks.h"
 
+#include "Text/TextParts.h"
+
 namespace Kestrel {
 
 namespace {
@@ -44,11 +46,9 @@ void Check(CTextCharacter& kana, const CStraightBlock& ink, bool isOnItsSide)
 
 void CheckVoicingMarks(CPageBlock& block, const CStraightBlock& ink)
 {
-    for (CRecognizerTextLine& line : block.text.lines) {
-        for (CRecognizerTextWord& word : line.words)
-            for (CTextCharacter& character : word.variants.front().characters)
-                Check(character, ink, block.flags.Has(BlockFlag::Vertical));
-    }
+    for (CRecognizerTextLine& line : block.text.lines)
+        for (CTextCharacter* character : ListCharacters(line))
+            Check(*character, ink, block.flags.Has(BlockFlag::Vertical));
 }
 
 } // namespace Kestrel
