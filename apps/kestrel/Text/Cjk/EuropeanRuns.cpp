@@ -21,8 +21,7 @@ bool IsEuropean(const CTextCharacter& character)
 
 bool IsTall(const CTextCharacter& character)
 {
-    return IsDigit(character)
-           || (IsLetter(character) && IsAmong(character.character, u"ABCDEFGHIKLMNPRSTUVWXYZbdfhkl"));
+    return IsDigit(character) || IsAmong(character.character, u"ABCDEFGHIKLMNPRSTUVWXYZbdfhkl");
 }
 
 // How European letters stand beside the ideographs, in heights of those.

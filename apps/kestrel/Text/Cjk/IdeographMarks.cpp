@@ -203,15 +203,13 @@ void TellLetterC(std::span<CTextCharacter* const> characters)
         (*opening)->character = u'C';
 }
 
-CRect FindTallestSquare(const CRecognizerTextLine& line)
+CRect FindTallestSquare(CRecognizerTextLine& line)
 {
     CRect tallest;
-    for (const CRecognizerTextWord& word : line.words) {
-        for (const CTextCharacter& square : word.Best().characters)
-            if ((IsIdeograph(square.character) || IsKana(square.character) || IsHangul(square.character))
-                && square.rect.Height() > tallest.Height())
-                tallest = square.rect;
-    }
+    for (const CTextCharacter* square : ListCharacters(line))
+        if ((IsIdeograph(square->character) || IsKana(square->character) || IsHangul(square->character))
+            && square->rect.Height() > tallest.Height())
+            tallest = square->rect;
     return tallest;
 }
 
