@@ -301,6 +301,34 @@ TEST_F(CjkPages, ColumnsWithANarrowGutterAreReadOneByOneBesideAPicture)
     EXPECT_EQ(Read("zh"), left + right);
 }
 
+TEST_F(CjkPages, ColumnsBetweenTheRulesOfAPageAreNoTable)
+{
+    page = Own(pixCreate(1300, 1100, 1));
+    for (const int rule : { 30, 1040 })
+        Fill({ 40, rule, 1260, rule + 3 });
+    std::string left;
+    std::string right;
+    for (int row = 0; row < 13; ++row) {
+        Print(U"他们在北京的小学里读书学", { 60, 120 + row * 70 });
+        Print(U"我们在学校里学习中文读书", { 680, 120 + row * 70 });
+        left += "他们在北京的小学里读书学\n";
+        right += "我们在学校里学习中文读书\n";
+    }
+    EXPECT_EQ(Read("zh"), left + right);
+}
+
+TEST_F(CjkPages, AnUprightBarDoesNotJoinTheLinesBesideIt)
+{
+    std::string text;
+    for (int row = 0; row < 4; ++row) {
+        const CRect line = Print(U"他们在北京的小学里", { 60, 120 + row * 70 });
+        text += "他们在北京的小学里\n";
+        if (row == 1)
+            Fill({ line.right + 28, 100, line.right + 31, 100 + 3 * Em });
+    }
+    EXPECT_EQ(Read("zh"), text);
+}
+
 TEST_F(CjkPages, TheCaptionAtTheFootOfAColumnStaysInIt)
 {
     page = Own(pixCreate(1300, 1100, 1));

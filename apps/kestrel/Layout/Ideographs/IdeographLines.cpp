@@ -258,19 +258,23 @@ CRect GetBox(const CBlobList& pieces)
     return box;
 }
 
-// Whether their middles lie between the level rules of one table.
+// Whether their middles lie between the level rules of one table. Two rules may be those at the head and foot of a
+// page.
 bool AreInRuledTable(const CRect& first, const CRect& second, std::span<const CRect> levelRules)
 {
     const auto [left, right] = std::minmax({ first.left + first.right, second.left + second.right });
     const auto [upper, lower] = std::minmax({ first.top + first.bottom, second.top + second.bottom });
+    constexpr int MinRules = 3;
+    int rules = 0;
     bool hasHead = false;
     bool hasFoot = false;
     for (const CRect& rule : levelRules)
         if (2 * rule.left <= left && 2 * rule.right >= right) {
+            ++rules;
             hasHead |= 2 * rule.top < upper;
             hasFoot |= 2 * rule.top > lower;
         }
-    return hasHead && hasFoot;
+    return hasHead && hasFoot && rules >= MinRules;
 }
 
 // Rows that mostly end halfway to the next column are the cells of a table.

@@ -20,8 +20,10 @@ bool MayBeOfCharacter(const CBlob& blob, int size)
 {
     // A stripe that runs at a slant is as high as a line of text.
     const double thickness = std::min(double(blob.Height()), 3.0 * double(blob.ink) / blob.Width());
+    const bool isRule = blob.Width() > std::max(MaxDashLength * size, 10 * thickness)
+                        || blob.Height() > std::max(1.6 * size, 12.0 * blob.Width());
     return std::max(blob.Width(), blob.Height()) >= MinPieceSide * size && blob.Height() <= MaxPieceHeight * size
-           && blob.Width() <= std::max(MaxDashLength * size, 10 * thickness);
+           && !isRule;
 }
 
 // A run of pieces that is still growing to the right.

@@ -109,8 +109,9 @@ void SettleArabicSpaces(CRecognizerTextLine& line)
     for (auto word = words.begin(); widest && std::next(word) != words.end(); ++word) {
         const CCharacters& before = CharactersOf(*word);
         const CCharacters& after = CharactersOf(*std::next(word));
-        if (IsArabicLetter(before.back()) && IsArabicLetter(after.front()))
-            SetSpaceAfter(*word, GapBetween(before.back(), after.front()) > *widest);
+        if (before.empty() || after.empty() || !IsArabicLetter(before.back()) || !IsArabicLetter(after.front()))
+            continue;
+        SetSpaceAfter(*word, GapBetween(before.back(), after.front()) > *widest);
     }
 }
 
@@ -120,7 +121,7 @@ void RestoreArabicLetters(CRecognizerTextLine& line)
     for (CRecognizerTextWord& word : line.words) {
         CCharacters& characters = CharactersOf(word);
         // A text layer knows its letters.
-        if (characters.front().layerPosition)
+        if (!characters.empty() && characters.front().layerPosition)
             continue;
         RestoreDots(characters);
         RestoreSeens(characters);
