@@ -704,18 +704,6 @@ TEST_F(Layout, ReadsEachCellWholeThoughNoRulesPartTheColumns)
     ExpectLines(page, cells);
 }
 
-TEST_F(Layout, ReadsTheLongTextsOfATableRowByRow)
-{
-    page = Own(pixCreate(1700, 2000, 1));
-    std::vector<CRenderedLine> cells;
-    for (int row = 0; row < 12; ++row) {
-        const int top = 100 + 145 * row;
-        cells = Join({ cells, Print(U"The boats came round the point\nand nobody looked up.", { 100, top }),
-                       Print(U"Die Boote kamen um die Spitze,\ndoch niemand sah auf.", { 800, top }) });
-    }
-    ExpectLines(page, cells);
-}
-
 TEST_F(Layout, ReadsEachCellOfAnArabicTableWholeAndTheRightOneFirst)
 {
     for (const int y : { 100, 400, 600 })

@@ -123,8 +123,9 @@ std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
     return cells;
 }
 
-bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int minCells, int letterSize)
+bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
+    constexpr int MinCells = 4;
     const int linePitch = std::min(MeasureClosePitch(left), MeasureClosePitch(right));
     std::vector<CCellRows> cells = FindCells(left, linePitch);
     std::vector<CCellRows> others = FindCells(right, linePitch);
@@ -136,10 +137,7 @@ bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> ri
                    || 3 * std::abs(other.first + other.second - cell.first - cell.second) <= 2 * letterSize;
         });
     };
-    // Where the lines of a page are uneven, each would pass for a cell.
-    const bool haveLines = 4 * (cells.size() + others.size()) <= 3 * (left.size() + right.size());
-    return haveLines && std::ssize(cells) >= minCells
-           && 5 * std::ranges::count_if(cells, isInStep) >= 4 * std::ssize(cells);
+    return std::ssize(cells) >= MinCells && 5 * std::ranges::count_if(cells, isInStep) >= 4 * std::ssize(cells);
 }
 
 } // namespace
@@ -147,9 +145,6 @@ bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> ri
 bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize)
 {
     constexpr size_t MinRowsOfList = 14;
-    constexpr int MinCells = 4;
-    // A few paragraphs of two columns may begin side by side by chance.
-    constexpr int MinCellsLikeList = 12;
     CChainList table = chains;
     std::erase_if(table, [&](const CChain* chain) {
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;
@@ -177,17 +172,13 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     const double cellGap = std::clamp(0.75 * white / letterSize, MinGutterWidth, 3.0);
     const std::vector<CRowSide> left = MeasureSide(table, channel, false, letterSize, cellGap);
     const std::vector<CRowSide> right = MeasureSide(table, channel, true, letterSize, cellGap);
-    if (left.empty() || right.empty())
-        return false;
-    const bool areLists = std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize);
-    if (AreCellsInStep(left, right, areLists ? MinCellsLikeList : MinCells, letterSize))
-        return true;
-    if (areLists)
+    if (left.empty() || right.empty()
+        || (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize)))
         return false;
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
-    return (!areTexts && AreInStep(left, right, letterSize)) || AreFiguresOf(left, right, letterSize)
-           || AreFiguresOf(right, left, letterSize) || AreRowsOfFigures(left, right, letterSize)
-           || AreRowsOfFigures(right, left, letterSize);
+    return (!areTexts && AreInStep(left, right, letterSize)) || AreCellsInStep(left, right, letterSize)
+           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize)
+           || AreRowsOfFigures(left, right, letterSize) || AreRowsOfFigures(right, left, letterSize);
 }
 
 } // namespace Kestrel
