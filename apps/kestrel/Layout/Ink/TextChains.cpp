@@ -161,6 +161,18 @@ bool ContinuesText(const CChain& chain, std::span<const CChain> chains, int lett
     return std::ranges::any_of(chains, isTextBeside);
 }
 
+// The page numbers of a table of contents: old-style ones look less like text than their neighbours.
+bool StandsInColumnOfLabels(const CChain& chain, std::span<const CChain> chains, int letterSize)
+{
+    constexpr int MinOthers = 3;
+    const auto isBelowOrAbove = [&](const CChain& other) {
+        return &other != &chain && std::abs(other.box.right - chain.box.right) <= letterSize / 2
+               && IsLabel(other, letterSize);
+    };
+    return chain.BodyHeight() > letterSize / 2 && chain.BodyHeight() < 2 * letterSize
+           && std::ranges::count_if(chains, isBelowOrAbove) >= MinOthers;
+}
+
 CBlob TurnByQuarter(const CBlob& blob, bool isClockwise)
 {
     const CRect& box = blob.box;
@@ -250,7 +262,9 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
         const double inside = Overlap(chain.box.left, chain.box.right, typeArea.left, typeArea.right);
         // The edges of a scan are where its dirt is, unless it is a mere clipping.
         const bool isNearEdge = IsNearEdge(chain, page, letterSize) && page.Height() > 12 * letterSize;
-        const auto isPlacedLikeText = [&] { return inside > 0 || IsLabel(chain, letterSize); };
+        const auto isPlacedLikeText = [&] {
+            return inside > 0 || IsLabel(chain, letterSize) || StandsInColumnOfLabels(chain, chains, letterSize);
+        };
         const bool looksLikeText =
             IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6 : !isNearEdge && isPlacedLikeText();
         if (looksLikeText || ContinuesText(chain, chains, letterSize))
