@@ -25,9 +25,7 @@ public:
             for (const int gray : std::span(page_.gray).subspan(size_t(y) * page_.size.x + rect.left, rect.Width())) {
                 darkest = std::min(darkest, gray);
                 lightest = std::max(lightest, gray);
-                if (!top
-                    && (color_ ? 2 * std::abs(gray - int(*color_ & 0xFF)) < MinContrast
-                               : lightest - darkest >= MinContrast))
+                if (!top && (color_ ? IsTextColor(gray) : lightest - darkest >= MinContrast))
                     top = y;
             }
             if (top && lightest - darkest >= MinContrast)
@@ -40,7 +38,7 @@ public:
     bool IsCrossed(int column, int top, int bottom) const
     {
         const auto isInk = [&](int x, int y) {
-            return color_ && 2 * std::abs(page_.gray[size_t(y) * page_.size.x + x] - int(*color_ & 0xFF)) < MinContrast;
+            return color_ && IsTextColor(page_.gray[size_t(y) * page_.size.x + x]);
         };
         for (int y = std::max(top, 0); y < std::min(bottom, page_.size.y) && column > 0 && column < page_.size.x; ++y)
             if (isInk(column - 1, y) && isInk(column, y))
@@ -49,6 +47,9 @@ public:
     }
 
 private:
+    // The page is gray, so each part of the color has its shade.
+    bool IsTextColor(int gray) const { return 2 * std::abs(gray - static_cast<uint8_t>(*color_)) < MinContrast; }
+
     const CPdfPage& page_;
     std::optional<uint32_t> color_;
 };
