@@ -552,6 +552,31 @@ TEST_F(Layout, ReadsALongTableRowByRowButAnIndexColumnByColumn)
     ExpectLines(page, Join({ printColumn(entries, 100), printColumn(entries, 800) }));
 }
 
+TEST_F(Layout, ReadsANumberWithTheWordsThatItsDotsLeadFrom)
+{
+    constexpr std::u32string_view Index = U"anchor . . . . . . . . . . . . .  12\n"
+                                          "barrel . . . . . . . . . . . . . .  7\n"
+                                          "    of herring . . . . . . . . .  31\n"
+                                          "basket . . . . . . . . . . . . .  31\n"
+                                          "canvas . . . . . . . . . . . . . .  9\n"
+                                          "cargo . . . . . . . . . . . . . .  22\n"
+                                          "    of a steamer . . . . . . . .  40";
+    const CTypesetting monospaced{ .pointSize = 9 };
+    const auto print = [&](std::u32string_view text, int left) {
+        return Print(text, { left, 100 }, monospaced, "LiberationMono-Regular.ttf");
+    };
+    ExpectLines(page, Join({ print(Index, 100), print(Index, 1000) }));
+
+    pixClearAll(page.get());
+    std::vector<CRenderedLine> rows = print(Index, 100);
+    for (const int left : { 1000, 1200 }) {
+        const auto cells = print(U"1,300\n  903\n  527\n1,367\n   67\n  862\n   21", left);
+        for (size_t row = 0; row < rows.size(); ++row)
+            rows[row].box |= cells[row].box;
+    }
+    ExpectLines(page, rows);
+}
+
 TEST_F(Layout, ReadsTheStubOfATicketByItself)
 {
     std::vector<CRenderedLine> ticket;

@@ -2,6 +2,7 @@
 
 #include "Layout/Columns/Columns.h"
 #include "Layout/Ideographs/IdeographLines.h"
+#include "Layout/Ink/Leaders.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Lines/Despeckle.h"
 #include "Layout/Lines/FaintDots.h"
@@ -121,7 +122,8 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScri
     const bool isJoined = script.lettering == Lettering::Joined;
     if (isJoined)
         mended = CutToBodies(scan.blobs, letterSize);
-    std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize);
+    const std::vector<CBlob> leaders = isJoined ? std::vector<CBlob>() : FindLeaders(scan.blobs, letterSize);
+    std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize, leaders);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
     for (CBlobList& letters : FindColumns(std::move(chains), scan, letterSize, script.isRightToLeft)) {

@@ -1,5 +1,6 @@
 #include "Layout/Columns/TableColumns.h"
 
+#include "Layout/Ink/Leaders.h"
 #include "Layout/Median.h"
 
 #include <functional>
@@ -140,6 +141,16 @@ bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> ri
     return std::ssize(cells) >= MinCells && 5 * std::ranges::count_if(cells, isInStep) >= 4 * std::ssize(cells);
 }
 
+bool HasLeaders(const CChainList& chains, const CGutter& channel, bool isRight)
+{
+    constexpr int MinLeaders = 2;
+    return std::ranges::count_if(chains,
+                                 [&](const CChain* chain) {
+                                     return (chain->box.left >= channel.x) == isRight && HasLeader(chain->letters);
+                                 })
+           >= MinLeaders;
+}
+
 } // namespace
 
 bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize)
@@ -149,6 +160,9 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     std::erase_if(table, [&](const CChain* chain) {
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;
     });
+    // Two lists side by side.
+    if (HasLeaders(table, channel, false) && HasLeaders(table, channel, true))
+        return false;
     const std::vector<CTableColumn> columns = FindTableColumns(table, letterSize);
     const auto next =
         std::ranges::find_if(columns, [&](const CTableColumn& column) { return column.right > channel.x; });

@@ -239,12 +239,15 @@ CPrintedLetters CountPrintedLetters(std::span<const CBlob> blobs)
     return letters;
 }
 
-std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize,
+                                   std::span<const CBlob> leaders)
 {
     const int minHeight = std::clamp(letterSize * 3 / 5, MinLetterHeight, std::max(SmallPrintHeight, letterSize / 3));
     CBlobList letters = SelectLetters(blobs, minHeight);
     // Framed pictures side by side stand on one line too.
     std::erase_if(letters, [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); });
+    for (const CBlob& leader : leaders)
+        letters.push_back(&leader);
     std::vector<CChain> chains = LinkLetters(std::move(letters), WordGap);
 
     const CPictureMask pictures(blobs, chains, page, letterSize);

@@ -25,7 +25,8 @@ struct CPrintedLetters {
 };
 CPrintedLetters CountPrintedLetters(std::span<const CBlob> blobs);
 
-// The words and runs of words of the page.
-std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize);
+// The words and runs of words of the page, joined by its leaders.
+std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& page, int letterSize,
+                                   std::span<const CBlob> leaders = {});
 
 } // namespace Kestrel

@@ -1,5 +1,6 @@
 #include "Layout/Lines/ScanLine.h"
 
+#include "Layout/Ink/Leaders.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Lines/RowSlopes.h"
 #include "Layout/Median.h"
@@ -314,6 +315,9 @@ std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSl
     std::vector<CChain> allRows;
     for (const CBlobList& letters : parts) {
         std::vector<CChain> rows = PartSizes(LinkLetters(letters, std::numeric_limits<double>::infinity()));
+        for (CChain& row : rows)
+            std::erase_if(row.letters, IsLeader);
+        std::erase_if(rows, [](const CChain& row) { return row.letters.empty(); });
         MergeStrayRows(rows, letterSize);
         std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
         std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);

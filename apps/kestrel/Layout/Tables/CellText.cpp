@@ -1,5 +1,7 @@
 #include "Layout/Tables/CellText.h"
 
+#include "Layout/Ink/Leaders.h"
+
 #include <cstdlib>
 #include <limits>
 #include <utility>
@@ -82,7 +84,7 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
         const bool beginsSmall = next.Base() - first->box.top < ascender - letterSize / 3;
         const bool hasRoom = end + letterSize + FirstWordWidth(next, style) <= cell.right - cell.left;
         const bool isFigure = AreFigures(next.letters);
-        const bool isEntry = hasRoom || isFigure;
+        const bool isEntry = hasRoom || isFigure || HasLeader(line.letters);
         isList = isList || isFigure || getIndent(next) > MaxIndent * letterSize;
         flow.entries += isEntry;
         flow.wraps += !isEntry;
