@@ -213,6 +213,15 @@ TEST_F(Layout, ReadsTheNarrowColumnsOfAnIndexWhoseLinesAreOutOfStep)
     ExpectLines(page, Join({ printGroups({ 100, 410, 690 }, 100), printGroups({ 100, 390, 700 }, 480) }));
 }
 
+TEST_F(Layout, ReadsTheNumberOfEachLineWithIt)
+{
+    std::vector<CRenderedLine> lines = Print(Paragraph, { 300, 100 });
+    const std::vector<CRenderedLine> numbers = Print(U"1\n2\n3\n4\n5\n6\n7\n8\n9", { 100, 100 });
+    for (size_t line = 0; line < lines.size(); ++line)
+        lines[line].box |= numbers[line].box;
+    ExpectLines(page, lines);
+}
+
 TEST_F(Layout, KeepsTheNumbersBesideParagraphsInTheirColumn)
 {
     const auto printColumn = [&](int left, std::u32string_view number, int shift) {

@@ -15,6 +15,7 @@ constexpr int LeastTextWidth = 14;
 constexpr int LeastBlockGap = 6;
 constexpr int MaxIndent = 3;
 constexpr int LeastRoom = 6;
+constexpr int LeastWidthBeside = 5; // the numbers of the lines are narrower
 
 int FirstWordWidth(const CCellLine& line, const CCellStyle& style)
 {
@@ -90,7 +91,10 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
         flow.wraps += !isEntry;
         if (2 * getIndent(next) <= letterSize)
             sentences += std::exchange(indented, 0);
-        if (end > LeastTextWidth * letterSize && !isEntry) {
+        const auto isTextBeside = [&](const CCell& other) {
+            return other.right - other.left >= LeastWidthBeside * letterSize && isBeside(other);
+        };
+        if (end > LeastTextWidth * letterSize && !isEntry && std::ranges::any_of(cells, isTextBeside)) {
             sentences += beginsSmall;
             indented += !beginsSmall && 2 * getIndent(next) > letterSize;
         }
