@@ -1,7 +1,6 @@
 #include "Options.h"
 
 #include "PrintKind.h"
-#include "SettingsList.h"
 
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Settings.h>
@@ -36,6 +35,24 @@ void PrintLanguages()
     for (const CLanguageInfo& language : ListLanguages())
         std::printf("%-24s %-8s %s\n", language.name.c_str(), language.code.c_str(),
                     language.hasDictionary ? "dictionary" : "");
+}
+
+std::string DescribeSetting(const std::string& name)
+{
+    constexpr std::string_view Rows =
+#include "Tables/Settings.inc"
+        ;
+    const std::string heading = '\n' + name + "\n    ";
+    const size_t place = Rows.find(heading);
+    const std::string_view text = place == Rows.npos ? "" : Rows.substr(place + heading.size());
+    return std::string(text.substr(0, text.find('\n')));
+}
+
+void PrintSettings()
+{
+    for (const Vsk::CSettingInfo& setting : Vsk::ListSettings())
+        std::printf("%s=%s\n    %s\n", setting.name.c_str(), setting.value.c_str(),
+                    DescribeSetting(setting.name).c_str());
 }
 
 struct Arguments {
