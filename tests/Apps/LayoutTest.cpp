@@ -628,6 +628,17 @@ TEST_F(Layout, KeepsAShortHeadingOfATableInItsRow)
     ExpectLines(page, Join({ { heading }, Print(Paragraph, { 100, 300 }) }));
 }
 
+TEST_F(Layout, KeepsTheSmallNumbersOfAListOnTheirLines)
+{
+    constexpr CTypesetting Small{ .pointSize = 7 };
+    const int smallBase = RenderText(CTypeface("LiberationSerif-Regular.ttf"), U"340", Small).lines.front().baseLine;
+    std::vector<CRenderedLine> lines =
+        Print(U"Harbour light\nNorthern quay\nBoats for hire\nThe old inn", { 400, 100 });
+    for (CRenderedLine& line : lines)
+        line.box |= Print(U"340", { 100, 100 + line.baseLine - smallBase }, Small).front().box;
+    ExpectLines(page, lines, 4);
+}
+
 TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
 {
     std::vector<CRenderedLine> left;

@@ -137,21 +137,22 @@ bool DifferInSize(const CChain& row, const CChain& other)
     return 5 * higher > 8 * lower;
 }
 
-// The address in a letterhead stands beside a name that is set far larger.
-std::vector<CChain> PartSizes(std::vector<CChain> rows)
+// The address in a letterhead stands beside a name that is set far larger. Where that is so in several rows, they are
+// those of a table or a listing, whose cells belong together.
+void PartLetterhead(std::vector<CChain>& rows)
 {
-    std::vector<CChain> parted;
-    for (CChain& row : rows) {
-        std::vector<CChain> parts = LinkLetters(row.letters, CellGap);
-        const auto differs = [&](const CChain& part) {
-            return IsEvidentText(part) && IsEvidentText(parts.front()) && DifferInSize(part, parts.front());
-        };
-        if (std::ranges::any_of(parts, differs))
-            std::ranges::move(parts, std::back_inserter(parted));
-        else
-            parted.push_back(std::move(row));
-    }
-    return parted;
+    const auto hasTwoSizes = [](const CChain& row) {
+        const std::vector<CChain> cells = LinkLetters(row.letters, CellGap);
+        return IsEvidentText(cells.front()) && std::ranges::any_of(cells, [&](const CChain& cell) {
+                   return IsEvidentText(cell) && DifferInSize(cell, cells.front());
+               });
+    };
+    if (std::ranges::count_if(rows, hasTwoSizes) != 1)
+        return;
+    const auto letterhead = std::ranges::find_if(rows, hasTwoSizes);
+    std::vector<CChain> cells = LinkLetters(letterhead->letters, CellGap);
+    rows.erase(letterhead);
+    std::ranges::move(cells, std::back_inserter(rows));
 }
 
 // Words in another cell of a table, or beside handwriting or a stamp.
@@ -314,7 +315,8 @@ std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSl
 {
     std::vector<CChain> allRows;
     for (const CBlobList& letters : parts) {
-        std::vector<CChain> rows = PartSizes(LinkLetters(letters, std::numeric_limits<double>::infinity()));
+        std::vector<CChain> rows = LinkLetters(letters, std::numeric_limits<double>::infinity());
+        PartLetterhead(rows);
         for (CChain& row : rows)
             std::erase_if(row.letters, IsLeader);
         std::erase_if(rows, [](const CChain& row) { return row.letters.empty(); });
