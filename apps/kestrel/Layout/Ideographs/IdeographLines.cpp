@@ -4,7 +4,7 @@
 #include "Layout/Ideographs/IdeographRows.h"
 #include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/Ink/TextChains.h"
-#include "Layout/Lines/InkSharing.h"
+#include "Layout/Lines/LineInk.h"
 #include "Layout/Median.h"
 #include "Layout/Tables/Cells.h"
 

@@ -1,6 +1,4 @@
-#include "Layout/Lines/Despeckle.h"
-
-#include "Layout/Lines/Hairlines.h"
+#include "Layout/Lines/LineInk.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "Layout/Lines/FaintDots.h"
+#include "Layout/Lines/LineInk.h"
 
 #include "Layout/Lines/Glyphs.h"
 

@@ -1,4 +1,4 @@
-#include "Layout/Lines/Hairlines.h"
+#include "Layout/Lines/LineInk.h"
 
 #include <cmath>
 #include <utility>

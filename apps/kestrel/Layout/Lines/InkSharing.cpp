@@ -1,4 +1,4 @@
-#include "Layout/Lines/InkSharing.h"
+#include "Layout/Lines/LineInk.h"
 
 #include <algorithm>
 #include <cmath>

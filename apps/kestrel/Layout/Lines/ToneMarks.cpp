@@ -1,4 +1,4 @@
-#include "Layout/Lines/ToneMarks.h"
+#include "Layout/Lines/LineInk.h"
 
 #include <algorithm>
 #include <map>

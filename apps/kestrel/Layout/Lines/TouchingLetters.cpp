@@ -1,4 +1,4 @@
-#include "Layout/Lines/TouchingLetters.h"
+#include "Layout/Lines/LineInk.h"
 
 namespace Kestrel {
 
