@@ -173,12 +173,6 @@ bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
     return adjoining >= 4 && (!IsEvidentText(line) || (couldBeLine && !isAtItsHeight));
 }
 
-// On a photograph, the number at the end of a row may stand higher or lower than its words.
-bool IsFarCell(const CChain& row, const CChain& line)
-{
-    return row.Count() > 1 && row.BodyHeight() > 0.85 * line.BodyHeight() && StandsApart(row, line);
-}
-
 // Several accented capitals have a row of marks above them.
 bool AreAccents(const CChain& row, const CChain& line)
 {
@@ -223,8 +217,7 @@ void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
             std::ranges::find_if(kept, [&](const CChain& line) { return IsStray(row, line, letterSize); });
         if (host == kept.end()) {
             kept.push_back(std::move(row));
-        } else if (2 * Overlap(row.bodyTop, row.bodyBottom, host->bodyTop, host->bodyBottom) > host->BodyHeight()
-                   || IsFarCell(row, *host)) {
+        } else if (2 * Overlap(row.bodyTop, row.bodyBottom, host->bodyTop, host->bodyBottom) > host->BodyHeight()) {
             host->letters.insert(host->letters.end(), row.letters.begin(), row.letters.end());
             std::ranges::stable_sort(host->letters, {}, [](const CBlob* letter) { return letter->box.left; });
         }
