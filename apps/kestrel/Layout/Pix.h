@@ -37,6 +37,19 @@ inline int HeightOf(const CPix& pix)
     return pixGetHeight(pix.get());
 }
 
+inline bool IsBlack(const CPix& bilevel, int x, int y)
+{
+    l_uint32 value = 0;
+    pixGetPixel(bilevel.get(), x, y, &value);
+    return value != 0;
+}
+
+// Of a gray picture, from black to white.
+inline int ShadeAt(const CPix& gray, int x, int y)
+{
+    return GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);
+}
+
 // Black where the shade is below the threshold.
 inline CPix Binarize(const CPix& gray, int threshold)
 {

@@ -34,12 +34,9 @@ std::pair<int, int> FindInk(const CPix& syllable, int row)
 {
     const int width = WidthOf(syllable);
     std::pair<int, int> ink{ width, 0 };
-    for (int column = width / 4; column < width - width / 4; ++column) {
-        l_uint32 isBlack = 0;
-        pixGetPixel(syllable.get(), column, row, &isBlack);
-        if (isBlack)
+    for (int column = width / 4; column < width - width / 4; ++column)
+        if (IsBlack(syllable, column, row))
             ink = { std::min(ink.first, column), column + 1 };
-    }
     return ink;
 }
 
@@ -47,7 +44,7 @@ std::pair<int, int> FindInk(const CPix& syllable, int row)
 Side LookBeside(const CPix& syllable, int firstRow, int step, int barThickness)
 {
     const int width = WidthOf(syllable), height = HeightOf(syllable);
-    const int stemHeight = std::max(2, int(std::lround(0.045 * height)));
+    const int stemHeight = std::max(2, Round(0.045 * height));
     const int reach = std::max(stemHeight + 1, height / 10);
     int stemRows = 0;
     for (int row = firstRow; row != firstRow + step * reach; row += step) {

@@ -103,7 +103,7 @@ CBaseCurve FitBase(const CMeasuredRow& row, double slope)
 {
     std::vector<CBlob> feet;
     const auto addFoot = [&](CRect box, double bottom) {
-        box = box.Shifted(0, int(std::lround(bottom)) - box.bottom);
+        box = box.Shifted(0, Round(bottom) - box.bottom);
         feet.push_back({ nullptr, box, box });
     };
     const bool hasSquares =
@@ -182,7 +182,7 @@ public:
     }
     void RestoreFullStops()
     {
-        const int side = std::max(int(std::lround(row_.size / 12)), 1);
+        const int side = std::max(Round(row_.size / 12), 1);
         for (const CBlob* crumb : crumbs_) {
             if (!IsFullStop(*crumb))
                 continue;

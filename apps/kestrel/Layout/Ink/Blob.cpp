@@ -98,11 +98,11 @@ bool IsLump(const CBlob& blob)
 {
     const int side = blob.Height() / 2;
     const CRect middle = CRect(0, 0, side, side).Shifted((blob.Width() - side) / 2, (blob.Height() - side) / 2);
-    l_uint32 isBlack = side <= blob.Width();
-    for (int y = middle.top; y < middle.bottom && isBlack; ++y)
-        for (int x = middle.left; x < middle.right && isBlack; ++x)
-            pixGetPixel(blob.pixels.get(), x, y, &isBlack);
-    return isBlack;
+    for (int y = middle.top; y < middle.bottom; ++y)
+        for (int x = middle.left; x < middle.right; ++x)
+            if (!IsBlack(blob.pixels, x, y))
+                return false;
+    return side <= blob.Width();
 }
 
 CBlob MakeBlob(const CPix& pixels, CPoint corner)
@@ -146,8 +146,8 @@ double MeasureSlope(std::span<const CBlob> blobs)
 
 CRect Level(const CRect& scanBox, double slope)
 {
-    const int right = int(std::lround(slope * std::midpoint(scanBox.top, scanBox.bottom)));
-    const int down = int(std::lround(-slope * (scanBox.left + scanBox.right) / 2.0));
+    const int right = Round(slope * std::midpoint(scanBox.top, scanBox.bottom));
+    const int down = Round(-slope * (scanBox.left + scanBox.right) / 2.0);
     return scanBox.Shifted(right, down);
 }
 

@@ -55,9 +55,7 @@ public:
     {
         const auto isCovered = [this](const CBlob* letter) {
             const CRect& box = letter->scanBox;
-            l_uint32 value = 0;
-            pixGetPixel(mask_.get(), (box.left + box.right) / 2 / Cell, (box.top + box.bottom) / 2 / Cell, &value);
-            return value != 0;
+            return IsBlack(mask_, (box.left + box.right) / 2 / Cell, (box.top + box.bottom) / 2 / Cell);
         };
         return 2 * std::ranges::count_if(chain.letters, isCovered) >= chain.Count();
     }

@@ -49,16 +49,15 @@ void CheckBarredSigns(CPageBlock& block, const CStraightBlock& ink)
 {
     for (CRecognizerTextLine& line : block.text.lines)
         for (CRecognizerTextWord& word : line.words) {
-            CCharacters& characters = word.variants.front().characters;
+            CCharacters& characters = CharactersOf(word);
             for (size_t index = 0; index < characters.size(); ++index) {
                 CTextCharacter& character = characters[index];
                 const auto sign =
                     std::ranges::find(BarredSigns, character.character, &std::pair<char16_t, char16_t>::first);
                 if (sign != std::end(BarredSigns) && HasBarBelow(character.rect, ink))
                     character.character = sign->second;
-                else if (PlusMinusLookAlikes.find(character.character) != PlusMinusLookAlikes.npos
-                         && index + 1 < characters.size() && IsDigit(characters[index + 1])
-                         && IsPlusMinus(character.rect, ink))
+                else if (IsAmong(character.character, PlusMinusLookAlikes) && index + 1 < characters.size()
+                         && IsDigit(characters[index + 1]) && IsPlusMinus(character.rect, ink))
                     character.character = u'±';
             }
         }

@@ -106,7 +106,7 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
         if (elevation < BaseLineReach || 2 * blob.Width() > 3 * blob.Height() || std::ranges::any_of(marks, isBelow))
             return false;
     }
-    const int crack = int(std::lround(crackWidth * line.xHeight));
+    const int crack = Round(crackWidth * line.xHeight);
     const CRect surroundings = blob.box.Inflated(crack, crack);
     const auto isBrokenOff = [&](const CBlob* other) { return other != &blob && other->box.Intersects(surroundings); };
     return !(size >= MinAccent && FindLetterBelow(blob, line, marks)) && std::ranges::none_of(marks, isBrokenOff);
@@ -117,7 +117,7 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
 void Thicken(CScanLine& line, bool wasGray)
 {
     const bool isSquare = line.lettering == Lettering::Square;
-    const int growth = int(std::lround((wasGray || isSquare ? SlightThickening : UsualThickening) * line.xHeight));
+    const int growth = Round((wasGray || isSquare ? SlightThickening : UsualThickening) * line.xHeight);
     const int widening = isSquare ? 0 : growth;
     for (CBlob& blob : line.ink) {
         const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + widening, HeightOf(blob.pixels) + growth, 1));

@@ -15,22 +15,18 @@ constexpr double LetterHeight = 0.6;
 // Of the 255 that the print around it has.
 constexpr int MinDarkness = 50;
 
-int DarknessAt(const CPix& gray, int x, int y)
-{
-    return 255 - GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);
-}
-
 // The box of the darkest spot of an area, at half its darkness, if white surrounds it and it is no larger than a dot.
 std::optional<CRect> FindSpot(const CPix& gray, CRect area, int side)
 {
     const CRect page(0, 0, WidthOf(gray), HeightOf(gray));
     area = area & page.Inflated(-2 * side - 1, -2 * side - 1);
+    const auto darknessAt = [&](int x, int y) { return 255 - ShadeAt(gray, x, y); };
     CPoint middle;
     int peak = 0;
     for (int y = area.top; y < area.bottom; ++y) {
         for (int x = area.left; x < area.right; ++x) {
-            if (DarknessAt(gray, x, y) > peak) {
-                peak = DarknessAt(gray, x, y);
+            if (darknessAt(x, y) > peak) {
+                peak = darknessAt(x, y);
                 middle = { x, y };
             }
         }
@@ -39,7 +35,7 @@ std::optional<CRect> FindSpot(const CPix& gray, CRect area, int side)
         return std::nullopt;
     const auto reach = [&](int dx, int dy) {
         int steps = 1;
-        while (steps <= 2 * side && 2 * DarknessAt(gray, middle.x + steps * dx, middle.y + steps * dy) > peak)
+        while (steps <= 2 * side && 2 * darknessAt(middle.x + steps * dx, middle.y + steps * dy) > peak)
             ++steps;
         return steps;
     };

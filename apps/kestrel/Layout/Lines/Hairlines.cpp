@@ -36,14 +36,10 @@ std::vector<CPoint> ListPixels(const CBlob& blob, const CRect& window)
 {
     std::vector<CPoint> points;
     const CRect area = blob.scanBox & window;
-    for (int y = area.top; y < area.bottom; ++y) {
-        for (int x = area.left; x < area.right; ++x) {
-            l_uint32 isBlack = 0;
-            pixGetPixel(blob.pixels.get(), x - blob.scanBox.left, y - blob.scanBox.top, &isBlack);
-            if (isBlack != 0)
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            if (IsBlack(blob.pixels, x - blob.scanBox.left, y - blob.scanBox.top))
                 points.push_back({ x, y });
-        }
-    }
     return points;
 }
 
@@ -80,7 +76,7 @@ void MendHairlines(CScanLine& line)
 {
     if (!line.hasBothHeights)
         return;
-    const int reach = int(std::lround(LongestHairline * line.xHeight));
+    const int reach = Round(LongestHairline * line.xHeight);
     for (size_t index = line.ink.size(); index-- > 0;) {
         const CBlob& serif = line.ink[index];
         if (!IsLooseSerif(serif, line))

@@ -208,7 +208,7 @@ bool IsAccentOfNextLine(const CBlob& blob, const CScanLine& line, const CScanLin
 bool IsNextToInk(const CBlob& blob, const CScanLine& line)
 {
     constexpr double Reach = 0.15;
-    const int reach = std::max(1, int(std::lround(Reach * line.xHeight)));
+    const int reach = std::max(1, Round(Reach * line.xHeight));
     const CRect surroundings = blob.scanBox.Inflated(0, reach);
     return std::ranges::any_of(line.ink, [&](const CBlob& other) { return other.scanBox.Intersects(surroundings); });
 }

@@ -28,7 +28,7 @@ constexpr int MinBlobsToMeasure = 8;
 // The black pixels in each row of the levelled page.
 class CRowProfile {
 public:
-    explicit CRowProfile(int letterSize) : stroke_(std::max(2, int(std::lround(StrokeWidth * letterSize)))) {}
+    explicit CRowProfile(int letterSize) : stroke_(std::max(2, Round(StrokeWidth * letterSize))) {}
 
     void Add(const CBlob& blob, int sign = 1)
     {
@@ -118,7 +118,7 @@ CBlob ToBody(CBlob blob, int foot, int height)
 CScanLine MeasureRow(const CJoinedRow& row, double pageSlope, int letterSize)
 {
     const int reach = int(MaxBend * letterSize);
-    const int xHeight = std::max(1, int(std::lround(XHeightPerAlef * row.alefHeight)));
+    const int xHeight = std::max(1, Round(XHeightPerAlef * row.alefHeight));
     std::vector<CBlob> bodies;
     for (const CBlob* blob : row.blobs) {
         int foot = row.foot;

@@ -39,7 +39,7 @@ struct CSetting {
     bool IsLetter(size_t index) const { return glyphs[index].box.Height() > 0.8 * line->xHeight; }
     // Neither a letter nor a dash.
     bool IsPoint(size_t index) const { return !IsLetter(index) && glyphs[index].box.Width() < 0.7 * line->xHeight; }
-    int LetterGap() const { return int(std::lround(WidestLetterGap * line->xHeight)); }
+    int LetterGap() const { return Round(WidestLetterGap * line->xHeight); }
 };
 
 // The glyphs that fill a cell, or several cells if they touch.
@@ -207,7 +207,7 @@ bool HasSpaceBehindComma(const CSetting& setting, size_t glyph)
 
 void CloseUpCells(CSetting& setting, double pitch)
 {
-    const int space = int(std::lround(NarrowestSpace * setting.line->xHeight));
+    const int space = Round(NarrowestSpace * setting.line->xHeight);
     ForEachRun(setting, pitch, [&](std::span<const CCellInk> cells, double evidence) {
         const size_t first = cells.front().first;
         const bool startsInWord = first > 0 && JoinsLetters(setting, first - 1);

@@ -1,7 +1,6 @@
 #include "Layout/Picture/Panels.h"
 
 #include "Layout/Ink/TextChains.h"
-#include "Layout/Median.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -17,11 +16,6 @@ constexpr int MinPanelHeight = 4 * MinLetterHeight;
 constexpr double MinPanelFill = 0.55;
 // The blurred rim of a panel is neither ground nor paper.
 constexpr int RimWidth = 3;
-
-int ShadeAt(const CPix& gray, int x, int y)
-{
-    return GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);
-}
 
 bool IsPlain(const CPix& gray)
 {
@@ -168,13 +162,10 @@ void FlattenPieces(const CPix& gray, const CPix& lightestGround)
 
 std::pair<int, int> FindEdges(const CPix& bilevel, int x)
 {
-    const auto isBlack = [&](int y) {
-        return GET_DATA_BIT(pixGetData(bilevel.get()) + size_t(y) * pixGetWpl(bilevel.get()), x) != 0;
-    };
     int top = 0, bottom = HeightOf(bilevel) - 1;
-    while (top < bottom && !isBlack(top))
+    while (top < bottom && !IsBlack(bilevel, x, top))
         ++top;
-    while (top < bottom && !isBlack(bottom))
+    while (top < bottom && !IsBlack(bilevel, x, bottom))
         --bottom;
     return { top, bottom };
 }
