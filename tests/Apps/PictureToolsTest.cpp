@@ -1,7 +1,6 @@
 // The fast ways of the host, against Leptonica's.
 #include "Input/Decoders.h"
-#include "Layout/Picture/Enlargement.h"
-#include "Layout/Picture/Textures.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 // Leptonica has the same, weighing four pixels for each new one. Here each row is widened once, and the new rows are
 // mixed of those, many pixels at a time.
-#include "Layout/Picture/Enlargement.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,4 +1,4 @@
-#include "Layout/Picture/Legibility.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include <algorithm>
 

@@ -2,13 +2,9 @@
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
-#include "Layout/Picture/Enlargement.h"
-#include "Layout/Picture/Legibility.h"
+#include "Layout/Picture/PictureSteps.h"
 #include "Layout/Picture/Pictures.h"
 #include "Layout/Picture/Rulings.h"
-#include "Layout/Picture/Shades.h"
-#include "Layout/Picture/Textures.h"
-#include "Layout/Picture/UnusualPrint.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,9 @@
-#include "Layout/Picture/Shades.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include "Layout/Picture/Panels.h"
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <numeric>
 #include <span>
 #include <vector>

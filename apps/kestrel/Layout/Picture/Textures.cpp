@@ -1,4 +1,4 @@
-#include "Layout/Picture/Textures.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include "Layout/Median.h"
 
@@ -66,9 +66,7 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
     std::erase_if(blobs, [&](const CBlob& blob) {
         const CRect& box = blob.scanBox;
         const CPix& area = std::max(blob.Width(), blob.Height()) <= size + 1 ? amongLetters : mask;
-        l_uint32 isTexture = 0;
-        pixGetPixel(area.get(), (box.left + box.right) / 2 / cell, (box.top + box.bottom) / 2 / cell, &isTexture);
-        return isTexture != 0 && isRemovable(blob);
+        return IsBlack(area, (box.left + box.right) / 2 / cell, (box.top + box.bottom) / 2 / cell) && isRemovable(blob);
     });
 }
 

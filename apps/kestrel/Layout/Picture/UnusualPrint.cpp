@@ -1,4 +1,4 @@
-#include "Layout/Picture/UnusualPrint.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
