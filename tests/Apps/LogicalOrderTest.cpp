@@ -1,7 +1,7 @@
 #include "Text/RightToLeft/LogicalOrder.h"
 
 #include "Apps/WrittenBlock.h"
-#include "Text/RightToLeft/ArabicWords.h"
+#include "Text/ScriptRules.h"
 #include "Text/TextParts.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,4 @@
-#include "Text/RightToLeft/ArabicWords.h"
-
-#include "Text/TextParts.h"
+#include "Text/ScriptRules.h"
 
 #include <algorithm>
 #include <numeric>

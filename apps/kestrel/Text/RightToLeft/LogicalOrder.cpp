@@ -1,32 +1,16 @@
 #include "Text/RightToLeft/LogicalOrder.h"
 
 #include "RightToLeft.h"
-#include "Text/RightToLeft/ArabicWords.h"
-#include "Text/TextParts.h"
+#include "Text/ScriptRules.h"
 
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <cmath>
-#include <optional>
 #include <stdexcept>
 
 namespace Kestrel {
-
 namespace {
-
-struct CTwoShapeVowel {
-    char16_t first;
-    char16_t second;
-    char16_t typed;
-};
-
-constexpr CTwoShapeVowel TwoShapeVowels[] = {
-    { u'\u0E4D', u'\u0E32', u'\u0E33' }, // a ring and sara aa are sara am
-    { u'\u0E4D', u'\u0E33', u'\u0E33' }, // the same, with the ring read twice
-    { u'\u0E40', u'\u0E40', u'\u0E41' }, // twice sara e is sara ae
-};
 
 // Unlike a plain one, it keeps the figures beside it together.
 constexpr char16_t NumberSpace = u'\u00A0';
@@ -35,94 +19,6 @@ struct CPlace {
     size_t index = 0; // in the text as it is printed
     bool isMirrored = false;
 };
-
-bool IsHebrewLetter(char16_t character)
-{
-    return character >= u'א' && character <= u'ת';
-}
-
-int HeightOf(const CTextCharacter& character)
-{
-    return character.rect.Height();
-}
-
-// Of most Hebrew letters, if the line has any.
-std::optional<int> MeasureHebrew(const CRecognizerTextLine& line)
-{
-    std::vector<int> heights;
-    for (const CRecognizerTextWord& word : line.words)
-        for (const CTextCharacter& character : word.Best().characters)
-            if (IsHebrewLetter(character.character))
-                heights.push_back(HeightOf(character));
-    return heights.empty() ? std::nullopt : std::optional(Median(heights));
-}
-
-// With its hyphen, a Hebrew "in" before a Latin name or a number may pass for a dash, which would not be as high.
-void RestoreHighDash(CRecognizerTextWord& word, int hebrewHeight)
-{
-    CCharacters& characters = CharactersOf(word);
-    if (characters.size() < 2 || characters.back().character != u'—' || 2 * HeightOf(characters.back()) < hebrewHeight)
-        return;
-    CTextCharacter& hyphen = characters.back();
-    CTextCharacter letter = hyphen;
-    hyphen.character = u'-';
-    letter.character = u'ב';
-    hyphen.rect.right = letter.rect.left = (hyphen.rect.left + hyphen.rect.right) / 2;
-    characters.push_back(letter);
-}
-
-// A Hebrew "in" or "and" stands before a Latin name without a space, and the library takes it for a figure of that
-// name. The letter is lower than a figure, but higher than an n.
-void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
-{
-    constexpr double LowestFigure = 0.91; // in heights of a capital
-    constexpr std::pair<char16_t, char16_t> Prefixes[] = { { u'2', u'ב' }, { u'n', u'ב' }, { u'1', u'ו' } };
-    CCharacters& characters = CharactersOf(word);
-    if (characters.size() < 3 || characters[characters.size() - 2].character != u'-')
-        return;
-    CTextCharacter& sign = characters.back();
-    const auto prefix = std::ranges::find(Prefixes, sign.character, &std::pair<char16_t, char16_t>::first);
-    if (prefix == std::end(Prefixes))
-        return;
-    const int height = HeightOf(sign);
-    const int highest = HeightOf(*std::ranges::max_element(characters, {}, HeightOf));
-    const bool isAsHighAsHebrew =
-        hebrewHeight && *hebrewHeight < highest && std::abs(height - *hebrewHeight) <= highest - height;
-    if (sign.character == u'n' || height <= LowestFigure * highest || isAsHighAsHebrew)
-        sign.character = prefix->second;
-}
-
-// Parts the Hebrew words that the library has drawn together, as it has few spaces to compare in a short line.
-void PartWords(CWords& words, int hebrewHeight)
-{
-    constexpr double LeastSpace = 0.35; // in heights of the letters
-    const auto gapBefore = [](const CCharacters& characters, size_t index) {
-        return GapBetween(characters[index - 1], characters[index]);
-    };
-    std::vector<int> gaps;
-    for (const CRecognizerTextWord& word : words)
-        for (size_t index = 1; index < word.Best().characters.size(); ++index)
-            gaps.push_back(gapBefore(word.Best().characters, index));
-    if (gaps.empty())
-        return;
-    const double leastSpace = std::max(LeastSpace * hebrewHeight, 2.0 * Median(gaps));
-    const auto mayPart = [](const CTextCharacter& left, const CTextCharacter& right) {
-        const bool isLeftHebrew = IsHebrewLetter(left.character);
-        const bool isRightHebrew = IsHebrewLetter(right.character);
-        // A text layer knows its words.
-        return !left.layerPosition && (isLeftHebrew || isRightHebrew) && (isLeftHebrew || IsDigit(left))
-               && (isRightHebrew || IsDigit(right));
-    };
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        for (size_t index = 1; index < CharactersOf(*word).size(); ++index) {
-            const CCharacters& characters = CharactersOf(*word);
-            if (mayPart(characters[index - 1], characters[index]) && gapBefore(characters, index) >= leastSpace) {
-                PartWord(words, word, index);
-                index = 0;
-            }
-        }
-    }
-}
 
 // Tells commas and full stops apart where the ink of the mark is plainly one of them. That of a hyphen is flat.
 void TellCommas(CRecognizerTextLine& line)
@@ -133,84 +29,22 @@ void TellCommas(CRecognizerTextLine& line)
     std::vector<int> heights;
     for (const CTextCharacter* character : ListCharacters(line))
         if (IsRightToLeft(character->character))
-            heights.push_back(HeightOf(*character));
+            heights.push_back(character->rect.Height());
     for (CRecognizerTextWord& word : line.words) {
         CCharacters& characters = CharactersOf(word);
         // The mark is printed on the left. A text layer knows it.
         if (characters.size() < 2 || !IsRightToLeft(characters[1].character) || characters[0].layerPosition)
             continue;
-        const double height = HeightOf(characters[0]);
+        const double height = characters[0].rect.Height();
         const double slimness = height / std::max(1, characters[0].rect.Width());
         const bool isLow = height < LowestComma * Median(heights);
         char16_t& mark = characters[0].character;
         if (mark == u'-' && slimness >= FlattestStop)
             mark = u'.';
         if (mark == u'.' && !isLow && slimness >= LeastSlimness)
-            mark = IsHebrewLetter(characters[1].character) ? u',' : u'،';
+            mark = IsArabicLetter(characters[1]) ? u'،' : u',';
         else if (mark == u'،' && isLow && slimness < LeastSlimness && 1 / slimness < LeastSlimness)
             mark = u'.';
-    }
-}
-
-// The quotation marks of a Hebrew line, which small print draws as two strokes side by side. No word begins with a
-// hyphen, and none has a tilde.
-void RestoreQuotes(CRecognizerTextLine& line)
-{
-    bool startsWord = true;
-    for (CRecognizerTextWord& word : line.words) {
-        CCharacters& characters = CharactersOf(word);
-        const bool isHebrew = std::ranges::any_of(
-            characters, [](const CTextCharacter& character) { return IsHebrewLetter(character.character); });
-        for (CTextCharacter& mark : characters)
-            if (isHebrew
-                && (mark.character == u'~' || (mark.character == u'־' && startsWord && &mark == &characters[0])))
-                mark.character = u'"';
-        startsWord = !word.Best().flags.Has(TextWordFlag::Continued);
-    }
-}
-
-// A final mem stands at the end of a word. In faces with sharp corners, a samekh passes for one.
-void RestoreSamekhs(CRecognizerTextWord& word)
-{
-    CCharacters& characters = CharactersOf(word);
-    for (size_t index = 1; index < characters.size(); ++index)
-        if (characters[index - 1].character == u'ם' && IsHebrewLetter(characters[index].character))
-            characters[index - 1].character = u'ס';
-}
-
-// The two strokes in the abbreviations of "Ltd" and "VAT", which pass for yods or commas. Any other word ends in the
-// final form of these letters.
-void RestoreGershayim(CRecognizerTextWord& word)
-{
-    constexpr std::u16string_view LettersWithFinalForm = u"כמנצ";
-    constexpr std::u16string_view Strokes = u"י',";
-    CCharacters& characters = CharactersOf(word);
-    const auto isStroke = [&](size_t index) { return IsAmong(characters[index].character, Strokes); };
-    const auto last =
-        std::ranges::find_if(characters.rbegin(), characters.rend(), IsHebrewLetter, &CTextCharacter::character);
-    const size_t end = size_t(characters.rend() - last);
-    if (end < 4 || !IsAmong(last->character, LettersWithFinalForm) || !isStroke(end - 2) || !isStroke(end - 3))
-        return;
-    characters[end - 3].character = u'״';
-    characters[end - 3].rect |= characters[end - 2].rect;
-    characters.erase(characters.begin() + std::ptrdiff_t(end) - 2);
-}
-
-// The marks of a Hebrew abbreviation or numeral, which look like quotation marks, and in some faces like high commas.
-void RestoreAbbreviations(CRecognizerTextWord& word)
-{
-    CCharacters& characters = CharactersOf(word);
-    const bool isQuoted = !characters.empty() && characters.front().character == u'\'';
-    for (size_t index = 1; index < characters.size(); ++index) {
-        char16_t& mark = characters[index].character;
-        const CRect& letter = characters[index - 1].rect;
-        if (!IsHebrewLetter(characters[index - 1].character))
-            continue;
-        const bool isHighComma = mark == u',' && characters[index].rect.bottom < letter.bottom - letter.Height() / 4;
-        if ((mark == u'\'' && !isQuoted) || isHighComma)
-            mark = u'׳';
-        else if (mark == u'"' && index + 1 < characters.size() && IsHebrewLetter(characters[index + 1].character))
-            mark = u'״';
     }
 }
 
@@ -297,7 +131,7 @@ CRecognizerTextWord StartWord(CRecognizerTextWord word, bool isRightToLeft)
 // Whether the white between them parts cells rather than words.
 bool IsWide(const CTextCharacter& left, const CTextCharacter& right)
 {
-    return GapBetween(left, right) > HeightOf(left);
+    return GapBetween(left, right) > left.rect.Height();
 }
 
 // Whether the figures on both sides of a space are one number, such as 12 500, rather than the cells of a table.
@@ -355,56 +189,6 @@ void Reorder(CRecognizerTextLine& line, bool isRightToLeft)
     line.words = std::move(typed);
 }
 
-// Makes one character of the two, if they are the shapes of one.
-bool Compose(CTextCharacter& first, const CTextCharacter& second)
-{
-    const auto vowel = std::ranges::find_if(TwoShapeVowels, [&](const CTwoShapeVowel& row) {
-        return row.first == first.character && row.second == second.character;
-    });
-    if (vowel == std::end(TwoShapeVowels))
-        return false;
-    first.character = vowel->typed;
-    first.rect |= second.rect;
-    return true;
-}
-
-// The ring of a sara am may be read before the tone that stands on it.
-void PutRingsAfterTones(std::vector<CTextCharacter>& characters)
-{
-    constexpr std::u16string_view Tones = u"\u0E48\u0E49\u0E4A\u0E4B";
-    for (size_t index = 2; index < characters.size(); ++index)
-        if (characters[index - 2].character == u'\u0E4D' && IsAmong(characters[index - 1].character, Tones)
-            && characters[index].character == u'\u0E32')
-            std::swap(characters[index - 2], characters[index - 1]);
-}
-
-void ComposeVowels(std::vector<CTextCharacter>& characters)
-{
-    PutRingsAfterTones(characters);
-    for (int index = 1; index < std::ssize(characters); ++index)
-        if (Compose(characters[index - 1], characters[index]))
-            characters.erase(characters.begin() + index);
-}
-
-// Without a dictionary, Thai is divided into words at any place.
-void ComposeVowels(CRecognizerTextLine& line)
-{
-    CRecognizerTextWordVariant* previous = nullptr;
-    for (CRecognizerTextWord& word : line.words) {
-        CRecognizerTextWordVariant& best = word.variants.front();
-        if (best.characters.empty())
-            continue;
-        if (previous != nullptr && Compose(previous->characters.back(), best.characters.front()))
-            best.characters.erase(best.characters.begin());
-        for (CRecognizerTextWordVariant& reading : word.variants)
-            ComposeVowels(reading.characters);
-        const bool isContinued = best.flags.Has(TextWordFlag::Continued);
-        if (best.characters.empty())
-            previous->flags.Set(TextWordFlag::Continued, isContinued);
-        previous = isContinued && !best.characters.empty() ? &best : nullptr;
-    }
-}
-
 bool IsMostlyRightToLeft(std::u16string_view characters)
 {
     return 2 * std::ranges::count_if(characters, IsRightToLeft) > std::ranges::count_if(characters, u_isalpha);
@@ -439,27 +223,16 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
                                      || (isPageRightToLeft && AreCellsOfFigures(line));
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
             // As printed, where the white between letters tells.
-            const std::optional<int> hebrewHeight = MeasureHebrew(line);
-            for (CRecognizerTextWord& word : line.words) {
-                if (hebrewHeight)
-                    RestoreHighDash(word, *hebrewHeight);
-                RestorePrefix(word, hebrewHeight);
-            }
-            if (hebrewHeight) {
-                PartWords(line.words, *hebrewHeight);
-            } else {
+            if (!SettleHebrewWords(line)) {
                 SettleArabicSpaces(line);
                 RestoreArabicLetters(line);
             }
             TellCommas(line);
             Reorder(line, runsRightToLeft);
             // As typed, where the beginning and the end of a word tell.
-            RestoreQuotes(line);
-            std::ranges::for_each(line.words, RestoreSamekhs);
-            std::ranges::for_each(line.words, RestoreGershayim);
-            std::ranges::for_each(line.words, RestoreAbbreviations);
+            RestoreHebrewMarks(line);
         }
-        ComposeVowels(line);
+        ComposeThaiVowels(line);
     }
 }
 

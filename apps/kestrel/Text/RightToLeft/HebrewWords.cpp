@@ -1,0 +1,184 @@
+#include "Text/ScriptRules.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+namespace Kestrel {
+namespace {
+
+bool IsHebrewLetter(char16_t character)
+{
+    return character >= u'א' && character <= u'ת';
+}
+
+int HeightOf(const CTextCharacter& character)
+{
+    return character.rect.Height();
+}
+
+// Of most Hebrew letters, if the line has any.
+std::optional<int> MeasureHebrew(const CRecognizerTextLine& line)
+{
+    std::vector<int> heights;
+    for (const CRecognizerTextWord& word : line.words)
+        for (const CTextCharacter& character : word.Best().characters)
+            if (IsHebrewLetter(character.character))
+                heights.push_back(HeightOf(character));
+    return heights.empty() ? std::nullopt : std::optional(Median(heights));
+}
+
+// With its hyphen, a Hebrew "in" before a Latin name or a number may pass for a dash, which would not be as high.
+void RestoreHighDash(CRecognizerTextWord& word, int hebrewHeight)
+{
+    CCharacters& characters = CharactersOf(word);
+    if (characters.size() < 2 || characters.back().character != u'—' || 2 * HeightOf(characters.back()) < hebrewHeight)
+        return;
+    CTextCharacter& hyphen = characters.back();
+    CTextCharacter letter = hyphen;
+    hyphen.character = u'-';
+    letter.character = u'ב';
+    hyphen.rect.right = letter.rect.left = (hyphen.rect.left + hyphen.rect.right) / 2;
+    characters.push_back(letter);
+}
+
+// A Hebrew "in" or "and" stands before a Latin name without a space, and the library takes it for a figure of that
+// name. The letter is lower than a figure, but higher than an n.
+void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
+{
+    constexpr double LowestFigure = 0.91; // in heights of a capital
+    constexpr std::pair<char16_t, char16_t> Prefixes[] = { { u'2', u'ב' }, { u'n', u'ב' }, { u'1', u'ו' } };
+    CCharacters& characters = CharactersOf(word);
+    if (characters.size() < 3 || characters[characters.size() - 2].character != u'-')
+        return;
+    CTextCharacter& sign = characters.back();
+    const auto prefix = std::ranges::find(Prefixes, sign.character, &std::pair<char16_t, char16_t>::first);
+    if (prefix == std::end(Prefixes))
+        return;
+    const int height = HeightOf(sign);
+    const int highest = HeightOf(*std::ranges::max_element(characters, {}, HeightOf));
+    const bool isAsHighAsHebrew =
+        hebrewHeight && *hebrewHeight < highest && std::abs(height - *hebrewHeight) <= highest - height;
+    if (sign.character == u'n' || height <= LowestFigure * highest || isAsHighAsHebrew)
+        sign.character = prefix->second;
+}
+
+// Parts the Hebrew words that the library has drawn together, as it has few spaces to compare in a short line.
+void PartWords(CWords& words, int hebrewHeight)
+{
+    constexpr double LeastSpace = 0.35; // in heights of the letters
+    const auto gapBefore = [](const CCharacters& characters, size_t index) {
+        return GapBetween(characters[index - 1], characters[index]);
+    };
+    std::vector<int> gaps;
+    for (const CRecognizerTextWord& word : words)
+        for (size_t index = 1; index < word.Best().characters.size(); ++index)
+            gaps.push_back(gapBefore(word.Best().characters, index));
+    if (gaps.empty())
+        return;
+    const double leastSpace = std::max(LeastSpace * hebrewHeight, 2.0 * Median(gaps));
+    const auto mayPart = [](const CTextCharacter& left, const CTextCharacter& right) {
+        const bool isLeftHebrew = IsHebrewLetter(left.character);
+        const bool isRightHebrew = IsHebrewLetter(right.character);
+        // A text layer knows its words.
+        return !left.layerPosition && (isLeftHebrew || isRightHebrew) && (isLeftHebrew || IsDigit(left))
+               && (isRightHebrew || IsDigit(right));
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        for (size_t index = 1; index < CharactersOf(*word).size(); ++index) {
+            const CCharacters& characters = CharactersOf(*word);
+            if (mayPart(characters[index - 1], characters[index]) && gapBefore(characters, index) >= leastSpace) {
+                PartWord(words, word, index);
+                index = 0;
+            }
+        }
+    }
+}
+
+// The quotation marks of a Hebrew line, which small print draws as two strokes side by side. No word begins with a
+// hyphen, and none has a tilde.
+void RestoreQuotes(CRecognizerTextLine& line)
+{
+    bool startsWord = true;
+    for (CRecognizerTextWord& word : line.words) {
+        CCharacters& characters = CharactersOf(word);
+        const bool isHebrew = std::ranges::any_of(characters, IsHebrewLetter, &CTextCharacter::character);
+        for (CTextCharacter& mark : characters)
+            if (isHebrew
+                && (mark.character == u'~' || (mark.character == u'־' && startsWord && &mark == &characters[0])))
+                mark.character = u'"';
+        startsWord = !word.Best().flags.Has(TextWordFlag::Continued);
+    }
+}
+
+// A final mem stands at the end of a word. In faces with sharp corners, a samekh passes for one.
+void RestoreSamekhs(CRecognizerTextWord& word)
+{
+    CCharacters& characters = CharactersOf(word);
+    for (size_t index = 1; index < characters.size(); ++index)
+        if (characters[index - 1].character == u'ם' && IsHebrewLetter(characters[index].character))
+            characters[index - 1].character = u'ס';
+}
+
+// The two strokes in the abbreviations of "Ltd" and "VAT", which pass for yods or commas. Any other word ends in the
+// final form of these letters.
+void RestoreGershayim(CRecognizerTextWord& word)
+{
+    constexpr std::u16string_view LettersWithFinalForm = u"כמנצ";
+    constexpr std::u16string_view Strokes = u"י',";
+    CCharacters& characters = CharactersOf(word);
+    const auto isStroke = [&](size_t index) { return IsAmong(characters[index].character, Strokes); };
+    const auto last =
+        std::ranges::find_if(characters.rbegin(), characters.rend(), IsHebrewLetter, &CTextCharacter::character);
+    const size_t end = size_t(characters.rend() - last);
+    if (end < 4 || !IsAmong(last->character, LettersWithFinalForm) || !isStroke(end - 2) || !isStroke(end - 3))
+        return;
+    characters[end - 3].character = u'״';
+    characters[end - 3].rect |= characters[end - 2].rect;
+    characters.erase(characters.begin() + std::ptrdiff_t(end) - 2);
+}
+
+// The marks of a Hebrew abbreviation or numeral, which look like quotation marks, and in some faces like high commas.
+void RestoreAbbreviations(CRecognizerTextWord& word)
+{
+    CCharacters& characters = CharactersOf(word);
+    const bool isQuoted = !characters.empty() && characters.front().character == u'\'';
+    for (size_t index = 1; index < characters.size(); ++index) {
+        char16_t& mark = characters[index].character;
+        const CRect& letter = characters[index - 1].rect;
+        if (!IsHebrewLetter(characters[index - 1].character))
+            continue;
+        const bool isHighComma = mark == u',' && characters[index].rect.bottom < letter.bottom - letter.Height() / 4;
+        if ((mark == u'\'' && !isQuoted) || isHighComma)
+            mark = u'׳';
+        else if (mark == u'"' && index + 1 < characters.size() && IsHebrewLetter(characters[index + 1].character))
+            mark = u'״';
+    }
+}
+
+} // namespace
+
+bool SettleHebrewWords(CRecognizerTextLine& line)
+{
+    const std::optional<int> height = MeasureHebrew(line);
+    for (CRecognizerTextWord& word : line.words) {
+        if (height)
+            RestoreHighDash(word, *height);
+        RestorePrefix(word, height);
+    }
+    if (height)
+        PartWords(line.words, *height);
+    return height.has_value();
+}
+
+void RestoreHebrewMarks(CRecognizerTextLine& line)
+{
+    RestoreQuotes(line);
+    for (CRecognizerTextWord& word : line.words) {
+        RestoreSamekhs(word);
+        RestoreGershayim(word);
+        RestoreAbbreviations(word);
+    }
+}
+
+} // namespace Kestrel
