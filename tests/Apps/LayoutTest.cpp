@@ -4,7 +4,6 @@
 #include "Layout/Lines/RowSlopes.h"
 #include "Layout/PageLayout.h"
 #include "Layout/PartOrder.h"
-#include "Layout/Picture/Panels.h"
 #include "Layout/Picture/PictureSteps.h"
 #include "Layout/Picture/Pictures.h"
 #include "Layout/Picture/Rulings.h"

@@ -94,6 +94,16 @@ int CountInk(const CPix& pixels)
     return count;
 }
 
+std::pair<int, int> FindEdges(const CPix& bilevel, int x)
+{
+    int top = 0, bottom = HeightOf(bilevel) - 1;
+    while (top < bottom && !IsBlack(bilevel, x, top))
+        ++top;
+    while (top < bottom && !IsBlack(bilevel, x, bottom))
+        --bottom;
+    return { top, bottom };
+}
+
 bool IsLump(const CBlob& blob)
 {
     const int side = blob.Height() / 2;

@@ -34,6 +34,8 @@ inline double Overlap(double firstStart, double firstEnd, double secondStart, do
 }
 
 int CountInk(const CPix& pixels);
+// The first and the last black row of a column.
+std::pair<int, int> FindEdges(const CPix& bilevel, int x);
 // Whether its middle is solid for half its height. No stroke of a letter is as thick as that.
 bool IsLump(const CBlob& blob);
 // Of the ink of an image whose corner lies at a place of the scan. It has no pixels if there is none.

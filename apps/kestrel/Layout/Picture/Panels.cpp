@@ -1,6 +1,7 @@
-#include "Layout/Picture/Panels.h"
+#include "Layout/Picture/PictureSteps.h"
 
 #include "Layout/Ink/TextChains.h"
+#include "Layout/Picture/Pictures.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -72,6 +73,17 @@ CPix FindDarkAreas(const CPix& gray, const CPix& lightestGround)
     return Own(pixVarThresholdToBinary(gray.get(), fine.get()));
 }
 
+// That of the panel itself: on a page that lies at an angle its box is higher.
+int MeasureLevelHeight(const CBlob& panel)
+{
+    const int margin = panel.Width() / 8;
+    const auto [leftTop, leftBottom] = FindEdges(panel.pixels, margin);
+    const auto [rightTop, rightBottom] = FindEdges(panel.pixels, panel.Width() - 1 - margin);
+    const int upper = rightTop - leftTop, lower = rightBottom - leftBottom;
+    const int fall = upper > 0 ? std::min(upper, lower) : std::min(-upper, -lower);
+    return panel.Height() - std::max(fall, 0) * panel.Width() / std::max(panel.Width() - 2 * margin, 1);
+}
+
 // The panel with its print. There is none if the piece is a letter or a frame.
 CPix FindPanelArea(const CBlob& piece, const CPix& dark)
 {
@@ -93,6 +105,82 @@ int MeasureHighLetters(std::span<const CBlob> pieces)
     const auto high = heights.begin() + std::ssize(heights) * 9 / 10;
     std::ranges::nth_element(heights, high);
     return heights.empty() ? 0 : *high * 11 / 10;
+}
+
+// The pieces of ink that are solid but for their print, and the panels that the rules of a table join to larger ones.
+std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel)
+{
+    // Thicker than a rule and than the strokes of white print.
+    constexpr int Thickness = MinPanelHeight / 2;
+    // In heights of the small letters, of which capitals have one and a half.
+    constexpr double MinBadgeHeight = 1.65;
+    constexpr double MinBadgeWidth = 0.8; // in heights of the badge
+    std::optional<int> letterSize;
+    int highLetter = 0;
+    const auto isHigherThanLetters = [&](int height) {
+        if (!letterSize) {
+            const std::vector<CBlob> letters = FindBlobs(bilevel);
+            letterSize = MeasureLetterSize(letters).value_or(0);
+            highLetter = MeasureHighLetters(letters);
+        }
+        return height > MinBadgeHeight * *letterSize && height > highLetter;
+    };
+    const auto isPanel = [&](const CBlob& area) {
+        const int height = area.Width() >= 2 * MinLetterHeight ? MeasureLevelHeight(area) : 0;
+        return height >= 2 * MinLetterHeight && area.ink > MinPanelFill * area.Width() * height
+               && ((height >= MinPanelHeight && area.Width() >= 3 * MinPanelHeight)
+                   || (area.Width() > MinBadgeWidth * height && isHigherThanLetters(height)));
+    };
+    std::vector<CBlob> panels;
+    for (const CBlob& piece : pieces) {
+        if (isPanel(piece)) {
+            panels.push_back(piece);
+        } else if (piece.Height() >= MinPanelHeight && piece.Width() >= 3 * MinPanelHeight) {
+            const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
+            for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
+                const CPix ground = Own(pixAnd(nullptr, solid.pixels.get(), Clip(piece.pixels, solid.box).get()));
+                const CRect place = solid.box.Shifted(piece.scanBox.left, piece.scanBox.top);
+                const CBlob area = MakeBlob(ground, place.TopLeft());
+                if (area.pixels && isPanel(area))
+                    panels.push_back(area);
+            }
+        }
+    }
+    return panels;
+}
+
+// Whether a panel, given with its print, has straight or round sides. Words that run together with their underline
+// enclose white too, but their ascenders stick out.
+bool HasEvenRim(const CBlob& area)
+{
+    const int height = MeasureLevelHeight(area);
+    const int width = std::min(2 * height, area.Width() / 3);
+    return CountInk(Open(area.pixels, std::max(width, 1), std::max(height / 3, 1))) > 0.87 * area.ink;
+}
+
+// Whether a panel, given with its print, holds a word or a number that is too short to tell by how it lines up. The
+// hole of a letter is not in its middle, or solid.
+bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
+{
+    // In heights of the panel.
+    constexpr double MinLetter = 0.3;
+    constexpr double MaxShift = 0.2;
+    constexpr int MarginsInHeight = 8;
+    constexpr double MaxInk = 0.4;
+    CRect row;
+    CBlobList letters;
+    int64_t ink = 0;
+    for (const CBlob& piece : print) {
+        row |= piece.box;
+        ink += piece.ink;
+        if (piece.Height() > MinLetter * panel.Height())
+            letters.push_back(&piece);
+    }
+    const int margin = panel.Height() / MarginsInHeight;
+    return panel.box.Inflated(-margin, -margin).Contains(row)
+           && std::abs(row.top - panel.box.top + row.bottom - panel.box.bottom) < MaxShift * panel.Height()
+           && double(ink) < MaxInk * panel.ink && HasEvenRim(panel)
+           && !std::ranges::all_of(letters, [](const CBlob* letter) { return HasEvenRim(*letter); });
 }
 
 void FlattenPieces(const CPix& gray, const CPix& lightestGround);
@@ -158,97 +246,39 @@ void FlattenPieces(const CPix& gray, const CPix& lightestGround)
     }
 }
 
+// Whether the white of a panel is print. The light parts of a photo on it do not count, nor what lies among them.
+bool IsPrint(std::vector<CBlob> white)
+{
+    const int letterSize = MeasureLetterSize(white).value_or(MinLetterHeight);
+    std::vector<CRect> pictures;
+    for (const CBlob& piece : white)
+        if (IsPictureSized(piece, letterSize))
+            pictures.push_back(piece.box);
+    std::erase_if(white, [&](const CBlob& piece) {
+        return std::ranges::any_of(pictures, [&](const CRect& picture) { return picture.Contains(piece.box); });
+    });
+    int64_t ink = 0;
+    for (const CBlob& piece : white)
+        ink += piece.ink;
+    return 2 * CountTextInk(white) > ink;
+}
+
 } // namespace
 
-std::pair<int, int> FindEdges(const CPix& bilevel, int x)
+CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
 {
-    int top = 0, bottom = HeightOf(bilevel) - 1;
-    while (top < bottom && !IsBlack(bilevel, x, top))
-        ++top;
-    while (top < bottom && !IsBlack(bilevel, x, bottom))
-        --bottom;
-    return { top, bottom };
-}
-
-int MeasureLevelHeight(const CBlob& panel)
-{
-    const int margin = panel.Width() / 8;
-    const auto [leftTop, leftBottom] = FindEdges(panel.pixels, margin);
-    const auto [rightTop, rightBottom] = FindEdges(panel.pixels, panel.Width() - 1 - margin);
-    const int upper = rightTop - leftTop, lower = rightBottom - leftBottom;
-    const int fall = upper > 0 ? std::min(upper, lower) : std::min(-upper, -lower);
-    return panel.Height() - std::max(fall, 0) * panel.Width() / std::max(panel.Width() - 2 * margin, 1);
-}
-
-std::vector<CBlob> FindPanels(std::span<const CBlob> pieces, const CPix& bilevel)
-{
-    // Thicker than a rule and than the strokes of white print.
-    constexpr int Thickness = MinPanelHeight / 2;
-    // In heights of the small letters, of which capitals have one and a half.
-    constexpr double MinBadgeHeight = 1.65;
-    constexpr double MinBadgeWidth = 0.8; // in heights of the badge
-    std::optional<int> letterSize;
-    int highLetter = 0;
-    const auto isHigherThanLetters = [&](int height) {
-        if (!letterSize) {
-            const std::vector<CBlob> letters = FindBlobs(bilevel);
-            letterSize = MeasureLetterSize(letters).value_or(0);
-            highLetter = MeasureHighLetters(letters);
-        }
-        return height > MinBadgeHeight * *letterSize && height > highLetter;
-    };
-    const auto isPanel = [&](const CBlob& area) {
-        const int height = area.Width() >= 2 * MinLetterHeight ? MeasureLevelHeight(area) : 0;
-        return height >= 2 * MinLetterHeight && area.ink > MinPanelFill * area.Width() * height
-               && ((height >= MinPanelHeight && area.Width() >= 3 * MinPanelHeight)
-                   || (area.Width() > MinBadgeWidth * height && isHigherThanLetters(height)));
-    };
-    std::vector<CBlob> panels;
-    for (const CBlob& piece : pieces) {
-        if (isPanel(piece)) {
-            panels.push_back(piece);
-        } else if (piece.Height() >= MinPanelHeight && piece.Width() >= 3 * MinPanelHeight) {
-            const CPix closed = Own(pixCloseSafeBrick(nullptr, piece.pixels.get(), Thickness, Thickness));
-            for (const CBlob& solid : FindBlobs(Open(closed, Thickness, Thickness))) {
-                const CPix ground = Own(pixAnd(nullptr, solid.pixels.get(), Clip(piece.pixels, solid.box).get()));
-                const CRect place = solid.box.Shifted(piece.scanBox.left, piece.scanBox.top);
-                const CBlob area = MakeBlob(ground, place.TopLeft());
-                if (area.pixels && isPanel(area))
-                    panels.push_back(area);
-            }
+    CPix panels;
+    for (const CBlob& area : FindPanels(blobs, bilevel)) {
+        const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
+        const CPix black = Clip(bilevel, area.scanBox);
+        const std::vector<CBlob> letters = FindBlobs(Own(pixSubtract(nullptr, holes.get(), black.get())));
+        const CBlob whole = MakeBlob(Own(pixOr(nullptr, area.pixels.get(), holes.get())), {});
+        if (IsPrint(letters) ? HasEvenRim(whole) : IsBadge(letters, whole)) {
+            panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
+            Paint(panels, whole.pixels, area.scanBox.left, area.scanBox.top);
         }
     }
     return panels;
-}
-
-bool HasEvenRim(const CBlob& area)
-{
-    const int height = MeasureLevelHeight(area);
-    const int width = std::min(2 * height, area.Width() / 3);
-    return CountInk(Open(area.pixels, std::max(width, 1), std::max(height / 3, 1))) > 0.87 * area.ink;
-}
-
-bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
-{
-    // In heights of the panel.
-    constexpr double MinLetter = 0.3;
-    constexpr double MaxShift = 0.2;
-    constexpr int MarginsInHeight = 8;
-    constexpr double MaxInk = 0.4;
-    CRect row;
-    CBlobList letters;
-    int64_t ink = 0;
-    for (const CBlob& piece : print) {
-        row |= piece.box;
-        ink += piece.ink;
-        if (piece.Height() > MinLetter * panel.Height())
-            letters.push_back(&piece);
-    }
-    const int margin = panel.Height() / MarginsInHeight;
-    return panel.box.Inflated(-margin, -margin).Contains(row)
-           && std::abs(row.top - panel.box.top + row.bottom - panel.box.bottom) < MaxShift * panel.Height()
-           && double(ink) < MaxInk * panel.ink && HasEvenRim(panel)
-           && !std::ranges::all_of(letters, [](const CBlob* letter) { return HasEvenRim(*letter); });
 }
 
 CPix FlattenPanels(const CPix& gray)

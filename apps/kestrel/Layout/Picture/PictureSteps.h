@@ -26,10 +26,13 @@ CPix Enlarge(const CPix& gray, float scale);
 // less for each that is a crumb of one, and for letters that run together.
 double RateLetters(std::span<const CBlob> blobs, int letterSize);
 
-// UnusualPrint: letters that are not connected pieces of black. A mask of the black areas that hold white text, be it a
-// headline or the whole page; null when there are none.
+// Panels: the headings of tables, the bands of slides and leaflets, and whole pages that are white on black. The gray
+// picture with the print on such panels, light or dark, as black on white.
+CPix FlattenPanels(const CPix& gray);
+// A mask of the black areas that hold white text. Null when there are none.
 CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs);
-// The blobs of a page with the dots of each letter joined, if that is how the page is printed.
+
+// MatrixPrint: the blobs of a page with the dots of each letter joined, if that is how the page is printed.
 std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const CBlob> blobs);
 
 // Textures: halftones, tints and noise are thousands of blobs that are no text, though some of them always line up.

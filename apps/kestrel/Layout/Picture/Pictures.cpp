@@ -1,7 +1,6 @@
 #include "Layout/Picture/Pictures.h"
 
 #include "Layout/Ink/TextChains.h"
-#include "Layout/Picture/Panels.h"
 
 #include <algorithm>
 

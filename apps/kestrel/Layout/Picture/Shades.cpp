@@ -1,7 +1,5 @@
 #include "Layout/Picture/PictureSteps.h"
 
-#include "Layout/Picture/Panels.h"
-
 #include <algorithm>
 #include <array>
 #include <numeric>

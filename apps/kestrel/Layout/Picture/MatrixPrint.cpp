@@ -2,53 +2,13 @@
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
-#include "Layout/Picture/Panels.h"
-#include "Layout/Picture/Pictures.h"
 
 namespace Kestrel {
 
-namespace {
-
-constexpr int MaxDotSize = 12;
-constexpr size_t MinDots = 100;
-
-// Whether the white of a panel is print. The light parts of a photo on it do not count, nor what lies among them.
-bool IsPrint(std::vector<CBlob> white)
-{
-    const int letterSize = MeasureLetterSize(white).value_or(MinLetterHeight);
-    std::vector<CRect> pictures;
-    for (const CBlob& piece : white)
-        if (IsPictureSized(piece, letterSize))
-            pictures.push_back(piece.box);
-    std::erase_if(white, [&](const CBlob& piece) {
-        return std::ranges::any_of(pictures, [&](const CRect& picture) { return picture.Contains(piece.box); });
-    });
-    int64_t ink = 0;
-    for (const CBlob& piece : white)
-        ink += piece.ink;
-    return 2 * CountTextInk(white) > ink;
-}
-
-} // namespace
-
-CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs)
-{
-    CPix panels;
-    for (const CBlob& area : FindPanels(blobs, bilevel)) {
-        const CPix holes = Own(pixHolesByFilling(area.pixels.get(), 4));
-        const CPix black = Clip(bilevel, area.scanBox);
-        const std::vector<CBlob> letters = FindBlobs(Own(pixSubtract(nullptr, holes.get(), black.get())));
-        const CBlob whole = MakeBlob(Own(pixOr(nullptr, area.pixels.get(), holes.get())), {});
-        if (IsPrint(letters) ? HasEvenRim(whole) : IsBadge(letters, whole)) {
-            panels = panels ? panels : Own(pixCreateTemplate(bilevel.get()));
-            Paint(panels, whole.pixels, area.scanBox.left, area.scanBox.top);
-        }
-    }
-    return panels;
-}
-
 std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const CBlob> blobs)
 {
+    constexpr int MaxDotSize = 12;
+    constexpr size_t MinDots = 100;
     CBlobList dots;
     int64_t dotInk = 0;
     int64_t allInk = 0;
