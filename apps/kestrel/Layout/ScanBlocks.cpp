@@ -23,7 +23,7 @@ constexpr size_t MaxLinesInBlock = 60;
 void CleanLines(std::vector<CScanLine>& lines, const CPix& gray, int threshold, bool partsTouchingLetters)
 {
     std::erase_if(lines, [](const CScanLine& line) { return JudgeLine(line) == LineVerdict::Noise; });
-    Despeckle(lines, gray != nullptr);
+    Despeckle(lines);
     if (gray == nullptr)
         return;
     for (CScanLine& line : lines) {

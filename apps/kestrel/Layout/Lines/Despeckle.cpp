@@ -15,9 +15,7 @@ constexpr double NarrowCrack = 0.12;
 constexpr double WideCrack = 0.5;
 constexpr double MaxDotSize = 0.45;
 constexpr double BaseLineReach = 0.15; // what ends no farther from the base line stands on it
-// A gray page was binarized at a shade that favours its faint strokes, so they need less help.
-constexpr double SlightThickening = 0.05;
-constexpr double UsualThickening = 0.11;
+constexpr double Thickening = 0.05;
 
 // The ink of a small dot of an i, or of an Arabic letter.
 double GetDotInk(const CScanLine& line)
@@ -113,12 +111,11 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
 }
 
 // Upwards and to the right, so that the letters stay on their base line. In Hebrew only the upright hairlines break,
-// and its heavy bars would run together, so it grows upwards alone, and little.
-void Thicken(CScanLine& line, bool wasGray)
+// and its heavy bars would run together, so it grows upwards alone.
+void Thicken(CScanLine& line)
 {
-    const bool isSquare = line.lettering == Lettering::Square;
-    const int growth = Round((wasGray || isSquare ? SlightThickening : UsualThickening) * line.xHeight);
-    const int widening = isSquare ? 0 : growth;
+    const int growth = Round(Thickening * line.xHeight);
+    const int widening = line.lettering == Lettering::Square ? 0 : growth;
     for (CBlob& blob : line.ink) {
         const CPix pixels = Own(pixCreate(WidthOf(blob.pixels) + widening, HeightOf(blob.pixels) + growth, 1));
         for (int y = 0; y <= growth; ++y)
@@ -134,7 +131,7 @@ void Thicken(CScanLine& line, bool wasGray)
 
 } // namespace
 
-void Despeckle(std::span<CScanLine> lines, bool wasGray)
+void Despeckle(std::span<CScanLine> lines)
 {
     constexpr double MinFaintnessToThicken = 0.75;
     // The dots of Arabic would pass for crumbs, and thickening would join Thai marks to their letters.
@@ -150,7 +147,7 @@ void Despeckle(std::span<CScanLine> lines, bool wasGray)
         if (line.lettering == Lettering::Cased)
             MendHairlines(line);
         if (faintness > MinFaintnessToThicken)
-            Thicken(line, wasGray);
+            Thicken(line);
     }
 }
 

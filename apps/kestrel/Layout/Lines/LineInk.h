@@ -12,7 +12,7 @@ void ShareInk(std::span<const CBlob> blobs, std::span<CScanLine* const> lines);
 // Despeckle: takes out the dirt, so that it is not read as punctuation. That is what is clearly smaller than the dots
 // of these lines, unless it lies where a part of a letter would. Where the small pieces are not dirt but the crumbs of
 // faint print, thickens all ink to close the cracks.
-void Despeckle(std::span<CScanLine> lines, bool wasGray);
+void Despeckle(std::span<CScanLine> lines);
 
 // Hairlines: joins the serifs and terminals whose hairlines the print or the scanner has lost to their letters again.
 // Only those along the top of the small letters, where no mark has its place: loose, they read as a hyphen or an r.
