@@ -240,7 +240,7 @@ bool HasShades(const CPix& gray)
 CPix EvenOut(const CPix& picture, bool hasHairlineStems)
 {
     // With more noise than this, the picture is better blurred a little.
-    constexpr int MaxSharpNoise = 80;
+    constexpr int MaxSharpNoise = 140;
     constexpr int MaxBleaching = 128;
     const auto stretch = [](const CPix& gray) {
         const CPix paper = MapPaper(gray);
