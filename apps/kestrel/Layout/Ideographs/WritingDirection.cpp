@@ -1,5 +1,7 @@
 #include "Layout/Ideographs/WritingDirection.h"
 
+#include "Layout/Median.h"
+
 #include <algorithm>
 
 namespace Kestrel {
@@ -65,9 +67,7 @@ std::optional<int> MeasureIdeographSize(std::span<const CBlob> blobs)
             votes.insert(votes.end(), std::min(SideOf(blob), MaxVotes) - MinLetterHeight, SideOf(blob));
     if (votes.empty())
         return std::nullopt;
-    const auto chosen = votes.begin() + int(Rank * double(votes.size()));
-    std::ranges::nth_element(votes, chosen);
-    return *chosen;
+    return NthSmallest(votes, int(Rank * double(votes.size())));
 }
 
 bool IsSetInColumns(std::span<const CBlob> blobs, int size)

@@ -68,11 +68,8 @@ struct CJoinedRow {
 
 int MeasureAlef(const CJoinedRow& row)
 {
-    std::vector<int> heights;
-    for (const CBlob* blob : row.blobs)
-        heights.push_back(row.foot - blob->box.top);
-    std::ranges::sort(heights);
-    return heights[std::lround(AlefRank * double(heights.size() - 1))];
+    const int rank = Round(AlefRank * double(row.blobs.size() - 1));
+    return NthSmallest(row.blobs, rank, [&](const CBlob* blob) { return row.foot - blob->box.top; });
 }
 
 // The heaviest stroke first. It takes the blobs that it runs through, and the marks around them.

@@ -71,12 +71,7 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
 // The upper quartile of their heights.
 int MeasureTallerLetters(const CBlobList& letters)
 {
-    std::vector<int> heights;
-    for (const CBlob* letter : letters)
-        heights.push_back(letter->Height());
-    const auto upperQuartile = heights.begin() + (3 * std::ssize(heights) - 1) / 4;
-    std::ranges::nth_element(heights, upperQuartile);
-    return *upperQuartile;
+    return NthSmallest(letters, (3 * std::ssize(letters) - 1) / 4, &CBlob::Height);
 }
 
 // The asterisks before the last figures of a card's number may outnumber what stands on the base line.

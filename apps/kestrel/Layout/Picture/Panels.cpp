@@ -1,6 +1,7 @@
 #include "Layout/Picture/PictureSteps.h"
 
 #include "Layout/Ink/TextChains.h"
+#include "Layout/Median.h"
 #include "Layout/Picture/Pictures.h"
 
 #include <algorithm>
@@ -102,9 +103,7 @@ int MeasureHighLetters(std::span<const CBlob> pieces)
     for (const CBlob& piece : pieces)
         if (piece.Height() >= MinLetterHeight)
             heights.push_back(piece.Height());
-    const auto high = heights.begin() + std::ssize(heights) * 9 / 10;
-    std::ranges::nth_element(heights, high);
-    return heights.empty() ? 0 : *high * 11 / 10;
+    return heights.empty() ? 0 : NthSmallest(heights, std::ssize(heights) * 9 / 10) * 11 / 10;
 }
 
 // The pieces of ink that are solid but for their print, and the panels that the rules of a table join to larger ones.
