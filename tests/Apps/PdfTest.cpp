@@ -622,11 +622,12 @@ TEST_F(Pdf, OnlyWhatCanBeSeenIsRead)
 {
     const std::string hidden = Show(1, "the fox", "3 Tr") + Show(2, "the fox", "1 g") + Show(3, "the fox")
                                + "q 300 0 0 18 0 115 cm /Picture Do Q\n" + Show(4, "the fox") + "0 95 300 18 re f\n";
+    const std::string clipped = "q 0 0 300 170 re W n\n" + Show(0, "the fox") + "Q\n";
     const std::string onBands =
         "0.1 g 0 50 60 20 re f 0.9 g 60 50 60 20 re f\n" + Show(6, "gray over two bands", "0 -4 Td 0.5 g");
     const std::string onGradient =
         "q 10 10 280 25 re W n /Fading sh Q\n" + Show(8, "white on a bar that is darker at one end", "1 g");
-    EXPECT_THAT(Read({ { { Show(0, Lesson) + hidden + onBands + onGradient } } }),
+    EXPECT_THAT(Read({ { { Show(0, Lesson) + hidden + clipped + onBands + onGradient } } }),
                 FieldsAre(0,
                           Lesson + std::string("\n\ngray over two bands\n\nwhite on a bar that is darker at one end\n"),
                           ""));

@@ -156,6 +156,9 @@ void CLayerDevice::drawChar(GfxState* state, double x, double y, double dx, doub
         return;
     const CRect place = PixelAt(ToDevice(*state, x, y)) | PixelAt(ToDevice(*state, x + dx, y + dy));
     const int size = ToPixel(TextDeltaToDevice(*state, 0, state->getFontSize()).Length());
+    // Part of a page may be shown on another, which still paints all of it.
+    if (Clipped(*state, place.Inflated(size / 4, size / 4)).IsEmpty())
+        return;
     if (text_)
         text_->AddGlyph(place, size);
     if (text_ == nullptr || text_->course != 0) {
