@@ -321,6 +321,12 @@ TEST_F(Pdf, PartsOfALineThatWerePaintedApartFromItAreJoinedToIt)
               "Are you at home? 17:42\n\nYes. Are you coming by bus or by train?\nIt rains. 17:45\n\nGoods are sent by "
               "rail.\nOthers go by ship.\n\n6 Costs\nThe buyer pays.\n");
 
+    // The number of a line may be painted right after it.
+    const std::string lines = ShowAt(40, 180, "The quick brown fox jumps") + ShowAt(200, 180, "over the dog")
+                              + ShowAt(20, 180, "1") + ShowAt(40, 166, Lesson) + ShowAt(20, 166, "2");
+    EXPECT_EQ(Read({ { { lines } } }).output,
+              "1 The quick brown fox jumps over the dog\n2 " + std::string(Lesson) + '\n');
+
     // The numbers of lines stay out of the text.
     const std::string numbered =
         ShowAt(40, 180, Lesson) + ShowAt(40, 166, Lesson) + ShowAt(40, 152, Lesson) + ShowAt(20, 166, "2");

@@ -181,7 +181,8 @@ bool BelongsTo(const CLayerLine& text, const CLayerLine& part, bool isLabel, std
 {
     constexpr double MaxGapBehindNumber = 8;
     if (part.box.right <= text.box.left)
-        return !IsWithinParagraph(lines, text) && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
+        return (&part == &text + 1 || !IsWithinParagraph(lines, text))
+               && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
                && (isLabel || (HasLetters(text) && &part + 1 >= &text));
     return text.box.right <= part.box.left && &text > &part && HasLetters(text);
 }
