@@ -204,9 +204,10 @@ std::u16string CCodeRecord::FindLigature(const CLayerFont& font, const CLayerCha
     return std::ranges::max_element(glyph->second.ligatures, {}, &std::pair<const std::u16string, int>::second)->first;
 }
 
-bool CCodeRecord::IsMostlyConfirmed() const
+double CCodeRecord::GetConfirmedShare() const
 {
-    return 5 * agreementCount_ > 4 * readingCount_;
+    return static_cast<double>(agreementCount_)
+           / static_cast<double>(std::max<int64_t>(readingCount_ - unknownScriptCount_, 1));
 }
 
 bool CCodeRecord::IsInUnknownScript() const
