@@ -232,8 +232,20 @@ TEST_F(Pdf, TheCellsOfARowMayBePaintedInAnyOrder)
                                 + ShowAt(220, 170, "closed") + ShowAt(220, 150, "open") + ShowAt(220, 116, "closed")
                                 + ShowAt(100, 170, "Harbour road") + ShowAt(100, 150, "Mill lane")
                                 + ShowAt(100, 136, "by the bridge") + ShowAt(100, 116, "Station");
-    EXPECT_EQ(Read({ { { rules + columns } } }).output,
-              "May Harbour road closed\n\nJune Mill lane\nby the bridge\n\nopen\n\nJuly Station closed\n");
+    const std::string shades = "0.9 g 20 165 260 20 re f 20 111 260 20 re f 0 g\n";
+    for (const std::string& rows : { rules, shades })
+        EXPECT_EQ(Read({ { { rows + columns } } }).output,
+                  "May Harbour road closed\n\nJune Mill lane\nby the bridge\n\nopen\n\nJuly Station closed\n");
+
+    // What was painted from left to right between two bars is no row.
+    const std::string bars = "0.9 g 10 165 280 16 re f 10 111 280 16 re f 0 g\n" + ShowAt(12, 150, "Harbour")
+                             + ShowAt(230, 150, "2019") + ShowAt(30, 136, "Crane driver");
+    EXPECT_EQ(Read({ { { bars } } }).output, "Harbour 2019\nCrane driver\n");
+
+    const std::string headed = "20 145 m 280 145 l S\n" + ShowAt(25, 150, "Day") + ShowAt(25, 130, "Monday")
+                               + ShowAt(25, 114, "Friday") + ShowAt(140, 150, "Shop") + ShowAt(140, 130, "closed")
+                               + ShowAt(140, 114, "open");
+    EXPECT_EQ(Read({ { { headed } } }).output, "Day Shop\n\nMonday closed\nFriday open\n");
 
     std::string leftwards;
     for (const int y : { 90, 76 })

@@ -50,7 +50,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     JoinTouching(lines);
     JoinFractions(lines, bars);
     PartWovenColumns(lines);
-    GatherTableRows(lines, rulings);
+    GatherTableRows(lines, rulings, layer.paths);
     JoinRows(lines, rulings);
     JoinStrayParts(lines);
     for (CLayerLine& line : lines) {

@@ -31,8 +31,9 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
 // font by font, or twice for a shadow.
 void JoinTouching(std::vector<CLayerLine>& strings);
 // TableRows: some programs paint a table by its columns, or its cells in any order. Puts the strings of each row
-// together where two rules or a column of figures show the rows.
-void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
+// together where rules, shades or a column of figures show the rows.
+void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings,
+                     std::span<const CLayerDrawing> paths);
 // Far apart, strings are one line if they were painted one after the other, as the cells of a row are.
 void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
 // Numbers, prices and labels mean nothing without the text beside them, whenever they were painted. Browsers paint what

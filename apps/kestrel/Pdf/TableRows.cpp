@@ -18,10 +18,10 @@ constexpr int MinRows = 6;
 using CRules = std::multimap<int, CRect>;
 
 // The upper and lower sides of cells by their heights, each joined to those that it goes on with.
-CRules JoinSides(std::span<const CRect> rulings)
+CRules JoinSides(std::span<const CRect> drawings)
 {
     std::vector<CRect> sides;
-    for (const CRect& ruling : rulings)
+    for (const CRect& ruling : drawings)
         if (ruling.Width() > MaxGap)
             for (const int y : { ruling.top, ruling.bottom })
                 sides.emplace_back(ruling.left, y, ruling.right, y);
@@ -96,18 +96,40 @@ void SortCells(std::vector<CStack>& cells)
     std::ranges::stable_sort(
         sorted, {}, [](CStack cell) { return BoxOf(cell).left; });
     const auto overlap = [](CStack cell, CStack next) { return BoxOf(next).left < BoxOf(cell).right; };
-    if (std::ranges::adjacent_find(sorted, overlap) != sorted.end())
-        return;
-    if (std::ranges::any_of(sorted, [](CStack cell) { return BeginsRightToLeft(cell.front()); }))
-        std::ranges::reverse(sorted);
-    cells = std::move(sorted);
+    if (std::ranges::adjacent_find(sorted, overlap) == sorted.end())
+        cells = std::move(sorted);
+}
+
+// A row of a table, or what stands outside it.
+struct CGroup {
+    std::vector<CLayerLine> strings;
+    // Its strings were not painted one after the other, which would have shown how to read them.
+    bool isGathered = false;
+};
+
+std::vector<CLayerLine> OrderCells(std::vector<CGroup> groups)
+{
+    std::vector<CLayerLine> strings;
+    for (auto& [row, isGathered] : groups) {
+        if (std::ranges::all_of(row, [&](const CLayerLine& cell) { return AreInOneRow(row.front(), cell); }))
+            for (; row.size() > 1; row.pop_back())
+                row.front().TakeGlyphs(row.back());
+        std::vector<CStack> cells = FindStacks(row);
+        const bool isRightToLeft = std::ranges::any_of(row, BeginsRightToLeft);
+        if (isGathered || isRightToLeft)
+            SortCells(cells);
+        if (isRightToLeft)
+            std::ranges::reverse(cells);
+        for (const CStack cell : cells)
+            std::ranges::move(cell, std::back_inserter(strings));
+    }
+    return strings;
 }
 
 // Puts what stands between the same two rules together.
-void GatherRuledRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
+std::vector<CGroup> GatherRuledRows(std::vector<CLayerLine>& strings, const CRules& rules)
 {
-    const CRules rules = JoinSides(rulings);
-    std::vector<std::vector<CLayerLine>> groups;
+    std::vector<CGroup> groups;
     std::map<CRow, size_t> rows;
     for (CLayerLine& line : strings) {
         const std::optional<CRow> row = FindRow(line, rules);
@@ -118,22 +140,14 @@ void GatherRuledRows(std::vector<CLayerLine>& strings, std::span<const CRect> ru
                    && row->first->left < other.box.right && other.box.left < row->first->right;
         };
         const auto later = std::span(groups).subspan(std::min(group + 1, groups.size()));
-        if (std::ranges::any_of(later, [&](const auto& other) { return std::ranges::any_of(other, isInRow); }))
+        if (std::ranges::any_of(later, [&](const auto& other) { return std::ranges::any_of(other.strings, isInRow); }))
             group = rows[*row] = groups.size();
         if (group == groups.size())
             groups.emplace_back();
-        groups[group].push_back(std::move(line));
+        groups[group].isGathered |= group + 1 < groups.size();
+        groups[group].strings.push_back(std::move(line));
     }
-    strings.clear();
-    for (std::vector<CLayerLine>& row : groups) {
-        if (std::ranges::all_of(row, [&](const CLayerLine& cell) { return AreInOneRow(row.front(), cell); }))
-            for (; row.size() > 1; row.pop_back())
-                row.front().TakeGlyphs(row.back());
-        std::vector<CStack> cells = FindStacks(row);
-        SortCells(cells);
-        for (const CStack cell : cells)
-            std::ranges::move(cell, std::back_inserter(strings));
-    }
+    return groups;
 }
 
 // Rather than cells, even if these have several lines.
@@ -168,15 +182,33 @@ bool AreColumnsOfTable(CStack column, CStack next)
                && 5 * std::ssize(rows) >= 4 * std::min(countWithin(column), countWithin(next)));
 }
 
+// They may have units. The entries of an index begin with a letter.
 bool HasFigures(CStack column)
 {
+    constexpr int LongestUnit = 3;
     const auto isFigure = [](const CLayerLine& cell) {
-        const auto has = [&](auto kind) {
-            return std::ranges::any_of(cell.glyphs, [&](const auto& glyph) { return kind(glyph.character->code); });
+        const auto count = [&](auto kind) {
+            return std::ranges::count_if(cell.glyphs, [&](const auto& glyph) { return kind(glyph.character->code); });
         };
-        return has(u_isdigit) && !has(u_isalpha);
+        return count(u_isdigit) > 0 && count(u_isalpha) <= LongestUnit
+               && !u_isalpha(cell.glyphs.front().character->code);
     };
     return std::ssize(column) >= MinRows && 2 * std::ranges::count_if(column, isFigure) > std::ssize(column);
+}
+
+// Under the heads of the columns, or the lower side of a shade behind these.
+bool HaveHeadRule(std::span<const CStack> columns, const CRules& rules)
+{
+    CRect table;
+    for (const CStack column : columns)
+        table |= BoxOf(column);
+    return std::ranges::any_of(rules, [&](const auto& rule) {
+        const auto isUnderHead = [y = rule.first](CStack column) {
+            return column.size() > 1 && column[0].baseLine < y && y < column[1].baseLine;
+        };
+        return rule.second.left <= table.left && table.right <= rule.second.right
+               && std::ranges::all_of(columns, isUnderHead);
+    });
 }
 
 // In ems.
@@ -188,72 +220,82 @@ double FindClosestPitch(CStack column)
     return closest;
 }
 
-// A row begins at each figure. Where one is missing, it begins where most columns have a line, unless these are as
-// close to those above them as the lines of a cell.
-void AddRows(std::span<const CStack> columns, size_t figureColumn, std::vector<CLayerLine>& ordered)
+// The base lines at which the rows begin. The key is a column whose cells have one line each.
+std::vector<int> FindRowTops(std::span<const CStack> columns, CStack key)
 {
     constexpr double MaxUnevenness = 1.1;
     const double linePitch = MaxUnevenness * std::ranges::min(columns | std::views::transform(FindClosestPitch));
-    const bool haveLines = linePitch < FindClosestPitch(columns[figureColumn]);
-
-    using CPlace = std::pair<size_t, CLayerLine*>; // its column
-    std::vector<CPlace> cells;
-    for (size_t column = 0; column < columns.size(); ++column)
-        for (CLayerLine& cell : columns[column])
-            cells.emplace_back(column, &cell);
-    std::ranges::stable_sort(cells, {}, [](const CPlace& cell) { return cell.second->baseLine; });
-
-    auto row = cells.begin();
-    const auto closeRow = [&](auto end) {
-        std::ranges::stable_sort(row, end, {}, &CPlace::first);
-        for (; row != end; ++row)
-            ordered.push_back(std::move(*row->second));
-    };
-    for (auto level = row; level != cells.end();) {
-        const auto end = std::find_if_not(
-            level, cells.end(), [&](const CPlace& cell) { return AreInOneRow(*level->second, *cell.second); });
-        const bool areMost = 2 * (end - level) > std::ssize(columns);
-        const double maxPitch = !areMost ? MaxLinePitch : haveLines ? linePitch : 0;
-        const auto goesOn = [&](const CPlace& cell) {
-            return std::any_of(row, level, [&](const CPlace& above) {
-                const double pitch = above.first == cell.first ? GetPitch(*above.second, *cell.second) : 0;
-                return pitch > 0 && pitch <= maxPitch;
-            });
+    const bool areCellsApart = linePitch < FindClosestPitch(key);
+    const auto belongsToCell = [&](const CLayerLine& above, const CLayerLine& line) {
+        const auto isLevel = [&](CStack column) {
+            return std::ranges::any_of(column, [&](const CLayerLine& other) { return AreInOneRow(line, other); });
         };
-        if (std::ranges::count(level, end, figureColumn, &CPlace::first) > 0 || std::none_of(level, end, goesOn))
-            closeRow(level);
-        level = end;
+        const double pitch = GetPitch(above, line);
+        return areCellsApart ? pitch <= linePitch
+                             : pitch <= MaxLinePitch && !isLevel(key)
+                                   && 2 * std::ranges::count_if(columns, isLevel) <= std::ssize(columns);
+    };
+    // The base lines of the first and the last line.
+    std::vector<std::pair<int, int>> cells;
+    for (const CStack column : columns)
+        for (const CLayerLine& line : column)
+            if (&line != &column.front() && belongsToCell(*(&line - 1), line))
+                cells.back().second = line.baseLine;
+            else
+                cells.emplace_back(line.baseLine, line.baseLine);
+    std::ranges::sort(cells);
+
+    const int slip = static_cast<int>(key.front().fontSize / 2);
+    std::vector<int> tops;
+    int bottom = 0;
+    for (const auto& [first, last] : cells) {
+        if (tops.empty() || first > bottom + slip)
+            tops.push_back(first);
+        bottom = std::max(bottom, last);
     }
-    closeRow(cells.end());
+    return tops;
 }
 
-// The same where no rule but a column of figures shows the rows.
-void GatherRowsOfFigures(std::vector<CLayerLine>& strings)
+// The same for columns whose rows are shown by figures or by a rule under their heads.
+std::vector<CGroup> GatherRowsOfColumns(std::vector<CLayerLine>& strings, const CRules& rules)
 {
-    std::vector<CLayerLine> ordered;
+    std::vector<CGroup> groups;
     const std::vector<CStack> stacks = FindStacks(strings);
     for (auto first = stacks.begin(); first != stacks.end();) {
         CStack longest = *first;
         auto end = first + 1;
         for (; end != stacks.end() && AreColumnsOfTable(longest, *end); ++end)
             longest = end->size() > longest.size() ? *end : longest;
-        const auto figures = std::find_if(first, end, HasFigures);
-        if (figures != end)
-            AddRows({ first, end }, figures - first, ordered);
-        else
-            std::ranges::for_each(first, end,
-                                  [&](CStack stack) { std::ranges::move(stack, std::back_inserter(ordered)); });
-        first = end;
+        std::span<const CStack> columns(first, end);
+        auto key = std::ranges::find_if(columns, HasFigures);
+        if (key == columns.end())
+            key = columns.begin();
+        if (!HasFigures(*key) && !HaveHeadRule(columns, rules))
+            columns = columns.first(1);
+        const std::vector<int> tops = FindRowTops(columns, *key);
+        const auto table = groups.insert(groups.end(), tops.size(), { .isGathered = true });
+        for (const CStack column : columns)
+            for (CLayerLine& line : column)
+                table[std::ranges::upper_bound(tops, line.baseLine) - tops.begin() - 1].strings.push_back(
+                    std::move(line));
+        first += std::ssize(columns);
     }
-    strings = std::move(ordered);
+    return groups;
 }
 
 } // namespace
 
-void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
+void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings,
+                     std::span<const CLayerDrawing> paths)
 {
-    GatherRuledRows(strings, rulings);
-    GatherRowsOfFigures(strings);
+    // The shade behind a row parts it from others as rules do.
+    std::vector<CRect> drawings(rulings.begin(), rulings.end());
+    for (const CLayerDrawing& path : paths)
+        if (path.bounds.Height() > MaxGap)
+            drawings.push_back(path.bounds);
+    const CRules rules = JoinSides(drawings);
+    strings = OrderCells(GatherRuledRows(strings, rules));
+    strings = OrderCells(GatherRowsOfColumns(strings, rules));
 }
 
 } // namespace Kestrel
