@@ -216,13 +216,13 @@ TEST_F(Pdf, APageTooLargeForMemoryIsRenderedMoreCoarsely)
     EXPECT_THAT(Read({ { { line, "/MediaBox[0 0 6000 100]" } } }), FieldsAre(0, Lesson + std::string("\n"), ""));
 }
 
-TEST_F(Pdf, ACellOfTwoLinesIsNotMixedWithThePriceBesideItsLastLine)
+TEST_F(Pdf, APriceFollowsTheLineOfACellThatItStandsBeside)
 {
     const std::string rules = "20 185 m 280 185 l S 20 140 m 280 140 l S 20 122 m 280 122 l S\n";
     const std::string rows = ShowAt(25, 165, "Stainless steel, with a") + ShowAt(25, 151, "filter that can be washed")
                              + ShowAt(235, 151, "34.90") + ShowAt(25, 127, "Kettle") + ShowAt(235, 127, "20.00");
     EXPECT_THAT(Read({ { { rules + rows } } }),
-                FieldsAre(0, "Stainless steel, with a\nfilter that can be washed\n\n34.90\n\nKettle 20.00\n", ""));
+                FieldsAre(0, "Stainless steel, with a\nfilter that can be washed 34.90\n\nKettle 20.00\n", ""));
 }
 
 TEST_F(Pdf, TheCellsOfARowMayBePaintedInAnyOrder)

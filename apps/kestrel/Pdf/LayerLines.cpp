@@ -51,7 +51,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     JoinFractions(lines, bars);
     PartWovenColumns(lines);
     GatherTableRows(lines, rulings, layer.paths);
-    JoinRows(lines, rulings);
+    JoinRows(lines);
     JoinStrayParts(lines);
     for (CLayerLine& line : lines) {
         Measure(line);

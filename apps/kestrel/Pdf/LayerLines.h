@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 namespace Kestrel {
 
@@ -91,6 +92,19 @@ inline bool StandsRightUnder(const CLayerLine& above, const CLayerLine& line)
 {
     const double pitch = GetPitch(above, line);
     return pitch > 0 && pitch <= MaxLinePitch;
+}
+
+// Each as long as every line goes on from the one before it.
+template <typename Test>
+std::vector<std::span<CLayerLine>> SplitRuns(std::span<CLayerLine> lines, Test goesOn)
+{
+    std::vector<std::span<CLayerLine>> runs;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        for (end = first + 1; end < lines.size() && goesOn(lines[end - 1], lines[end]);)
+            ++end;
+        runs.push_back(lines.subspan(first, end - first));
+    }
+    return runs;
 }
 
 } // namespace Kestrel

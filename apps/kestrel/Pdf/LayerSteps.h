@@ -35,7 +35,7 @@ void JoinTouching(std::vector<CLayerLine>& strings);
 void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings,
                      std::span<const CLayerDrawing> paths);
 // Far apart, strings are one line if they were painted one after the other, as the cells of a row are.
-void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings);
+void JoinRows(std::vector<CLayerLine>& strings);
 // Numbers, prices and labels mean nothing without the text beside them, whenever they were painted. Browsers paint what
 // floats beside a text before all of it, and what is placed by its coordinates after it.
 void JoinStrayParts(std::vector<CLayerLine>& lines);

@@ -95,46 +95,12 @@ bool AreInTwoColumns(std::span<const CLayerLine> lines, const CLayerLine& a, con
     return GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
 }
 
-// Whether the last line stands at the lower side of a cell that has more lines, so that what follows is another cell.
-bool EndsWrappedCell(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
-{
-    constexpr double LowestUnderline = 0.3;
-    constexpr double LowestSide = 1.4;
-    if (lines.size() < 2)
-        return false;
-    const CLayerLine& line = lines.back();
-    const CLayerLine& above = lines[lines.size() - 2];
-    const auto hasRule = [&](double top, double bottom) {
-        return std::ranges::any_of(rulings, [&](const CRect& ruling) {
-            return ruling.left < line.box.right && line.box.left < ruling.right && top < ruling.bottom
-                   && ruling.bottom < bottom;
-        });
-    };
-    const bool isRow = HasUpright(line, line.box.left, line.box.right, rulings);
-    return !isRow && StandsRightUnder(above, line) && above.box.right < next.box.left
-           && !hasRule(above.baseLine, line.baseLine)
-           && hasRule(line.baseLine + LowestUnderline * line.fontSize, line.baseLine + LowestSide * line.fontSize);
-}
-
-// The cells of a row may be painted in any order. Two strings may be the halves of a letterhead, more are a row.
-void SortCells(std::span<CLayerLine> strings)
-{
-    for (auto first = strings.begin(); first != strings.end();) {
-        const auto end = std::find_if_not(first, strings.end(),
-                                          [&](const CLayerLine& string) { return AreInOneRow(*first, string); });
-        if (end - first > 2)
-            std::ranges::sort(first, end, {}, [](const CLayerLine& cell) { return cell.box.left; });
-        first = end;
-    }
-}
-
 // Only the cells of one row are level, and not the two halves of a letterhead. Hebrew and Arabic rows may be painted
 // either way.
-bool GoesOnInRow(std::span<const CLayerLine> lines, const CLayerLine& next, std::span<const CRect> rulings)
+bool GoesOnInRow(const CLayerLine& line, const CLayerLine& next)
 {
-    const CLayerLine& line = lines.back();
     return (next.box.left > line.box.left || BeginsRightToLeft(line) || BeginsRightToLeft(next)) && AreLevel(line, next)
-           && AreInOneRow(line, next) && !line.isNote && !next.isNote && !EndsWrappedCell(lines, next, rulings);
+           && AreInOneRow(line, next) && !line.isNote && !next.isNote;
 }
 
 bool HasLetters(const CLayerLine& line)
@@ -215,13 +181,16 @@ void JoinTouching(std::vector<CLayerLine>& strings)
     strings = std::move(lines);
 }
 
-void JoinRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings)
+void JoinRows(std::vector<CLayerLine>& strings)
 {
-    SortCells(strings);
+    // The cells of a row may be painted in any order. Two strings may be the halves of a letterhead, more are a row.
+    for (const std::span<CLayerLine> row : SplitRuns(strings, AreInOneRow))
+        if (row.size() > 2)
+            std::ranges::sort(row, {}, [](const CLayerLine& cell) { return cell.box.left; });
     std::vector<CLayerLine> lines;
     for (CLayerLine next : strings) {
         next.isNote = !lines.empty() && IsMarginNote(next, lines.back(), strings);
-        if (!lines.empty() && GoesOnInRow(lines, next, rulings))
+        if (!lines.empty() && GoesOnInRow(lines.back(), next))
             Absorb(lines.back(), next);
         else
             lines.push_back(std::move(next));
@@ -236,12 +205,8 @@ void JoinStrayParts(std::vector<CLayerLine>& lines)
     for (CLayerLine& line : lines)
         byBaseLine.emplace(line.baseLine, &line);
     std::vector<std::pair<CLayerLine*, CLayerLine*>> joints;
-    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
-        end = first + 1;
-        while (end < lines.size() && AreOfOneStack(lines[end - 1], lines[end]))
-            ++end;
-        // Painted one after the other, in one column.
-        const std::span<CLayerLine> stack(lines.begin() + first, lines.begin() + end);
+    // Painted one after the other, in one column.
+    for (const std::span<CLayerLine> stack : SplitRuns(lines, AreOfOneStack)) {
         const bool areLabels = std::ranges::all_of(stack, IsLabel);
         if (!areLabels && !std::ranges::all_of(stack, IsAmount))
             continue;

@@ -1,7 +1,6 @@
 #include "Pdf/LayerSteps.h"
 
 #include <map>
-#include <optional>
 #include <ranges>
 #include <unicode/uchar.h>
 
@@ -17,14 +16,20 @@ constexpr int MinRows = 6;
 
 using CRules = std::multimap<int, CRect>;
 
-// The upper and lower sides of cells by their heights, each joined to those that it goes on with.
-CRules JoinSides(std::span<const CRect> drawings)
+// The upper and lower sides of cells by their heights, each joined to those that it goes on with. The shade behind a
+// row parts it from others as rules do.
+CRules JoinSides(std::span<const CRect> rulings, std::span<const CLayerDrawing> paths)
 {
     std::vector<CRect> sides;
-    for (const CRect& ruling : drawings)
-        if (ruling.Width() > MaxGap)
-            for (const int y : { ruling.top, ruling.bottom })
-                sides.emplace_back(ruling.left, y, ruling.right, y);
+    const auto addSides = [&](const CRect& box) {
+        if (box.Width() > MaxGap)
+            for (const int y : { box.top, box.bottom })
+                sides.emplace_back(box.left, y, box.right, y);
+    };
+    std::ranges::for_each(rulings, addSides);
+    for (const CLayerDrawing& path : paths)
+        if (path.bounds.Height() > MaxGap)
+            addSides(path.bounds);
     std::ranges::sort(sides, {}, &CRect::left);
     CRules rules;
     for (const CRect& side : sides) {
@@ -39,10 +44,9 @@ CRules JoinSides(std::span<const CRect> drawings)
     return rules;
 }
 
-using CRow = std::pair<const CRect*, const CRect*>;
-
-// The nearest rules that reach across the line and beyond it, as no underline does. Those of a row are of one length.
-std::optional<CRow> FindRow(const CLayerLine& line, const CRules& rules)
+// Between the nearest rules that reach across the line and beyond it, as no underline does. Those of a row are of one
+// length. Empty if there are none.
+CRect FindRow(const CLayerLine& line, const CRules& rules)
 {
     // In ems.
     constexpr double MinPadding = 0.1;
@@ -59,8 +63,8 @@ std::optional<CRow> FindRow(const CLayerLine& line, const CRules& rules)
     if (lower == end || upper == start || lower->first - upper->first > maxHeight
         || std::abs(lower->second.left - upper->second.left) > MaxGap
         || std::abs(lower->second.right - upper->second.right) > MaxGap)
-        return std::nullopt;
-    return CRow(&upper->second, &lower->second);
+        return {};
+    return { upper->second.left, upper->first, upper->second.right, lower->first };
 }
 
 // What was painted from top to bottom, such as the cells of one column.
@@ -68,17 +72,12 @@ using CStack = std::span<CLayerLine>;
 
 std::vector<CStack> FindStacks(std::span<CLayerLine> strings)
 {
-    std::vector<CStack> stacks;
-    for (size_t first = 0, end = 0; first < strings.size(); first = end) {
-        const auto goesOn = [&] {
-            const double pitch = GetPitch(strings[end - 1], strings[end]);
+    return SplitRuns(
+        strings,
+        [](const CLayerLine& above, const CLayerLine& line) {
+            const double pitch = GetPitch(above, line);
             return pitch > 0 && pitch <= MaxRowHeight;
-        };
-        for (end = first + 1; end < strings.size() && goesOn();)
-            ++end;
-        stacks.push_back(strings.subspan(first, end - first));
-    }
-    return stacks;
+        });
 }
 
 CRect BoxOf(CStack cell)
@@ -87,67 +86,6 @@ CRect BoxOf(CStack cell)
     for (const CLayerLine& line : cell)
         box |= line.box;
     return box;
-}
-
-// Unless one goes over others, as a heading over several columns does.
-void SortCells(std::vector<CStack>& cells)
-{
-    std::vector<CStack> sorted = cells;
-    std::ranges::stable_sort(
-        sorted, {}, [](CStack cell) { return BoxOf(cell).left; });
-    const auto overlap = [](CStack cell, CStack next) { return BoxOf(next).left < BoxOf(cell).right; };
-    if (std::ranges::adjacent_find(sorted, overlap) == sorted.end())
-        cells = std::move(sorted);
-}
-
-// A row of a table, or what stands outside it.
-struct CGroup {
-    std::vector<CLayerLine> strings;
-    // Its strings were not painted one after the other, which would have shown how to read them.
-    bool isGathered = false;
-};
-
-std::vector<CLayerLine> OrderCells(std::vector<CGroup> groups)
-{
-    std::vector<CLayerLine> strings;
-    for (auto& [row, isGathered] : groups) {
-        if (std::ranges::all_of(row, [&](const CLayerLine& cell) { return AreInOneRow(row.front(), cell); }))
-            for (; row.size() > 1; row.pop_back())
-                row.front().TakeGlyphs(row.back());
-        std::vector<CStack> cells = FindStacks(row);
-        const bool isRightToLeft = std::ranges::any_of(row, BeginsRightToLeft);
-        if (isGathered || isRightToLeft)
-            SortCells(cells);
-        if (isRightToLeft)
-            std::ranges::reverse(cells);
-        for (const CStack cell : cells)
-            std::ranges::move(cell, std::back_inserter(strings));
-    }
-    return strings;
-}
-
-// Puts what stands between the same two rules together.
-std::vector<CGroup> GatherRuledRows(std::vector<CLayerLine>& strings, const CRules& rules)
-{
-    std::vector<CGroup> groups;
-    std::map<CRow, size_t> rows;
-    for (CLayerLine& line : strings) {
-        const std::optional<CRow> row = FindRow(line, rules);
-        size_t group = row ? rows.emplace(*row, groups.size()).first->second : groups.size();
-        // What stands between the same rules keeps its order.
-        const auto isInRow = [&](const CLayerLine& other) {
-            return row->first->top < other.baseLine && other.baseLine < row->second->top
-                   && row->first->left < other.box.right && other.box.left < row->first->right;
-        };
-        const auto later = std::span(groups).subspan(std::min(group + 1, groups.size()));
-        if (std::ranges::any_of(later, [&](const auto& other) { return std::ranges::any_of(other.strings, isInRow); }))
-            group = rows[*row] = groups.size();
-        if (group == groups.size())
-            groups.emplace_back();
-        groups[group].isGathered |= group + 1 < groups.size();
-        groups[group].strings.push_back(std::move(line));
-    }
-    return groups;
 }
 
 // Rather than cells, even if these have several lines.
@@ -197,18 +135,17 @@ bool HasFigures(CStack column)
 }
 
 // Under the heads of the columns, or the lower side of a shade behind these.
-bool HaveHeadRule(std::span<const CStack> columns, const CRules& rules)
+bool HaveHeadRule(std::span<const CStack> columns, const CRect& table, const CRules& rules)
 {
-    CRect table;
-    for (const CStack column : columns)
-        table |= BoxOf(column);
-    return std::ranges::any_of(rules, [&](const auto& rule) {
-        const auto isUnderHead = [y = rule.first](CStack column) {
-            return column.size() > 1 && column[0].baseLine < y && y < column[1].baseLine;
-        };
-        return rule.second.left <= table.left && table.right <= rule.second.right
-               && std::ranges::all_of(columns, isUnderHead);
-    });
+    return std::ranges::any_of(
+        rules,
+        [&](const auto& rule) {
+            const auto isUnderHead = [y = rule.first](CStack column) {
+                return column.size() > 1 && column[0].baseLine < y && y < column[1].baseLine;
+            };
+            return rule.second.left <= table.left && table.right <= rule.second.right
+                   && std::ranges::all_of(columns, isUnderHead);
+        });
 }
 
 // In ems.
@@ -256,31 +193,66 @@ std::vector<int> FindRowTops(std::span<const CStack> columns, CStack key)
     return tops;
 }
 
-// The same for columns whose rows are shown by figures or by a rule under their heads.
-std::vector<CGroup> GatherRowsOfColumns(std::vector<CLayerLine>& strings, const CRules& rules)
+// The same for columns that were painted one after the other, where figures or a rule under their heads show a table.
+void FindRowsOfColumns(std::span<CLayerLine> strings, const CRules& rules, std::span<CRect> places)
 {
-    std::vector<CGroup> groups;
     const std::vector<CStack> stacks = FindStacks(strings);
-    for (auto first = stacks.begin(); first != stacks.end();) {
+    for (auto first = stacks.begin(), end = first; first != stacks.end(); first = end) {
         CStack longest = *first;
-        auto end = first + 1;
-        for (; end != stacks.end() && AreColumnsOfTable(longest, *end); ++end)
+        CRect table = BoxOf(*first);
+        for (end = first + 1; end != stacks.end() && AreColumnsOfTable(longest, *end); ++end) {
             longest = end->size() > longest.size() ? *end : longest;
-        std::span<const CStack> columns(first, end);
-        auto key = std::ranges::find_if(columns, HasFigures);
-        if (key == columns.end())
-            key = columns.begin();
-        if (!HasFigures(*key) && !HaveHeadRule(columns, rules))
-            columns = columns.first(1);
-        const std::vector<int> tops = FindRowTops(columns, *key);
-        const auto table = groups.insert(groups.end(), tops.size(), { .isGathered = true });
+            table |= BoxOf(*end);
+        }
+        const std::span<const CStack> columns(first, end);
+        const auto figures = std::ranges::find_if(columns, HasFigures);
+        if (figures == columns.end() && !HaveHeadRule(columns, table, rules)) {
+            end = first + 1;
+            continue;
+        }
+        std::vector<int> tops = FindRowTops(columns, figures == columns.end() ? *first : *figures);
+        tops.push_back(table.bottom);
         for (const CStack column : columns)
-            for (CLayerLine& line : column)
-                table[std::ranges::upper_bound(tops, line.baseLine) - tops.begin() - 1].strings.push_back(
-                    std::move(line));
-        first += std::ssize(columns);
+            for (const CLayerLine& line : column)
+                if (CRect& place = places[&line - strings.data()]; place.IsEmpty()) {
+                    const auto next = std::ranges::upper_bound(tops, line.baseLine);
+                    place = { table.left, *std::prev(next), table.right, *next };
+                }
     }
-    return groups;
+}
+
+struct CRow {
+    CRect place;
+    std::vector<CLayerLine> strings;
+    // They were not painted one after the other, which would have shown how to read them.
+    bool isGathered = false;
+};
+
+// Sorts the cells, unless one goes over others, as a heading over several columns does.
+void SortCells(std::vector<CStack>& cells)
+{
+    std::vector<CStack> sorted = cells;
+    std::ranges::stable_sort(
+        sorted, {}, [](CStack cell) { return BoxOf(cell).left; });
+    const auto overlap = [](CStack cell, CStack next) { return BoxOf(next).left < BoxOf(cell).right; };
+    if (std::ranges::adjacent_find(sorted, overlap) == sorted.end())
+        cells = std::move(sorted);
+}
+
+void AppendCells(CRow row, std::vector<CLayerLine>& strings)
+{
+    CLayerLine& first = row.strings.front();
+    if (std::ranges::all_of(row.strings, [&](const CLayerLine& cell) { return AreInOneRow(first, cell); }))
+        for (; row.strings.size() > 1; row.strings.pop_back())
+            first.TakeGlyphs(row.strings.back());
+    std::vector<CStack> cells = FindStacks(row.strings);
+    const bool isRightToLeft = std::ranges::any_of(row.strings, BeginsRightToLeft);
+    if (row.isGathered || isRightToLeft)
+        SortCells(cells);
+    if (isRightToLeft)
+        std::ranges::reverse(cells);
+    for (const CStack cell : cells)
+        std::ranges::move(cell, std::back_inserter(strings));
 }
 
 } // namespace
@@ -288,14 +260,33 @@ std::vector<CGroup> GatherRowsOfColumns(std::vector<CLayerLine>& strings, const 
 void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings,
                      std::span<const CLayerDrawing> paths)
 {
-    // The shade behind a row parts it from others as rules do.
-    std::vector<CRect> drawings(rulings.begin(), rulings.end());
-    for (const CLayerDrawing& path : paths)
-        if (path.bounds.Height() > MaxGap)
-            drawings.push_back(path.bounds);
-    const CRules rules = JoinSides(drawings);
-    strings = OrderCells(GatherRuledRows(strings, rules));
-    strings = OrderCells(GatherRowsOfColumns(strings, rules));
+    const CRules rules = JoinSides(rulings, paths);
+    std::vector<CRect> places;
+    for (const CLayerLine& line : strings)
+        places.push_back(FindRow(line, rules));
+    FindRowsOfColumns(strings, rules, places);
+
+    std::vector<CRow> rows;
+    for (size_t index = 0; index < strings.size(); ++index) {
+        const CRect& place = places[index];
+        const auto isWithin = [&](const CLayerLine& other) {
+            return place.top <= other.baseLine && other.baseLine < place.bottom && place.left < other.box.right
+                   && other.box.left < place.right;
+        };
+        // What else stands there keeps its order.
+        auto row = std::find_if(place.IsEmpty() ? rows.rend() : rows.rbegin(), rows.rend(), [&](const CRow& known) {
+            return known.place == place || std::ranges::any_of(known.strings, isWithin);
+        });
+        if (row == rows.rend() || row->place != place) {
+            rows.push_back({ .place = place });
+            row = rows.rbegin();
+        }
+        row->isGathered |= row != rows.rbegin();
+        row->strings.push_back(std::move(strings[index]));
+    }
+    strings.clear();
+    for (CRow& row : rows)
+        AppendCells(std::move(row), strings);
 }
 
 } // namespace Kestrel
