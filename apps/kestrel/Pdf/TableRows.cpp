@@ -206,7 +206,7 @@ void FindRowsOfColumns(std::span<CLayerLine> strings, const CRules& rules, std::
         }
         const std::span<const CStack> columns(first, end);
         const auto figures = std::ranges::find_if(columns, HasFigures);
-        if (figures == columns.end() && !HaveHeadRule(columns, table, rules)) {
+        if (columns.size() == 1 || (figures == columns.end() && !HaveHeadRule(columns, table, rules))) {
             end = first + 1;
             continue;
         }
