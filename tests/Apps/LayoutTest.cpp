@@ -131,6 +131,21 @@ protected:
         EXPECT_EQ(next, expected.size());
     }
 
+    // The page lies open in a soft shadow, and the sheets meet in a dark line.
+    CPix TakePhotoOfBook(int fold) const
+    {
+        constexpr int Paper = 220, Ink = 30, Reach = 100;
+        const CPix gray = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
+        for (int x = fold - Reach; x < fold + Reach; ++x) {
+            const int distance = std::abs(x - fold);
+            BOX column{ .x = x, .y = 0, .w = 1, .h = HeightOf(gray) };
+            const CPix print = Clip(page, { x, 0, x + 1, HeightOf(page) });
+            pixSetInRectArbitrary(gray.get(), &column, distance < 4 ? Ink : Paper - Reach + distance);
+            pixSetMaskedGeneral(gray.get(), print.get(), Ink, x, 0);
+        }
+        return Own(pixScale(gray.get(), 1.2, 1.2));
+    }
+
     static std::vector<CRenderedLine> Join(std::initializer_list<std::vector<CRenderedLine>> parts)
     {
         std::vector<CRenderedLine> lines;
@@ -1244,20 +1259,17 @@ TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
     constexpr std::u32string_view List = U"Bread 2.40\nButter 3.10\nCoffee 4.75\nHoney 6.20\nMilk 1.15\nSalt 0.90";
     const auto left = Print(List, { 300, 300 });
     const auto right = Print(List, { 1400, 300 }, { .pointSize = 8 });
-    const auto takePhoto = [&](int fold) {
-        constexpr int Paper = 220, Ink = 30, Reach = 100;
-        const CPix gray = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
-        for (int x = fold - Reach; x < fold + Reach; ++x) {
-            const int distance = std::abs(x - fold);
-            BOX column{ .x = x, .y = 0, .w = 1, .h = HeightOf(gray) };
-            pixSetInRectArbitrary(gray.get(), &column, distance < 4 ? Ink : Paper - Reach + distance);
-        }
-        return Own(pixScale(gray.get(), 1.2, 1.2));
-    };
-    ExpectLines(takePhoto(950), Join({ left, right }), 3);
-    ExpectLines(takePhoto(1290), Join({ left, right }), 3);
+    ExpectLines(TakePhotoOfBook(950), Join({ left, right }), 3);
+    ExpectLines(TakePhotoOfBook(1290), Join({ left, right }), 3);
     Print(Paragraph, { 1700, 300 });
-    ExpectLines(takePhoto(1290), left, 3);
+    ExpectLines(TakePhotoOfBook(1290), left, 3);
+}
+
+TEST_F(Layout, ReadsAHeadlineAcrossTheFoldBeforeBothPages)
+{
+    const auto headline = Print(U"The Boats That Never Came Back", { 350, 100 }, { .pointSize = 24 });
+    const auto pages = Join({ Print(Paragraph, { 100, 350 }), Print(Paragraph, { 1100, 350 }) });
+    ExpectLines(TakePhotoOfBook(950), Join({ headline, pages }), 3);
 }
 
 TEST_F(Layout, LeavesOutAStripOfTheFacingPage)

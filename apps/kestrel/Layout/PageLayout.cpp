@@ -51,8 +51,10 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
 
     // The pages follow one another as the columns do.
     if (script.isRightToLeft || fullest.transform.isOnItsSide) {
-        std::ranges::reverse(pages);
-        std::ranges::reverse(scans);
+        // But a headline over both comes first.
+        const auto headlines = pages.size() > 2 ? 1 : 0;
+        std::reverse(pages.begin() + headlines, pages.end());
+        std::reverse(scans.begin() + headlines, scans.end());
     }
     for (size_t index = 0; index < pages.size(); ++index)
         AddPage(pages[index], scans[index], blockResolution);

@@ -181,6 +181,52 @@ CBookPage CutPage(const CPix& gray, const CCells& cells, const CFold& fold, int 
     return page;
 }
 
+// Moves what is printed across the fold, such as the headline of both pages, from the picture to one of its own.
+std::optional<CBookPage> TakeHeadline(const CPix& gray, const CFold& fold)
+{
+    // All lengths are in cells of a finer sample.
+    constexpr int RowsInBand = 8;
+    constexpr int MaxStroke = 11;
+    constexpr int WordSpace = 4 * Percent;
+    constexpr int LineSpace = 5;
+    constexpr int MaxLineHeight = Bands; // a picture is higher
+    constexpr int FaintestInk = 20;
+    const CPix sample = Own(pixScaleToSize(gray.get(), Columns, Bands * RowsInBand));
+    const CPix paper = Own(pixCloseGray(sample.get(), MaxStroke, MaxStroke));
+    const CPix ink =
+        Own(pixInvert(nullptr, Binarize(Own(pixSubtractGray(nullptr, paper.get(), sample.get())), FaintestInk).get()));
+    const auto copyFold = [&](const CPix& target, const CPix& source, int operation, int bands) {
+        for (int band = fold.top; band < bands; ++band)
+            pixRasterop(target.get(), fold.places[band] - Percent, band * RowsInBand, 2 * Percent, RowsInBand,
+                        operation, source.get(), fold.places[band] - Percent, band * RowsInBand);
+    };
+    copyFold(ink, ink, PIX_CLR, Bands); // its dark line is no print
+    const CPix blocks = Own(pixCloseSafeBrick(nullptr, ink.get(), WordSpace, LineSpace));
+    const CPix lines =
+        Own(pixSelectBySize(blocks.get(), 0, MaxLineHeight, 8, L_SELECT_HEIGHT, L_SELECT_IF_LT, nullptr));
+    const CPix across = Own(pixCreateTemplate(lines.get()));
+    copyFold(across, lines, PIX_SRC, Bands / 2);
+    const CPix headline = Own(pixSeedfillBinary(nullptr, across.get(), lines.get(), 8));
+
+    const auto enlarge = [&](const CPix& pix) { return Own(pixScaleToSize(pix.get(), WidthOf(gray), HeightOf(gray))); };
+    const CPix place = enlarge(Own(pixDilateBrick(nullptr, headline.get(), 2 * LineSpace - 1, 2 * LineSpace - 1)));
+    BOX* found = nullptr;
+    pixClipToForeground(place.get(), nullptr, &found);
+    if (found == nullptr)
+        return std::nullopt;
+    const CRect rect(found->x, found->y, found->x + found->w, found->y + found->h);
+    boxDestroy(&found);
+    // The lines of a tightly bound book come as close to one another.
+    if (4 * rect.Height() > HeightOf(gray))
+        return std::nullopt;
+    const CPix blank = enlarge(paper);
+    const CPix whole = Own(pixCopy(nullptr, gray.get()));
+    pixCombineMasked(gray.get(), blank.get(), place.get());
+    pixInvert(place.get(), place.get());
+    pixCombineMasked(whole.get(), blank.get(), place.get());
+    return CBookPage{ Clip(whole, rect), rect.TopLeft() };
+}
+
 // Whether print goes on beyond this side of the picture.
 bool CutsPrint(const CCells& cells, int border)
 {
@@ -203,6 +249,7 @@ std::vector<CBookPage> FindBookPages(PIX* picture)
     if (!fold)
         return whole;
     const CPix gray = Own(pixConvertTo8(picture, 0));
+    std::optional<CBookPage> headline = TakeHeadline(gray, *fold);
     std::vector<CBookPage> pages{ CutPage(gray, cells, *fold, -1), CutPage(gray, cells, *fold, 1) };
     const auto [narrow, wide] =
         std::ranges::minmax_element(pages, {}, [](const CBookPage& page) { return WidthOf(page.picture); });
@@ -210,6 +257,8 @@ std::vector<CBookPage> FindBookPages(PIX* picture)
     if (2 * WidthOf(narrow->picture) < WidthOf(wide->picture)
         && CutsPrint(cells, narrow == pages.begin() ? 0 : Columns - 1))
         pages.erase(narrow);
+    if (headline)
+        pages.insert(pages.begin(), std::move(*headline));
     return pages;
 }
 

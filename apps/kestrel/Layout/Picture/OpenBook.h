@@ -13,7 +13,8 @@ struct CBookPage {
     CPoint corner; // in the picture of the book
 };
 
-// From left to right, without one that is mostly cut off. A picture without the fold between two pages is left whole.
+// From left to right, without one that is mostly cut off, after the headline over both. A picture without the fold
+// between two pages is left whole.
 std::vector<CBookPage> FindBookPages(PIX* picture);
 
 } // namespace Kestrel
