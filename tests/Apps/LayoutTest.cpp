@@ -1,3 +1,4 @@
+#include "Layout/Columns/RowSides.h"
 #include "Layout/InkChecks.h"
 #include "Layout/LineNoise.h"
 #include "Layout/Lines/LineInk.h"
@@ -486,6 +487,25 @@ TEST_F(Layout, FollowsTheRowsOfAPhotographedTableToTheirFarCells)
         for (const CScanLine& line : block)
             EXPECT_NEAR(line.base.At(1650), bases.at(row++), 2);
     EXPECT_EQ(row, bases.size());
+}
+
+// Ingredients beside the steps of a recipe, and the rows of a table on warped paper.
+TEST(RowSides, AreInStepOnlyIfMostRowsAreLevel)
+{
+    constexpr int LetterSize = 22;
+    std::vector<CRowSide> list;
+    std::vector<CRowSide> cells;
+    for (int row = 0; row < 12; ++row) {
+        list.push_back({ .base = 64 * row });
+        cells.push_back({ .base = 64 * row + 10 + row % 4 * 4 });
+    }
+    std::vector<CRowSide> steps;
+    for (const int top : { 0, 134, 268, 453, 587 })
+        for (const int line : { 0, 1, 2 })
+            if (line < 2 || top == 268 || top == 587)
+                steps.push_back({ .base = top + 51 * line });
+    EXPECT_FALSE(AreInStep(list, steps, LetterSize));
+    EXPECT_TRUE(AreInStep(list, cells, LetterSize));
 }
 
 TEST(RowSlopes, AreNotMeasuredToTheMarkOverAWord)

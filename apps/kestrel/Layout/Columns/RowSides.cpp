@@ -92,6 +92,7 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
 
 bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
+    constexpr double MaxStray = 0.4; // more would let half the lines of any two texts pass
     std::vector<int> shifts;
     const auto addShifts = [&](std::span<const CRowSide> rows, std::span<const CRowSide> others, int sign) {
         for (const CRowSide& row : rows) {
@@ -103,7 +104,7 @@ bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, 
     addShifts(right, left, -1);
     const auto countNear = [&](int usual) {
         return std::ranges::count_if(
-            shifts, [&](int shift) { return std::abs(shift - usual) <= MaxSlip * letterSize; });
+            shifts, [&](int shift) { return std::abs(shift - usual) <= MaxStray * letterSize; });
     };
     return std::ranges::any_of(shifts, [&](int usual) { return 3 * countNear(usual) > 2 * std::ssize(shifts); });
 }
