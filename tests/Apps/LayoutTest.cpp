@@ -193,6 +193,14 @@ TEST_F(Layout, ReadsNoColumnOnPastTheHeadlineOfTheNextArticles)
 }
 
 // As newspapers set them. The lines of a scan are never quite even.
+TEST_F(Layout, ReadsColumnsOnPastAShortHeadingBesideAFaintPicture)
+{
+    page = Own(pixCreate(1700, 2000, 1));
+    const auto left = Join({ Print(Paragraph, { 100, 100 }), Print(Paragraph, { 100, 1000 }) });
+    ExpectLines(page, Join({ left, Print(Paragraph, { 900, 117 }),
+                             Print(U"The fifth", { 900, 700 }, { .pointSize = 13 }), Print(Paragraph, { 900, 800 }) }));
+}
+
 TEST_F(Layout, ReadsShortColumnsWhoseLinesAreLevelOneAfterTheOther)
 {
     std::array<std::vector<CRenderedLine>, 3> columns;
@@ -434,6 +442,18 @@ TEST_F(Layout, ReadsTheNotesInTheMarginAfterTheText)
     for (const auto& [row, note] : { std::pair(0, U"Of the harbour."), { 3, U"The old light." }, { 6, U"An inn." } })
         notes = Join({ notes, Print(note, { 860, text[row].box.top }, { .pointSize = 8 }) });
     ExpectLines(page, Join({ text, notes }));
+}
+
+TEST_F(Layout, ReadsTheListsOfAMenuOneAfterTheOtherButKeepsThePricesInTheirRows)
+{
+    const auto printList = [&](int left) {
+        auto rows = Print(U"Onion soup\nGrilled trout\nLentil stew\nLeek pie\nApple tart\nCheese", { left, 100 });
+        const auto prices = Print(U"4.50\n12.80\n9.70\n8.40\n5.25\n6.60", { left + 500, 100 });
+        for (size_t row = 0; row < rows.size(); ++row)
+            rows[row].box |= prices[row].box;
+        return rows;
+    };
+    ExpectLines(page, Join({ printList(100), printList(1000) }));
 }
 
 TEST_F(Layout, ReadsATableRowByRow)

@@ -87,7 +87,7 @@ int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
         return 0;
     const bool areColumns =
         (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))
-        || (HaveEnoughRows(left, right, flush, white, letterSize) && !PartsCells(chains, gutter, letterSize));
+        || (HaveEnoughRows(left, right, flush, white, letterSize) && PartsColumns(chains, gutter, letterSize));
     gutter.white = white;
     if (areColumns)
         ExcludeTextBelowBlocks(gutter, left, right, letterSize);
@@ -177,6 +177,29 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
         if (chain->Count() > 1 && MiddleRow(*chain) >= gutter.top && MiddleRow(*chain) < gutter.bottom)
             sides[chain->box.left < gutter.x ? 0 : 1].push_back(chain);
     return sides;
+}
+
+bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSize)
+{
+    const std::array<CChainList, 2> sides = GetSides(chains, channel);
+    // How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
+    const auto findFigures = [&](bool isRight) -> std::optional<int> {
+        int left = std::numeric_limits<int>::max();
+        std::vector<int> ends;
+        for (const CChain* chain : sides[isRight]) {
+            left = std::min(left, chain->box.left);
+            if (AreFigures(chain->letters))
+                ends.push_back(chain->box.right);
+        }
+        const std::vector<CRowSide> rows = MeasureSide(chains, channel, isRight, letterSize);
+        const auto lone = std::ranges::count(rows, true, &CRowSide::hasFigures);
+        if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows))
+            return std::nullopt;
+        return Median(ends) - left;
+    };
+    const std::optional<int> left = findFigures(false);
+    const std::optional<int> right = findFigures(true);
+    return (left && right && std::abs(*left - *right) <= 2 * letterSize) || !PartsCells(chains, channel, letterSize);
 }
 
 std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)

@@ -25,6 +25,10 @@ std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize);
 // The words on its two sides.
 std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter);
 
+// Whether the channel parts columns, and not the cells of a table. Lists side by side have their figures at the same
+// place, and are columns though their rows may be level.
+bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSize);
+
 // The white between the two pages of an open book.
 std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize);
 

@@ -1,6 +1,5 @@
 #include "Layout/Columns/LongestGutter.h"
 
-#include "Layout/Columns/TableColumns.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
@@ -56,12 +55,15 @@ void EndAtHeadline(CGutter& gutter, const CChainList& chains, std::span<const CR
     std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
     if (text.empty())
         return;
+    // Most letters of a short heading in the size of the text may be tall.
     const int usualHeight = Median(text, &CChain::BodyHeight);
+    const auto isLarge = [&](const CBlob* letter) { return 2 * letter->Height() >= 3 * usualHeight; };
     bool hasText = false;
     for (const CChain* chain : text) {
         if (MiddleRow(*chain) < gutter.top)
             continue;
-        if (2 * chain->BodyHeight() < 3 * usualHeight || !StandsAlone(*chain, text, pictures, letterSize)) {
+        if (4 * std::ranges::count_if(chain->letters, isLarge) < 3 * chain->Count()
+            || !StandsAlone(*chain, text, pictures, letterSize)) {
             hasText = true;
         } else if (!hasText) {
             gutter.top = chain->box.bottom;
@@ -125,7 +127,7 @@ std::optional<CGutter> ChooseGutter(const CChainList& chains, int letterSize)
     std::vector<CGutter> whole;
     for (const CGutter& part : FindGutters(chains, letterSize)) {
         const CGutter joined = JoinParts(part, channels, chains, letterSize);
-        if (joined.rows == part.rows || !PartsCells(chains, joined, letterSize))
+        if (joined.rows == part.rows || PartsColumns(chains, joined, letterSize))
             whole.push_back(joined);
     }
     if (whole.empty())
