@@ -8,7 +8,6 @@
 #include "Layout/Lines/LineInk.h"
 #include "Layout/Lines/Spacing.h"
 #include "Layout/Median.h"
-#include "Layout/Picture/Pictures.h"
 #include "Layout/Tables/Cells.h"
 
 #include <cmath>
@@ -77,14 +76,11 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
 {
     for (const CRect& rule : scan.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
-    CDividers dividers{ FindPictures(scan.blobs, scan.rect, letterSize), scan.rules.frames, scan.rules.cuts,
-                        scan.rect.Width() > scan.rect.Height() };
-    for (CRect& picture : dividers.pictures)
-        picture = Level(picture, scan.slope);
+    CDividers dividers{ scan.rules.frames, scan.rules.cuts, scan.rect.Width() > scan.rect.Height() };
     if (isRightToLeft) {
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
-        for (std::vector<CRect>* boxes : { &dividers.pictures, &dividers.frames, &dividers.cuts })
+        for (std::vector<CRect>* boxes : { &dividers.frames, &dividers.cuts })
             for (CRect& box : *boxes)
                 box = box.Shifted(-box.right - box.left, 0);
     }

@@ -34,8 +34,8 @@ std::vector<CChainList> GroupRows(const CChainList& chains, int letterSize)
     return rows;
 }
 
-// Whether they are notes in the margin of the text, or captions beside it: fewer lines, and smaller or out of step with
-// its rows. The labels of a list stand on the rows of their items.
+// Whether they are notes in the margin of the text, or captions beside it: fewer lines, and much smaller or out of
+// step with its rows. The labels of a list stand on the rows of their items.
 bool AreNotesBeside(const CChainList& text, const CChainList& notes, int letterSize)
 {
     constexpr int MinLetters = 8; // the sign at the head of a column has fewer
@@ -43,7 +43,7 @@ bool AreNotesBeside(const CChainList& text, const CChainList& notes, int letterS
     const auto longLines = std::ranges::count_if(text, isLong);
     if (notes.empty() || longLines < std::max(MinRowsBesideInset, 2 * int(notes.size())))
         return false;
-    const bool areSmall = 10 * Median(notes, &CChain::BodyHeight) <= 9 * Median(text, &CChain::BodyHeight);
+    const bool areSmall = 5 * Median(notes, &CChain::BodyHeight) <= 4 * Median(text, &CChain::BodyHeight);
     int letters = 0;
     for (const CChain* note : notes) {
         const auto isInStep = [&](const CChain* line) {
@@ -105,11 +105,7 @@ enum Part { Above, Left, Right, Across, Below };
 CChainList FindWordsAcross(const CGutter& gutter, const CChainList& chains, int letterSize)
 {
     CChainList across;
-    for (CChainList& row : GroupRows(chains, letterSize)) {
-        // A speck, a black border or the dark line of a fold joins no words.
-        std::erase_if(row, [&](const CChain* chain) {
-            return chain->Count() == 1 && std::abs((chain->box.left + chain->box.right) / 2 - gutter.x) < gutter.white;
-        });
+    for (const CChainList& row : GroupRows(chains, letterSize)) {
         const auto isApart = [&](const CChain* word, const CChain* next) {
             const int white = next->box.left - word->box.right;
             const bool isAtGutter = word->box.right < gutter.x && next->box.left > gutter.x - letterSize;
@@ -192,7 +188,7 @@ std::vector<CChainList> Divide(const CChainList& chains, const CDividers& divide
         std::erase_if(others, [&](const CChain* chain) { return std::ranges::find(inset, chain) != inset.end(); });
         return divideEach(std::array{ others, inset });
     }
-    const std::optional<CGutter> gutter = FindLongestGutter(chains, dividers.pictures, letterSize, isPage);
+    const std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize, isPage);
     if (!gutter)
         return PartNotes(chains, letterSize);
     const std::vector<CChainList> parts = PartAlong(*gutter, chains, letterSize);

@@ -6,7 +6,6 @@
 namespace Kestrel {
 
 struct CDividers {
-    std::vector<CRect> pictures;
     std::vector<CRect> frames; // around a text
     std::vector<CRect> cuts;   // where the stub of a ticket is torn off
     bool mayBeSpread = false;  // the scan is as wide as two pages

@@ -7,7 +7,6 @@
 #include <functional>
 #include <limits>
 #include <numeric>
-#include <tuple>
 #include <utility>
 
 namespace Kestrel {
@@ -58,22 +57,6 @@ int CountFlushRows(std::span<const CRowSide> rows, int white, int letterSize)
     return int(flush.size() + std::ranges::count_if(indented, hangs));
 }
 
-// The text of a letter begins below the blocks in its head, and belongs to neither of them.
-void ExcludeTextBelowBlocks(CGutter& gutter, std::span<const CRowSide> left, std::span<const CRowSide> right,
-                            int letterSize)
-{
-    if (HasRunningText(left, letterSize) || HasRunningText(right, letterSize))
-        return;
-    const auto& [shorter, longer] =
-        left.back().base < right.back().base ? std::tie(left, right) : std::tie(right, left);
-    std::vector<int> pitches;
-    for (size_t row = 1; row < longer.size(); ++row)
-        pitches.push_back(longer[row].base - longer[row - 1].base);
-    for (size_t row = 1; row < longer.size(); ++row)
-        if (longer[row].base > shorter.back().base && pitches[row - 1] > 2 * Median(pitches))
-            gutter.bottom = std::min(gutter.bottom, longer[row].base - pitches[row - 1] / 2);
-}
-
 // The number of flush rows right of the channel when it parts two columns, else 0.
 int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
 {
@@ -89,8 +72,6 @@ int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
         (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))
         || (HaveEnoughRows(left, right, flush, white, letterSize) && PartsColumns(chains, gutter, letterSize));
     gutter.white = white;
-    if (areColumns)
-        ExcludeTextBelowBlocks(gutter, left, right, letterSize);
     return areColumns ? flush : 0;
 }
 

@@ -3,6 +3,7 @@
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
+#include <limits>
 #include <numeric>
 
 namespace Kestrel {
@@ -34,36 +35,38 @@ CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChain
     return gutter;
 }
 
-// Whether nothing stands beside it, so that no column runs on there.
-bool StandsAlone(const CChain& headline, const CChainList& text, std::span<const CRect> pictures, int letterSize)
+// Whether nothing stands beside it, and both columns go on right below. One that stands beside a picture heads its own
+// column.
+bool HeadsBothColumns(const CChain& headline, const CChainList& text, const CGutter& gutter, int letterSize)
 {
     // The white between two paragraphs is not as high.
     const int margin = 3 * letterSize / 2;
-    const auto isBeside = [&](const CRect& box) {
-        return Overlap(box.top, box.bottom, headline.bodyTop, headline.bodyBottom) > -margin
-               && Overlap(box.left, box.right, headline.box.left, headline.box.right) <= 0;
-    };
-    return std::ranges::none_of(pictures, isBeside) && std::ranges::none_of(text, [&](const CChain* chain) {
-               return isBeside({ chain->box.left, chain->bodyTop, chain->box.right, chain->bodyBottom });
-           });
+    constexpr int None = std::numeric_limits<int>::max() / 2;
+    std::array<int, 2> tops{ None, None };
+    for (const CChain* chain : text) {
+        if (Overlap(chain->bodyTop, chain->bodyBottom, headline.bodyTop, headline.bodyBottom) > -margin
+            && Overlap(chain->box.left, chain->box.right, headline.box.left, headline.box.right) <= 0)
+            return false;
+        int& top = tops[chain->box.left < gutter.x ? 0 : 1];
+        if (chain->bodyTop > headline.bodyBottom && chain->BodyHeight() < headline.BodyHeight())
+            top = std::min(top, chain->bodyTop);
+    }
+    return std::abs(tops[0] - tops[1]) <= 3 * letterSize;
 }
 
 // Newspapers set their articles in rows, each with a headline over some of its columns.
-void EndAtHeadline(CGutter& gutter, const CChainList& chains, std::span<const CRect> pictures, int letterSize)
+void EndAtHeadline(CGutter& gutter, const CChainList& chains, int letterSize)
 {
     CChainList text;
     std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
     if (text.empty())
         return;
-    // Most letters of a short heading in the size of the text may be tall.
     const int usualHeight = Median(text, &CChain::BodyHeight);
-    const auto isLarge = [&](const CBlob* letter) { return 2 * letter->Height() >= 3 * usualHeight; };
     bool hasText = false;
     for (const CChain* chain : text) {
         if (MiddleRow(*chain) < gutter.top)
             continue;
-        if (4 * std::ranges::count_if(chain->letters, isLarge) < 3 * chain->Count()
-            || !StandsAlone(*chain, text, pictures, letterSize)) {
+        if (2 * chain->BodyHeight() < 3 * usualHeight || !HeadsBothColumns(*chain, text, gutter, letterSize)) {
             hasText = true;
         } else if (!hasText) {
             gutter.top = chain->box.bottom;
@@ -93,8 +96,9 @@ void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int le
         gutter.bottom = rows.back() - 2 * letterSize;
 }
 
-// Notes in smaller print, set off at the foot of the page, follow both columns even if they are as narrow as one.
-void ExcludeNotes(CGutter& gutter, const CChainList& chains, int letterSize)
+// What is set off below the shorter column follows both, even if it is as narrow as one: notes in smaller print, or the
+// text of a letter below the blocks in its head.
+void ExcludeTextBelow(CGutter& gutter, const CChainList& chains, int letterSize)
 {
     const std::array<CChainList, 2> sides = GetSides(chains, gutter);
     if (sides[0].empty() || sides[1].empty())
@@ -102,14 +106,17 @@ void ExcludeNotes(CGutter& gutter, const CChainList& chains, int letterSize)
     const auto [shorter, longer] =
         std::ranges::minmax(sides, {}, [](const CChainList& side) { return MiddleRow(*side.back()); });
     const int end = MiddleRow(*shorter.back());
-    for (auto notes = longer.begin() + 1; notes != longer.end(); ++notes) {
-        const int row = MiddleRow(**notes);
+    const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
+    for (auto below = longer.begin() + 1; below != longer.end(); ++below) {
+        const int row = MiddleRow(**below);
         // The caption at the foot of one column is small and set off too, but the other column goes on beside it.
-        if (row <= end + letterSize || row - MiddleRow(**std::prev(notes)) <= 3 * letterSize)
+        if (row <= end + letterSize || row - MiddleRow(**std::prev(below)) <= 3 * letterSize)
             continue;
-        const int bodyHeight = Median(std::span(longer.begin(), notes), &CChain::BodyHeight);
+        const int bodyHeight = Median(std::span(longer.begin(), below), &CChain::BodyHeight);
         const auto isSmall = [&](const CChain* chain) { return 10 * chain->BodyHeight() < 9 * bodyHeight; };
-        if (4 * std::count_if(notes, longer.end(), isSmall) > 3 * (longer.end() - notes)) {
+        if (4 * std::count_if(below, longer.end(), isSmall) > 3 * (longer.end() - below)
+            || std::count_if(longer.begin(), below, isLong) + std::ranges::count_if(shorter, isLong)
+                   < MinRowsBesideInset) {
             gutter.bottom = row - letterSize;
             return;
         }
@@ -141,16 +148,15 @@ std::optional<CGutter> ChooseGutter(const CChainList& chains, int letterSize)
 
 } // namespace
 
-std::optional<CGutter> FindLongestGutter(const CChainList& chains, std::span<const CRect> pictures, int letterSize,
-                                         bool isPage)
+std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSize, bool isPage)
 {
     std::optional<CGutter> gutter = ChooseGutter(chains, letterSize);
     if (!gutter)
         return std::nullopt;
-    EndAtHeadline(*gutter, chains, pictures, letterSize);
+    EndAtHeadline(*gutter, chains, letterSize);
     if (isPage)
         ExcludeRunningHeadAndFoot(*gutter, chains, letterSize);
-    ExcludeNotes(*gutter, chains, letterSize);
+    ExcludeTextBelow(*gutter, chains, letterSize);
     return gutter;
 }
 

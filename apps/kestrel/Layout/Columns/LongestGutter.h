@@ -6,7 +6,6 @@
 namespace Kestrel {
 
 // It ends at headlines and notes that go over both columns, and on a whole page at its running head and foot.
-std::optional<CGutter> FindLongestGutter(const CChainList& chains, std::span<const CRect> pictures, int letterSize,
-                                         bool isPage);
+std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSize, bool isPage);
 
 } // namespace Kestrel

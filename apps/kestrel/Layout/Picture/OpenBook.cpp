@@ -1,5 +1,6 @@
 #include "Layout/Picture/OpenBook.h"
 
+#include "Layout/Ink/Blob.h"
 #include "Layout/Median.h"
 
 #include <algorithm>
@@ -207,24 +208,21 @@ std::optional<CBookPage> TakeHeadline(const CPix& gray, const CFold& fold)
     const CPix across = Own(pixCreateTemplate(lines.get()));
     copyFold(across, lines, PIX_SRC, Bands / 2);
     const CPix headline = Own(pixSeedfillBinary(nullptr, across.get(), lines.get(), 8));
+    // The lines of a tightly bound book come as close to one another.
+    if (const int ink = CountInk(headline); ink == 0 || 4 * ink > Columns * Bands * RowsInBand)
+        return std::nullopt;
 
     const auto enlarge = [&](const CPix& pix) { return Own(pixScaleToSize(pix.get(), WidthOf(gray), HeightOf(gray))); };
     const CPix place = enlarge(Own(pixDilateBrick(nullptr, headline.get(), 2 * LineSpace - 1, 2 * LineSpace - 1)));
-    BOX* found = nullptr;
-    pixClipToForeground(place.get(), nullptr, &found);
-    if (found == nullptr)
-        return std::nullopt;
-    const CRect rect(found->x, found->y, found->x + found->w, found->y + found->h);
-    boxDestroy(&found);
-    // The lines of a tightly bound book come as close to one another.
-    if (4 * rect.Height() > HeightOf(gray))
-        return std::nullopt;
     const CPix blank = enlarge(paper);
-    const CPix whole = Own(pixCopy(nullptr, gray.get()));
+    const CPix whole = Own(pixCopy(nullptr, blank.get()));
+    pixCombineMasked(whole.get(), gray.get(), place.get());
     pixCombineMasked(gray.get(), blank.get(), place.get());
-    pixInvert(place.get(), place.get());
-    pixCombineMasked(whole.get(), blank.get(), place.get());
-    return CBookPage{ Clip(whole, rect), rect.TopLeft() };
+    BOX* box = nullptr;
+    pixClipToForeground(place.get(), nullptr, &box);
+    const CBookPage page{ Own(pixClipRectangle(whole.get(), box, nullptr)), { box->x, box->y } };
+    boxDestroy(&box);
+    return page;
 }
 
 // Whether print goes on beyond this side of the picture.
