@@ -802,6 +802,46 @@ TEST_F(Layout, ReadsEachCellWholeThoughNoRulesPartTheColumns)
     ExpectLines(page, cells);
 }
 
+// They are as wide as the columns of a journal, but their rows begin side by side.
+TEST_F(Layout, ReadsTwoColumnsOfTextsRowByRowThoughOneIsLongerThanTheOther)
+{
+    page = Own(pixCreate(1900, 2000, 1));
+    constexpr std::u32string_view Short = U"The boats came in late and we all\ntook the baskets to the inn.";
+    constexpr std::u32string_view Long = U"Fish is sold on the quay when the\nboats are in, but the best of it\n"
+                                         "is taken to the inn on the hill\non a cart.";
+    std::vector<CRenderedLine> cells;
+    int top = 100;
+    for (const auto& [left, right] : { std::pair(Short, Long), std::pair(Long, Long), std::pair(Short, Short),
+                                       std::pair(Long, Short), std::pair(Short, Short), std::pair(Short, Long) }) {
+        cells = Join({ cells, Print(left, { 100, top }), Print(right, { 1000, top }) });
+        top += left == Long || right == Long ? 290 : 170;
+    }
+    ExpectLines(page, cells);
+}
+
+TEST_F(Layout, ReadsEachCellWholeThoughTheRowsStandAsCloseAsTheirLines)
+{
+    const std::pair<std::u32string_view, std::u32string_view> rows[] = {
+        { U"Lower\nharbour",
+          U"Boats that are not to be taken out\nbefore the end of the winter are\nkept in the yard." },
+        { U"Mill\nyard", U"The miller sells flour on Mondays\nand bread on every other day, but\nnone on Sundays." },
+        { U"Old light\ntower", U"Nobody may climb the stairs after\ndark, as the lamps have been taken\nto the inn." },
+        { U"Station\nroad", U"The carts wait behind the gate for\nthe last train and go back to the\nfarms at ten." },
+    };
+    std::vector<CRenderedLine> cells;
+    int top = 100;
+    const int pitch = Print(U"a\na", { 100, 100 })[1].box.top - Print(U"a", { 100, 100 })[0].box.top;
+    pixClearAll(page.get());
+    for (int row = 0; row < 4; ++row) {
+        std::vector<CRenderedLine> name = Print(rows[row].first, { 200, top });
+        name.front().box |= Print(std::u32string(1, U'1' + row), { 100, top }).front().box;
+        const auto text = Print(rows[row].second, { 600, top });
+        cells = Join({ cells, name, text });
+        top += pitch * int(text.size());
+    }
+    ExpectLines(page, cells);
+}
+
 TEST_F(Layout, ReadsEachCellOfAnArabicTableWholeAndTheRightOneFirst)
 {
     for (const int y : { 100, 400, 600 })

@@ -124,21 +124,43 @@ std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
     return cells;
 }
 
-bool AreCellsInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+enum class CellSteps {
+    None,
+    OfOneSide, // beside some of the many cells of the other
+    OfBothSides,
+    Uneven // The cells of a row differ in height, and those of the next begin side by side all the same.
+};
+
+CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
     constexpr int MinCells = 4;
+    constexpr int MinUneven = 2;
+    if (left.empty() || right.empty())
+        return CellSteps::None;
     const int linePitch = std::min(MeasureClosePitch(left), MeasureClosePitch(right));
     std::vector<CCellRows> cells = FindCells(left, linePitch);
     std::vector<CCellRows> others = FindCells(right, linePitch);
     if (cells.size() > others.size())
         std::swap(cells, others);
-    const auto isInStep = [&](const CCellRows& cell) {
-        return std::ranges::any_of(others, [&](const CCellRows& other) {
-            return 3 * std::abs(other.first - cell.first) <= letterSize
-                   || 3 * std::abs(other.first + other.second - cell.first - cell.second) <= 2 * letterSize;
-        });
-    };
-    return std::ssize(cells) >= MinCells && 5 * std::ranges::count_if(cells, isInStep) >= 4 * std::ssize(cells);
+    int inStep = 0;
+    int uneven = 0;
+    for (const auto& [first, last] : cells) {
+        const auto isInStep = [&](const CCellRows& other) {
+            return 3 * std::abs(other.first - first) <= letterSize
+                   || 3 * std::abs(other.first + other.second - first - last) <= 2 * letterSize;
+        };
+        if (const auto other = std::ranges::find_if(others, isInStep); other != others.end()) {
+            ++inStep;
+            uneven += std::abs(other->second - other->first - last + first) > letterSize;
+        }
+    }
+    if (std::ssize(cells) < MinCells || 5 * inStep < 4 * std::ssize(cells))
+        return CellSteps::None;
+    if (3 * others.size() > 4 * cells.size())
+        return CellSteps::OfOneSide;
+    // The lines of text on a bent page may pass for cells, but hardly any has two of them.
+    const bool areTexts = 2 * others.size() <= std::max(left.size(), right.size());
+    return areTexts && uneven >= MinUneven && 4 * uneven >= inStep ? CellSteps::Uneven : CellSteps::OfBothSides;
 }
 
 bool HasLeaders(const CChainList& chains, const CGutter& channel, bool isRight)
@@ -186,13 +208,27 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     const double cellGap = std::clamp(0.75 * white / letterSize, MinGutterWidth, 3.0);
     const std::vector<CRowSide> left = MeasureSide(table, channel, false, letterSize, cellGap);
     const std::vector<CRowSide> right = MeasureSide(table, channel, true, letterSize, cellGap);
-    if (left.empty() || right.empty()
-        || (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize)))
+    if (left.empty() || right.empty())
+        return false;
+    const CellSteps steps = CompareCells(left, right, letterSize);
+    // Where texts have their middles on one line, the cells farther off may hide those beside the channel.
+    CellSteps nearSteps = CellSteps::None;
+    if (std::min(next->Width(), std::prev(next)->Width()) >= 2 * letterSize) { // no bullets
+        std::erase_if(table, [&](const CChain* chain) {
+            return chain->box.right <= std::prev(next)->left || chain->box.left >= next->right;
+        });
+        nearSteps = CompareCells(MeasureSide(table, channel, false, letterSize),
+                                 MeasureSide(table, channel, true, letterSize), letterSize);
+    }
+    if (std::max(steps, nearSteps) == CellSteps::Uneven)
+        return true;
+    if (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize))
         return false;
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
-    return (!areTexts && AreInStep(left, right, letterSize)) || AreCellsInStep(left, right, letterSize)
-           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize)
-           || AreRowsOfFigures(left, right, letterSize) || AreRowsOfFigures(right, left, letterSize);
+    return (!areTexts && AreInStep(left, right, letterSize)) || steps != CellSteps::None
+           || nearSteps == CellSteps::OfBothSides || AreFiguresOf(left, right, letterSize)
+           || AreFiguresOf(right, left, letterSize) || AreRowsOfFigures(left, right, letterSize)
+           || AreRowsOfFigures(right, left, letterSize);
 }
 
 } // namespace Kestrel

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <limits>
+#include <set>
 #include <utility>
 
 namespace Kestrel {
@@ -42,12 +43,6 @@ int MeasureAscender(const CCell& cell, int letterSize)
     return std::min(ascender, 3 * letterSize / 2);
 }
 
-bool HasLineAt(const CCell& cell, int base, int letterSize)
-{
-    return std::ranges::any_of(
-        cell.lines, [&](const CCellLine& line) { return std::abs(line.Base() - base) <= SameRow * letterSize; });
-}
-
 int GapBetween(const CCell& cell, const CCell& other)
 {
     return std::max(cell.left, other.left) - std::min(cell.right, other.right);
@@ -56,6 +51,7 @@ int GapBetween(const CCell& cell, const CCell& other)
 // How the texts run down the cells of a row beside one another.
 struct CFlow {
     int wraps = 0;     // lines behind which there was no room for the next word
+    int longTexts = 0; // cells with long ones of these
     int entries = 0;   // lines that end although the next word would have fitted, and figures
     int sentences = 0; // that run from one long line into the next
 };
@@ -67,6 +63,7 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
     const int ascender = MeasureAscender(cell, letterSize);
     int sentences = 0;
     int indented = 0;
+    bool isLongText = false;
     bool isList = false; // of words or figures
     for (size_t index = 1; index < cell.lines.size(); ++index) {
         const CCellLine& line = cell.lines[index - 1];
@@ -95,11 +92,13 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
             return other.right - other.left >= LeastWidthBeside * letterSize && isBeside(other);
         };
         if (end > LeastTextWidth * letterSize && !isEntry && std::ranges::any_of(cells, isTextBeside)) {
+            isLongText = true;
             sentences += beginsSmall;
             indented += !beginsSmall && 2 * getIndent(next) > letterSize;
         }
     }
     flow.sentences += isList ? 0 : sentences;
+    flow.longTexts += isLongText;
 }
 
 // Two blocks of which one begins and ends higher, as the address and the details in the head of a letter. The rows of a
@@ -180,6 +179,17 @@ bool StandApart(const CTableRow& row, const CCellStyle& style)
            && (!std::ranges::all_of(row.cells, HasSeveralLines) || FillCells(row.cells, style));
 }
 
+// Apart from a list of prices or pages, which has one only for each entry of the text beside it.
+bool DifferInLines(std::span<const CCell> cells, int letterSize)
+{
+    constexpr int LeastCellWidth = 7;
+    std::set<size_t> counts;
+    for (const CCell& cell : cells)
+        if (!HasSeveralLines(cell) || cell.right - cell.left >= LeastCellWidth * letterSize)
+            counts.insert(cell.lines.size());
+    return counts.size() > 1;
+}
+
 void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
 {
     constexpr int MinHighRows = 3;
@@ -195,7 +205,7 @@ void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
         row.readsByCell = flow.sentences >= 2 || StandApart(row, style);
         if (flow.wraps + flow.entries > 0) {
             ++high;
-            torn += flow.sentences > 0 || !std::ranges::all_of(row.cells, HasSeveralLines);
+            torn += flow.sentences > 0 || flow.longTexts > 1 || DifferInLines(row.cells, style.letterSize);
         }
         all.wraps += flow.wraps;
         all.entries += flow.entries;
@@ -206,6 +216,12 @@ void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
 }
 
 } // namespace
+
+bool HasLineAt(const CCell& cell, int base, int letterSize)
+{
+    return std::ranges::any_of(
+        cell.lines, [&](const CCellLine& line) { return std::abs(line.Base() - base) <= SameRow * letterSize; });
+}
 
 void JudgeRows(std::span<CTableRow> rows, const CCellStyle& style)
 {

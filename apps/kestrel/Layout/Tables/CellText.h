@@ -26,6 +26,8 @@ struct CCell {
     CBlobList letters{};
 };
 
+bool HasLineAt(const CCell& cell, int base, int letterSize);
+
 // What the page tells of the texts in its cells.
 struct CCellStyle {
     int letterSize = 0;

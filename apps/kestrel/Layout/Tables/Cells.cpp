@@ -8,6 +8,7 @@
 #include <iterator>
 #include <limits>
 #include <map>
+#include <utility>
 
 namespace Kestrel {
 
@@ -199,7 +200,7 @@ std::vector<std::span<const CPiece>> JoinCloseRows(std::span<const CRow> rows)
     for (size_t index = 0; index < rows.size(); ++index) {
         const CRow& row = rows[index];
         const int next = index + 1 < rows.size() ? rows[index + 1].pitchAbove : None;
-        if (index > 0 && row.pitchAbove <= 1.2 * std::min(usual, next)) {
+        if (index > 0 && row.pitchAbove <= 1.15 * std::min({ usual, next, row.pitchWithin })) {
             joined.back() = { joined.back().data(), joined.back().size() + row.pieces.size() };
             usual = std::min(usual, row.pitchAbove);
         } else {
@@ -251,6 +252,30 @@ std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
     return cells;
 }
 
+// Where rows stand as close as the lines of their texts, each begins with a line in every cell, after the first had
+// ended.
+std::vector<std::span<const CPiece>> PartRows(std::span<const CPiece> group, int letterSize)
+{
+    const std::vector<CCell> cells = FindCells(group, letterSize);
+    const auto isFull = [&](const CPiece& piece) {
+        return std::ranges::all_of(cells, [&](const CCell& cell) { return HasLineAt(cell, piece.Base(), letterSize); });
+    };
+    const auto firstText = std::ranges::find_if(group, &CPiece::isText);
+    const bool beginsFull = firstText != group.end() && isFull(*firstText);
+    std::vector<std::span<const CPiece>> rows{ { group.data(), 0 } };
+    bool hasEnded = false;
+    for (const CPiece& piece : group) {
+        if (isFull(piece)) {
+            if (std::exchange(hasEnded, false))
+                rows.push_back({ &piece, 0 });
+        } else if (piece.isText) {
+            hasEnded = beginsFull && !HasLineAt(cells.front(), piece.Base(), letterSize);
+        }
+        rows.back() = { rows.back().data(), rows.back().size() + 1 };
+    }
+    return rows;
+}
+
 // A number or a code may stand before a longer text.
 bool AreOneRow(const CCell& cell, const CCell& next, int letterSize)
 {
@@ -290,7 +315,8 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
             add(FindCells(pieces, letterSize), true);
         else
             for (const std::span<const CPiece> group : JoinCloseRows(FindRows(pieces, style.closestPitch)))
-                add(FindCells(group, letterSize), false);
+                for (const std::span<const CPiece> one : PartRows(group, letterSize))
+                    add(FindCells(one, letterSize), false);
     }
     JudgeRows(rows, style);
 
