@@ -91,7 +91,8 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
         for (const CChain* chain : chains)
             if (reach.Contains(chain->box))
                 inset.push_back(chain);
-            else if (!IsRule(*chain) && chain->box.Width() >= MinColumnWidth * letterSize)
+            else if (!IsRule(*chain) && !chain->box.Intersects(frame)
+                     && chain->box.Width() >= MinColumnWidth * letterSize)
                 linesBeside += MiddleRow(*chain) > frame.top && MiddleRow(*chain) < frame.bottom;
         if (!inset.empty() && linesBeside >= MinLinesBeside)
             return inset;

@@ -107,7 +107,7 @@ int MeasureClosePitch(std::span<const CRowSide> rows)
     std::vector<int> pitches{ std::numeric_limits<int>::max() };
     for (size_t row = 1; row < rows.size(); ++row)
         pitches.push_back(rows[row].base - rows[row - 1].base);
-    const auto close = pitches.begin() + std::ssize(pitches) / 4;
+    const auto close = pitches.begin() + std::ssize(pitches) / 8;
     std::ranges::nth_element(pitches, close);
     return *close;
 }

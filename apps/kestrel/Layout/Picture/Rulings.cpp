@@ -189,7 +189,7 @@ CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
         };
         const size_t level = addStrokes(2 * letterSize, 1, rules.level);
         const size_t upright = addStrokes(1, 5 * letterSize / 2, rules.upright);
-        if (level == 2 && upright == 2)
+        if (level >= 2 && upright >= 2)
             rules.frames.push_back(blob.box);
     }
     return rules;

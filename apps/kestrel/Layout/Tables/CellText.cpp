@@ -202,7 +202,8 @@ void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
         CFlow flow;
         for (const CCell& cell : row.cells)
             FollowText(cell, row.cells, style, flow);
-        row.readsByCell = flow.sentences >= 2 || StandApart(row, style);
+        row.readsByCell =
+            (flow.sentences >= 2 && 10 * flow.sentences > flow.wraps + flow.entries) || StandApart(row, style);
         if (flow.wraps + flow.entries > 0) {
             ++high;
             torn += flow.sentences > 0 || flow.longTexts > 1 || DifferInLines(row.cells, style.letterSize);
