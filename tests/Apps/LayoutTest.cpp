@@ -446,14 +446,18 @@ TEST_F(Layout, ReadsTheNotesInTheMarginAfterTheText)
 
 TEST_F(Layout, ReadsTheListsOfAMenuOneAfterTheOtherButKeepsThePricesInTheirRows)
 {
-    const auto printList = [&](int left) {
-        auto rows = Print(U"Onion soup\nGrilled trout\nLentil stew\nLeek pie\nApple tart\nCheese", { left, 100 });
-        const auto prices = Print(U"4.50\n12.80\n9.70\n8.40\n5.25\n6.60", { left + 500, 100 });
+    const auto printList = [&](CPoint corner) {
+        auto rows = Print(U"Onion soup\nGrilled trout\nLentil stew\nLeek pie\nApple tart\nCheese\nTea", corner);
+        const auto prices = Print(U"4.50\n12.80\n9.70\n8.40\n5.25\n6.60\n2.10", { corner.x + 500, corner.y });
         for (size_t row = 0; row < rows.size(); ++row)
             rows[row].box |= prices[row].box;
         return rows;
     };
-    ExpectLines(page, Join({ printList(100), printList(1000) }));
+    for (const int top : { 100, 125 }) {
+        SCOPED_TRACE(top);
+        pixClearAll(page.get());
+        ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 1000, top }) }));
+    }
 }
 
 TEST_F(Layout, ReadsATableRowByRow)

@@ -163,24 +163,36 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
 bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSize)
 {
     const std::array<CChainList, 2> sides = GetSides(chains, channel);
+    const std::array rows{ MeasureSide(chains, channel, false, letterSize),
+                           MeasureSide(chains, channel, true, letterSize) };
     // How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
-    const auto findFigures = [&](bool isRight) -> std::optional<int> {
+    const auto findFigures = [&](int side) -> std::optional<int> {
         int left = std::numeric_limits<int>::max();
         std::vector<int> ends;
-        for (const CChain* chain : sides[isRight]) {
+        for (const CChain* chain : sides[side]) {
             left = std::min(left, chain->box.left);
             if (AreFigures(chain->letters))
                 ends.push_back(chain->box.right);
         }
-        const std::vector<CRowSide> rows = MeasureSide(chains, channel, isRight, letterSize);
-        const auto lone = std::ranges::count(rows, true, &CRowSide::hasFigures);
-        if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows))
+        const auto lone = std::ranges::count(rows[side], true, &CRowSide::hasFigures);
+        if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows[side]))
             return std::nullopt;
         return Median(ends) - left;
     };
-    const std::optional<int> left = findFigures(false);
-    const std::optional<int> right = findFigures(true);
-    return (left && right && std::abs(*left - *right) <= 2 * letterSize) || !PartsCells(chains, channel, letterSize);
+    const std::optional<int> left = findFigures(0);
+    const std::optional<int> right = findFigures(1);
+    if (left && right && std::abs(*left - *right) <= 2 * letterSize)
+        return true;
+    // Prices belong to the dishes left of them, whatever follows.
+    const auto isPrice = [&](const CChain* chain) {
+        const auto isInRow = [&](const CChain* dish) {
+            return std::abs(dish->bodyBottom - chain->bodyBottom) <= MaxSlip * letterSize;
+        };
+        return chain->box.left < channel.x + 4 * letterSize && AreFigures(chain->letters)
+               && std::ranges::any_of(sides[0], isInRow);
+    };
+    return 4 * std::ranges::count_if(sides[1], isPrice) < 3 * std::min(std::ssize(rows[0]), std::ssize(rows[1]))
+           && !PartsCells(chains, channel, letterSize);
 }
 
 std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)
