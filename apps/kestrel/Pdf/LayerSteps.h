@@ -74,8 +74,6 @@ void MeasureLetterSpacing(std::span<CLayerLine> lines);
 // Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words.
 void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
                       std::vector<CLayerRun>& runs);
-// Whether a side of a cell or of a box to be ticked crosses the line between the two columns.
-bool HasUpright(const CLayerLine& line, int left, int right, std::span<const CRect> rulings);
 
 // OtherText: what may be text beside that of the layer: letters in pictures, and those that are drawn as outlines. The
 // page without the text, whose blocks these are, and without all drawings that are no letters. Null if nothing is left.

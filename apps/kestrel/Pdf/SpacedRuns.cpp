@@ -108,8 +108,7 @@ CLayerRun WithoutCharacters(CLayerRun run)
     return run;
 }
 
-} // namespace
-
+// Whether a side of a cell or of a box to be ticked crosses the line between the two columns.
 bool HasUpright(const CLayerLine& line, int left, int right, std::span<const CRect> rulings)
 {
     constexpr double MiddleOfLetter = 0.25;
@@ -120,6 +119,8 @@ bool HasUpright(const CLayerLine& line, int left, int right, std::span<const CRe
                       && (isWithin(ruling.left) || isWithin(ruling.right));
            });
 }
+
+} // namespace
 
 void MeasureLetterSpacing(std::span<CLayerLine> lines)
 {

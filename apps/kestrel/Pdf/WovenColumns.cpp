@@ -6,9 +6,7 @@
 
 namespace Kestrel {
 
-namespace {
-
-std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
+void PartWovenColumns(std::span<CLayerLine> lines)
 {
     constexpr int MinExcess = 8;
     int gutterLeft = 0;
@@ -25,24 +23,10 @@ std::optional<int> FindWovenColumns(std::span<const CLayerLine> lines)
         gutterLeft = std::max(gutterLeft, left.box.right);
         gutterRight = std::min(gutterRight, right.box.left);
     }
-    return excessOfTexts >= MinExcess && gutterLeft < gutterRight ? std::optional((gutterLeft + gutterRight) / 2)
-                                                                  : std::nullopt;
-}
-
-} // namespace
-
-void PartWovenColumns(std::span<CLayerLine> lines)
-{
-    const std::optional<int> gutter = FindWovenColumns(lines);
-    if (!gutter)
-        return;
-    const auto isInLeft = [&](const CLayerLine& line) { return line.box.right <= *gutter; };
-    const auto runsAcross = [&](const CLayerLine& line) { return !isInLeft(line) && line.box.left < *gutter; };
-    for (auto first = lines.begin(); first != lines.end();) {
-        const auto end = std::find_if(first, lines.end(), runsAcross);
-        std::stable_partition(first, end, isInLeft);
-        first = std::find_if_not(end, lines.end(), runsAcross);
-    }
+    // What goes over both columns finds its place later, as it stands over some of their lines.
+    if (excessOfTexts >= MinExcess && gutterLeft < gutterRight)
+        std::ranges::stable_partition(
+            lines, [&](const CLayerLine& line) { return 2 * line.box.right <= gutterLeft + gutterRight; });
 }
 
 } // namespace Kestrel
