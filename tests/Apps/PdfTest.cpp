@@ -375,11 +375,11 @@ TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
                                   + ShowAt(45, 152, "and sleeps.");
     EXPECT_EQ(Read({ { { onTheLeft } } }).output, line + line + "and sleeps.\n\nWhy a\ndog?\n");
 
-    // A page number is none either. Those of the next lines may be painted with it.
-    std::string contents = ShowAt(10, 180, Lesson) + ShowAt(270, 180, "7") + ShowAt(270, 166, "8")
-                           + ShowAt(270, 152, "9") + ShowAt(10, 166, Lesson) + ShowAt(10, 152, Lesson);
-    EXPECT_EQ(Read({ { { contents } } }).output,
-              Lesson + std::string(" 7\n") + Lesson + std::string(" 8\n") + Lesson + " 9\n");
+    // The page number of a table of contents is none either.
+    const std::string entry = "The harbour and its boats . . . . . . . . .";
+    const std::string contents = ShowAt(10, 180, entry) + ShowAt(258, 180, "7") + ShowAt(10, 166, entry)
+                                 + ShowAt(258, 166, "8") + ShowAt(10, 152, entry) + ShowAt(258, 152, "9");
+    EXPECT_EQ(Read({ { { contents } } }).output, entry + " 7\n" + entry + " 8\n" + entry + " 9\n");
 
     // The second of two columns is no note.
     std::string columns;

@@ -10,7 +10,10 @@ bool EndsAtMargin(const CLayerLine& text, std::span<const CLayerLine> strings)
 {
     constexpr double MaxIndent = 3;
     constexpr double MaxOverhang = 0.05;
-    if (!text.IsRunningText())
+    constexpr size_t FewestDots = 3;
+    const auto isDot = [](const CLayerLine::CInkGlyph& glyph) { return glyph.character->code == u'.'; };
+    // The dots of a leader go on to a page number.
+    if (!text.IsRunningText() || std::ranges::all_of(std::span(text.glyphs).last(FewestDots), isDot))
         return false;
     int flush = 0;
     int longer = 0;

@@ -132,9 +132,7 @@ bool AreOfOneStack(const CLayerLine& a, const CLayerLine& b)
     if (IsAmount(a) && IsAmount(b))
         return GapBetween(a, b) < 0;
     const double pitch = std::max(GetPitch(a, b), GetPitch(b, a));
-    // The number of a page may already stand at the end of its line.
-    const bool isUnderEnd = 4 * b.box.Width() <= a.box.Width();
-    return pitch > 0 && pitch <= MaxPitch && !b.IsRunningText() && !isUnderEnd;
+    return pitch > 0 && pitch <= MaxPitch && !b.IsRunningText();
 }
 
 // What is painted between two lines of a paragraph parts them, such as the number of a clause.
@@ -191,7 +189,7 @@ void JoinRows(std::vector<CLayerLine>& strings)
             std::ranges::sort(row, {}, [](const CLayerLine& cell) { return cell.box.left; });
     std::vector<CLayerLine> lines;
     for (CLayerLine next : strings) {
-        next.isNote = !lines.empty() && HasLetters(next) && IsMarginNote(next, lines.back(), strings);
+        next.isNote = !lines.empty() && IsMarginNote(next, lines.back(), strings);
         if (!lines.empty() && GoesOnInRow(lines.back(), next))
             Absorb(lines.back(), next);
         else
