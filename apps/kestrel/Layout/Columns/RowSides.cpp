@@ -54,15 +54,12 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
             return;
         std::ranges::sort(spans);
         auto [start, end] = spans.front();
-        int farthest = end;
         int cellEnd = end;
         for (const auto& [near, far] : spans) {
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
             cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
-            farthest = std::max(farthest, far);
         }
-        rows.push_back(
-            { start, end - start, cellEnd - start, base, end < farthest, AreFigures(std::exchange(letters, {})) });
+        rows.push_back({ start, end - start, cellEnd - start, base, AreFigures(std::exchange(letters, {})) });
         spans.clear();
     };
     int row = 0;

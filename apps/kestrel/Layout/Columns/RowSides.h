@@ -27,7 +27,6 @@ struct CRowSide {
     int width = 0;     // of the text that follows without a wide gap
     int cellWidth = 0; // of the text up to a gap as wide as a gutter
     int base = 0;
-    bool hasCells = false;   // more text after a wide gap
     bool hasFigures = false; // and little else
 };
 

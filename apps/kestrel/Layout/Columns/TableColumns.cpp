@@ -74,39 +74,29 @@ bool AreLinesOfText(std::span<const CRowSide> rows, bool isRight, int letterSize
            >= std::ssize(rows);
 }
 
-// Whether one side has the prices or the numbers that belong to lines of the other: it is too narrow for a text.
+// Whether one side has little but figures, or is too narrow for a text, and belongs to the lines of the other.
 bool AreFiguresOf(std::span<const CRowSide> lines, std::span<const CRowSide> figures, int letterSize)
 {
-    constexpr int MaxWidth = 7;
+    constexpr int LeastTextWidth = 7;
     const auto isOnLine = [&](const CRowSide& figure) {
         return std::ranges::any_of(
             lines, [&](const CRowSide& line) { return std::abs(line.base - figure.base) <= MaxSlip * letterSize; });
     };
-    return Median(figures, &CRowSide::width) < MaxWidth * letterSize
+    return (Median(figures, &CRowSide::width) < LeastTextWidth * letterSize
+            || 2 * std::ranges::count_if(figures, &CRowSide::hasFigures) > std::ssize(figures))
            && 5 * std::ranges::count_if(figures, isOnLine) >= 4 * std::ssize(figures);
-}
-
-// Whether one side has little but figures, each of them beside a row of the other.
-bool AreRowsOfFigures(std::span<const CRowSide> rows, std::span<const CRowSide> labels, int letterSize)
-{
-    int figures = 0;
-    int labelled = 0;
-    for (const CRowSide& row : rows) {
-        figures += row.hasFigures;
-        labelled += std::ranges::any_of(
-            labels, [&](const CRowSide& label) { return std::abs(label.base - row.base) <= letterSize; });
-    }
-    return 2 * figures > std::ssize(rows) && 4 * labelled > 3 * std::ssize(rows);
 }
 
 // The first and the last base line of a cell.
 using CCellRows = std::pair<int, int>;
 
-int MeasureClosePitch(std::span<const CRowSide> rows)
+// Quotes and commas may stand as rows of their own.
+int MeasureClosePitch(std::span<const CRowSide> rows, int letterSize)
 {
     std::vector<int> pitches{ std::numeric_limits<int>::max() };
     for (size_t row = 1; row < rows.size(); ++row)
-        pitches.push_back(rows[row].base - rows[row - 1].base);
+        if (const int pitch = rows[row].base - rows[row - 1].base; pitch > letterSize)
+            pitches.push_back(pitch);
     const auto close = pitches.begin() + std::ssize(pitches) / 8;
     std::ranges::nth_element(pitches, close);
     return *close;
@@ -137,7 +127,7 @@ CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide>
     constexpr int MinUneven = 2;
     if (left.empty() || right.empty())
         return CellSteps::None;
-    const int linePitch = std::min(MeasureClosePitch(left), MeasureClosePitch(right));
+    const int linePitch = std::min(MeasureClosePitch(left, letterSize), MeasureClosePitch(right, letterSize));
     std::vector<CCellRows> cells = FindCells(left, linePitch);
     std::vector<CCellRows> others = FindCells(right, linePitch);
     if (cells.size() > others.size())
@@ -227,8 +217,7 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
     return (!areTexts && AreInStep(left, right, letterSize)) || steps != CellSteps::None
            || nearSteps == CellSteps::OfBothSides || AreFiguresOf(left, right, letterSize)
-           || AreFiguresOf(right, left, letterSize) || AreRowsOfFigures(left, right, letterSize)
-           || AreRowsOfFigures(right, left, letterSize);
+           || AreFiguresOf(right, left, letterSize);
 }
 
 } // namespace Kestrel

@@ -9,7 +9,7 @@ namespace Kestrel {
 struct CRules {
     std::vector<CRect> level;   // in a grid or alone
     std::vector<CRect> upright; // between the cells of a table
-    std::vector<CRect> frames;  // without rules inside
+    std::vector<CRect> frames;  // around a text or a table
     std::vector<CRect> cuts;    // the upright ones of dots or dashes, such as those before the stub of a ticket
 };
 
