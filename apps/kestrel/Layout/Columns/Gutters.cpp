@@ -1,6 +1,7 @@
 #include "Layout/Columns/Gutters.h"
 
 #include "Layout/Columns/TableColumns.h"
+#include "Layout/Ink/Leaders.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
@@ -165,13 +166,14 @@ bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSi
     const std::array<CChainList, 2> sides = GetSides(chains, channel);
     const std::array rows{ MeasureSide(chains, channel, false, letterSize),
                            MeasureSide(chains, channel, true, letterSize) };
-    // How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
+    // How far from the left edge of a list its figures end, be they the prices of dishes, the times of a programme or the
+    // pages of an index.
     const auto findFigures = [&](int side) -> std::optional<int> {
         int left = std::numeric_limits<int>::max();
         std::vector<int> ends;
         for (const CChain* chain : sides[side]) {
             left = std::min(left, chain->box.left);
-            if (AreFigures(chain->letters))
+            if (AreFigures(chain->letters) || HasLeader(chain->letters))
                 ends.push_back(chain->box.right);
         }
         const auto lone = std::ranges::count(rows[side], true, &CRowSide::hasFigures);

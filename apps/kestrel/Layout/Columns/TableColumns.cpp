@@ -1,6 +1,5 @@
 #include "Layout/Columns/TableColumns.h"
 
-#include "Layout/Ink/Leaders.h"
 #include "Layout/Median.h"
 
 #include <functional>
@@ -153,16 +152,6 @@ CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide>
     return areTexts && uneven >= MinUneven && 4 * uneven >= inStep ? CellSteps::Uneven : CellSteps::OfBothSides;
 }
 
-bool HasLeaders(const CChainList& chains, const CGutter& channel, bool isRight)
-{
-    constexpr int MinLeaders = 2;
-    return std::ranges::count_if(chains,
-                                 [&](const CChain* chain) {
-                                     return (chain->box.left >= channel.x) == isRight && HasLeader(chain->letters);
-                                 })
-           >= MinLeaders;
-}
-
 } // namespace
 
 bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize)
@@ -172,9 +161,6 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     std::erase_if(table, [&](const CChain* chain) {
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;
     });
-    // Two lists side by side.
-    if (HasLeaders(table, channel, false) && HasLeaders(table, channel, true))
-        return false;
     const std::vector<CTableColumn> columns = FindTableColumns(table, letterSize);
     const auto next =
         std::ranges::find_if(columns, [&](const CTableColumn& column) { return column.right > channel.x; });
