@@ -447,17 +447,15 @@ TEST_F(Layout, ReadsTheNotesInTheMarginAfterTheText)
 TEST_F(Layout, ReadsTheListsOfAMenuOneAfterTheOtherButKeepsThePricesInTheirRows)
 {
     const auto printList = [&](CPoint corner) {
-        auto rows = Print(U"Onion soup\nGrilled trout\nLentil stew\nLeek pie\nApple tart\nCheese\nTea", corner);
-        const auto prices = Print(U"4.50\n12.80\n9.70\n8.40\n5.25\n6.60\n2.10", { corner.x + 500, corner.y });
+        auto rows = Print(U"Onion soup\nGrilled trout\nLentil stew\nLeek pie\nApple tart\nCheese\nCoffee", corner);
+        const auto prices = Print(U"4.50\n12.80\n9.70\n8.40\n5.25\n6.60\n2.10", { corner.x + 380, corner.y });
         for (size_t row = 0; row < rows.size(); ++row)
             rows[row].box |= prices[row].box;
         return rows;
     };
-    for (const int top : { 100, 125 }) {
-        SCOPED_TRACE(top);
-        pixClearAll(page.get());
-        ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 1000, top }) }));
-    }
+    ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 700, 100 }), printList({ 1300, 100 }) }));
+    pixClearAll(page.get());
+    ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 1000, 125 }) }));
 }
 
 TEST_F(Layout, ReadsATableRowByRow)
