@@ -166,14 +166,18 @@ bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSi
     const std::array<CChainList, 2> sides = GetSides(chains, channel);
     const std::array rows{ MeasureSide(chains, channel, false, letterSize),
                            MeasureSide(chains, channel, true, letterSize) };
-    // How far from the left edge of a list its figures end, be they the prices of dishes, the times of a programme or the
-    // pages of an index.
+    const auto hasLeaders = [](const CChainList& side) {
+        return std::ranges::count_if(side, [](const CChain* chain) { return HasLeader(chain->letters); }) > 1;
+    };
+    if (std::ranges::all_of(sides, hasLeaders))
+        return true;
+    // How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
     const auto findFigures = [&](int side) -> std::optional<int> {
         int left = std::numeric_limits<int>::max();
         std::vector<int> ends;
         for (const CChain* chain : sides[side]) {
             left = std::min(left, chain->box.left);
-            if (AreFigures(chain->letters) || HasLeader(chain->letters))
+            if (AreFigures(chain->letters))
                 ends.push_back(chain->box.right);
         }
         const auto lone = std::ranges::count(rows[side], true, &CRowSide::hasFigures);
