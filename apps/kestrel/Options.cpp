@@ -1,7 +1,5 @@
 #include "Options.h"
 
-#include "PrintKind.h"
-
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/Settings.h>
 #include <Kestrel/Utf8.h>
@@ -139,6 +137,27 @@ COptions Complete(Arguments arguments)
 }
 
 } // namespace
+
+void SetPrintKind(CRecognizerParams& params, TextStyle style)
+{
+    constexpr std::pair<TextStyle, std::u16string_view> Codes[] = {
+        { TextStyle::Index, u"0123456789" },
+        { TextStyle::E13B, u"0123456789⑆⑇⑈⑉" },  // transit, amount, on-us and dash
+        { TextStyle::Cmc7, u"0123456789ABCDE" }, // Unicode has no characters for its signs S I to S V
+    };
+    // The fewest that make the library look for the cells of a line.
+    constexpr int MarkedCells = 10;
+    params.textStyle = style;
+    for (const auto& [face, characters] : Codes)
+        if (face == style) {
+            const std::u16string letters(characters);
+            const auto code = CRecognitionLanguage::FromPattern(letters, u"[" + letters + u"]+");
+            params.textLanguage = { .languages = { code } };
+        }
+    // It is monospaced, but has no kind of line that knows so.
+    if (style == TextStyle::OcrB)
+        params.markedCellCount = MarkedCells;
+}
 
 std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* argv, ProgramKind program)
 {

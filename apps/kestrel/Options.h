@@ -35,4 +35,7 @@ struct COptions {
 std::variant<COptions, ExitCode> ParseCommandLine(int argc, const char* const* argv,
                                                   ProgramKind program = ProgramKind::Reader);
 
+// What --type says of the text. The faces that have only digits and a few signs replace the languages by those.
+void SetPrintKind(CRecognizerParams& params, TextStyle style);
+
 } // namespace Kestrel

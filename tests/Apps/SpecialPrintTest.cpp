@@ -2,7 +2,7 @@
 // the patterns were not made from.
 
 #include "Layout/PageLayout.h"
-#include "PrintKind.h"
+#include "Options.h"
 #include "Support/Edits.h"
 #include "Support/ScopedSetting.h"
 #include "Support/Session/RenderedPage.h"
