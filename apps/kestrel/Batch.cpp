@@ -189,11 +189,8 @@ private:
         CPageLayout layout(page.pix.get(), page.resolution, script_);
         layout.SetParams(paramsId_, europeanParamsId_);
         RecognizeOrSkim(layout.Blocks());
-        if (script_.lettering == Lettering::Ideographic) {
-            CEuropeanRuns runs(layout, europeanParamsId_);
-            Recognize(runs.Blocks());
-            runs.Apply();
-        }
+        if (script_.lettering == Lettering::Ideographic)
+            MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
         layout.TidyLines();
         layout.CheckSigns();
         CheckPosture(page, layout);

@@ -65,9 +65,7 @@ protected:
         const int europeanParamsId = session->RegisterParams(WithoutIdeographs(params));
         layout->SetParams(paramsId, europeanParamsId);
         session->RecognizePage(layout->Blocks());
-        CEuropeanRuns runs(*layout, europeanParamsId);
-        session->RecognizePage(runs.Blocks());
-        runs.Apply();
+        MendEuropeanRuns(*layout, europeanParamsId, [&](std::span<CPageBlock> runs) { session->RecognizePage(runs); });
         layout->TidyLines();
         layout->CheckSigns();
         RefineTypography(layout->Blocks());

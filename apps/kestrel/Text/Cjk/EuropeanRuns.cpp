@@ -216,34 +216,20 @@ void Change(CRecognizerTextLine& line, const CChanges& changes)
     line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
 }
 
-} // namespace
+using CRun = std::vector<CTextCharacter*>;
 
-CEuropeanRuns::CEuropeanRuns(CPageLayout& layout, int europeanParamsId)
+// Finds the doubtful runs of a block, and makes each of them a line of the European one.
+std::vector<CRun> CutOutRuns(CPageBlock& block, const CStraightBlock& ink, const CLetterMeasure& measure,
+                             CPageBlock& european)
 {
-    for (size_t index = 0; index < layout.Blocks().size(); ++index) {
-        CPageBlock& block = layout.Blocks()[index];
-        if (block.paramsId != europeanParamsId && !block.flags.Has(BlockFlag::Vertical))
-            Add(block, layout.Ink(index), europeanParamsId);
-    }
-}
-
-void CEuropeanRuns::Add(CPageBlock& block, const CStraightBlock& ink, int paramsId)
-{
-    const std::optional<CLetterMeasure> measure = MeasureLetters(block);
-    if (!measure)
-        return;
-    CPageBlock european;
-    european.image = block.image;
-    european.area = block.area;
-    european.paramsId = paramsId;
     std::vector<CRun> runs;
     for (size_t index = 0; index < block.text.lines.size(); ++index) {
         const CBlockLine& line = block.lines[index];
         const std::vector<CTextCharacter*> characters = ListCharacters(block.text.lines[index]);
         const auto belongs = [&](int place) {
             const CTextCharacter& character = *characters[place];
-            return IsEuropean(character) || MayBeFigures(character, ink, line, *measure)
-                   || BeginsWord(characters, place, line, *measure) || StandsBeforeDollar(characters, place)
+            return IsEuropean(character) || MayBeFigures(character, ink, line, measure)
+                   || BeginsWord(characters, place, line, measure) || StandsBeforeDollar(characters, place)
                    || (place > 0 && IsPartOfSign(character, *characters[place - 1], line.XHeight()));
         };
         const int count = int(characters.size());
@@ -254,31 +240,41 @@ void CEuropeanRuns::Add(CPageBlock& block, const CStraightBlock& ink, int params
             while (last + 1 < count && GapBetween(*characters[last], *characters[last + 1]) < line.XHeight()
                    && belongs(last + 1))
                 ++last;
-            if (std::any_of(characters.begin() + first, characters.begin() + last + 1,
-                            [](const CTextCharacter* character) { return IsDoubtful(*character); })) {
-                european.lines.push_back(CutOut(line, characters, first, last, *measure));
-                runs.push_back({ &block.text.lines[index], first, last });
+            CRun run(characters.begin() + first, characters.begin() + last + 1);
+            if (std::ranges::any_of(run, [](const CTextCharacter* character) { return IsDoubtful(*character); })) {
+                european.lines.push_back(CutOut(line, characters, first, last, measure));
+                runs.push_back(std::move(run));
             }
         }
     }
-    if (!runs.empty()) {
-        blocks_.push_back(std::move(european));
-        runs_.push_back(std::move(runs));
-    }
+    return runs;
 }
 
-void CEuropeanRuns::Apply()
+} // namespace
+
+void MendEuropeanRuns(CPageLayout& layout, int europeanParamsId,
+                      const std::function<void(std::span<CPageBlock>)>& recognize)
 {
-    for (size_t block = 0; block < blocks_.size(); ++block) {
-        std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
-        // From the end, so that the places of the others stay.
-        for (size_t index = lines.size(); index-- > 0;) {
-            const CRun& run = runs_[block][index];
-            const std::vector<CTextCharacter*> old = ListCharacters(*run.line);
-            Change(*run.line, FindChanges(std::span(old).subspan(run.first, run.last - run.first + 1),
-                                          ListCharacters(lines[index])));
+    std::vector<CPageBlock> blocks;
+    std::vector<std::vector<CRun>> runs; // for each line of each of those blocks
+    for (size_t index = 0; index < layout.Blocks().size(); ++index) {
+        CPageBlock& block = layout.Blocks()[index];
+        const std::optional<CLetterMeasure> measure = MeasureLetters(block);
+        if (!measure || block.paramsId == europeanParamsId || block.flags.Has(BlockFlag::Vertical))
+            continue;
+        CPageBlock european{ .image = block.image, .area = block.area, .paramsId = europeanParamsId };
+        if (std::vector<CRun> found = CutOutRuns(block, layout.Ink(index), *measure, european); !found.empty()) {
+            runs.push_back(std::move(found));
+            blocks.push_back(std::move(european));
         }
     }
+    recognize(blocks);
+    CChanges changes;
+    for (size_t block = 0; block < blocks.size(); ++block)
+        for (size_t line = 0; line < blocks[block].text.lines.size(); ++line)
+            changes.merge(FindChanges(runs[block][line], ListCharacters(blocks[block].text.lines[line])));
+    for (CRecognizerTextLine& line : LinesOf(layout.Blocks()))
+        Change(line, changes);
 }
 
 } // namespace Kestrel

@@ -4,31 +4,12 @@
 
 #include "Layout/PageLayout.h"
 
+#include <functional>
+
 namespace Kestrel {
 
-class CEuropeanRuns {
-public:
-    // The layout has been read, and outlives this object.
-    CEuropeanRuns(CPageLayout& layout, int europeanParamsId);
-
-    // To be read by the caller.
-    std::span<CPageBlock> Blocks() { return blocks_; }
-    // Mends the lines by what was read.
-    void Apply();
-
-private:
-    // Characters of a line, the last one included.
-    struct CRun {
-        CRecognizerTextLine* line = nullptr;
-        int first = 0;
-        int last = 0;
-    };
-
-    void Add(CPageBlock& block, const CStraightBlock& ink, int paramsId);
-
-    std::vector<CPageBlock> blocks_;
-    // For each line of each of those blocks.
-    std::vector<std::vector<CRun>> runs_;
-};
+// Takes a layout that has been read, and what reads further blocks.
+void MendEuropeanRuns(CPageLayout& layout, int europeanParamsId,
+                      const std::function<void(std::span<CPageBlock>)>& recognize);
 
 } // namespace Kestrel
