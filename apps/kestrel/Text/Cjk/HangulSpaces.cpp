@@ -27,23 +27,22 @@ std::vector<double> CollectSteps(CRecognizerTextLine& line)
     for (size_t index = 1; index < characters.size(); ++index)
         if (const std::optional<double> step = GetStep(*characters[index - 1], *characters[index]))
             steps.push_back(*step);
-    std::ranges::sort(steps);
     return steps;
 }
 
 // Most words have several syllables, so the shorter steps are those within words.
-double GetPitch(std::span<const double> sortedSteps)
+double GetPitch(const std::vector<double>& steps)
 {
-    return sortedSteps[2 * sortedSteps.size() / 5];
+    return NthSmallest(steps, 2 * std::ssize(steps) / 5);
 }
 
 // A line too short to tell has the pitch of the page, unless its letters are of another size.
-std::optional<double> FindPitch(std::span<const double> sortedSteps, double usualPitch)
+std::optional<double> FindPitch(const std::vector<double>& steps, double usualPitch)
 {
     constexpr size_t EnoughSteps = 12;
-    if (sortedSteps.size() >= EnoughSteps)
-        return GetPitch(sortedSteps);
-    const bool isUsual = !sortedSteps.empty() && std::abs(sortedSteps.front() - usualPitch) <= Tolerance * usualPitch;
+    if (steps.size() >= EnoughSteps)
+        return GetPitch(steps);
+    const bool isUsual = !steps.empty() && std::abs(std::ranges::min(steps) - usualPitch) <= Tolerance * usualPitch;
     return isUsual ? std::optional(usualPitch) : std::nullopt;
 }
 
@@ -75,7 +74,6 @@ void SettleHangulSpaces(std::span<CPageBlock> blocks)
         std::ranges::copy(CollectSteps(line), std::back_inserter(steps));
     if (steps.empty())
         return;
-    std::ranges::sort(steps);
     const double usualPitch = GetPitch(steps);
     for (CRecognizerTextLine& line : LinesOf(blocks))
         if (const std::optional<double> pitch = FindPitch(CollectSteps(line), usualPitch))
