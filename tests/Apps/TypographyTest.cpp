@@ -245,7 +245,8 @@ TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
 
 TEST(Typography, AStopBetweenALabelAndItsAmountIsAColon)
 {
-    EXPECT_EQ(Refine({ u"Rounding   .   0.00", u"chmod . now", u"5 . 3" }), u"Rounding : 0.00\nchmod . now\n5 . 3\n");
+    EXPECT_EQ(Refine({ u"Rounding   .   0.00", u"chmod   .   now", u"Robins   .   12, 14", u"5 . 3" }),
+              u"Rounding : 0.00\nchmod . now\nRobins . 12, 14\n5 . 3\n");
 }
 
 TEST(Typography, AnOInANumberIsAZero)

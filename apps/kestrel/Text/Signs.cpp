@@ -267,16 +267,20 @@ void TellCommas(CWords& words, int xHeight, double leastDepth)
     }
 }
 
-// Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint.
+// Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint. What
+// stands before the pages of an index, which have no cents, is a short leader.
 void TellLoneColons(CWords& words, int xHeight)
 {
+    constexpr size_t PointFromEnd = 3;
     for (auto word = words.begin(); word != words.end(); ++word) {
         const auto next = std::next(word);
         if (word == words.begin() || next == words.end() || word->Best().Text() != u".")
             continue;
         const auto label = std::prev(word);
         const char16_t labelEnd = label->Best().characters.back().character;
-        if ((u_isalpha(labelEnd) || labelEnd == u')') && IsDigit(next->Best().characters.front())
+        const std::u16string amount = next->Best().Text();
+        const bool hasCents = amount.size() > PointFromEnd && IsAmong(amount[amount.size() - PointFromEnd], u".,");
+        if ((u_isalpha(labelEnd) || labelEnd == u')') && IsFigure(amount.front()) && hasCents
             && HasRoom(words, word, 0, xHeight))
             CharactersOf(*word).front().character = u':';
     }
