@@ -36,16 +36,6 @@ TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
     }
 }
 
-TEST(LogicalOrder, HebrewWordsArePartedWhereTheirLettersLieFarApart)
-{
-    CPageBlock block = Block({ u"םולשםלוע" });
-    CCharacters& letters = block.text.lines.front().words.front().variants.front().characters;
-    for (size_t index = 4; index < letters.size(); ++index)
-        letters[index].rect = letters[index].rect.Shifted(4, 0);
-    PutInLogicalOrder({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"עולם שלום\n");
-}
-
 TEST(LogicalOrder, ANumberStaysWholeThoughItHasASpaceButTheCellsBesideItFollowFromTheRight)
 {
     CPageBlock block = Block({ u"640 322 1 422 הדש" });

@@ -12,8 +12,8 @@ void SettleArabicSpaces(CRecognizerTextLine& line);
 // Takes a line whose spaces are settled.
 void RestoreArabicLetters(CRecognizerTextLine& line);
 
-// HebrewWords: the letters before a foreign name or a number, and the spaces, in a line as it is printed. False for a
-// line without a Hebrew letter.
+// HebrewWords: the letters before a foreign name or a number, in a line as it is printed. False for a line without a
+// Hebrew letter.
 bool SettleHebrewWords(CRecognizerTextLine& line);
 // The marks of quotations and abbreviations, in a line as it is typed.
 void RestoreHebrewMarks(CRecognizerTextLine& line);

@@ -63,38 +63,6 @@ void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
         sign.character = prefix->second;
 }
 
-// Parts the Hebrew words that the library has drawn together, as it has few spaces to compare in a short line.
-void PartWords(CWords& words, int hebrewHeight)
-{
-    constexpr double LeastSpace = 0.35; // in heights of the letters
-    const auto gapBefore = [](const CCharacters& characters, size_t index) {
-        return GapBetween(characters[index - 1], characters[index]);
-    };
-    std::vector<int> gaps;
-    for (const CRecognizerTextWord& word : words)
-        for (size_t index = 1; index < word.Best().characters.size(); ++index)
-            gaps.push_back(gapBefore(word.Best().characters, index));
-    if (gaps.empty())
-        return;
-    const double leastSpace = std::max(LeastSpace * hebrewHeight, 2.0 * Median(gaps));
-    const auto mayPart = [](const CTextCharacter& left, const CTextCharacter& right) {
-        const bool isLeftHebrew = IsHebrewLetter(left.character);
-        const bool isRightHebrew = IsHebrewLetter(right.character);
-        // A text layer knows its words.
-        return !left.layerPosition && (isLeftHebrew || isRightHebrew) && (isLeftHebrew || IsDigit(left))
-               && (isRightHebrew || IsDigit(right));
-    };
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        for (size_t index = 1; index < CharactersOf(*word).size(); ++index) {
-            const CCharacters& characters = CharactersOf(*word);
-            if (mayPart(characters[index - 1], characters[index]) && gapBefore(characters, index) >= leastSpace) {
-                PartWord(words, word, index);
-                index = 0;
-            }
-        }
-    }
-}
-
 // The quotation marks of a Hebrew line, which small print draws as two strokes side by side. No word begins with a
 // hyphen, and none has a tilde.
 void RestoreQuotes(CRecognizerTextLine& line)
@@ -166,8 +134,6 @@ bool SettleHebrewWords(CRecognizerTextLine& line)
             RestoreHighDash(word, *height);
         RestorePrefix(word, height);
     }
-    if (height)
-        PartWords(line.words, *height);
     return height.has_value();
 }
 
