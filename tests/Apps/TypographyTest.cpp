@@ -72,11 +72,6 @@ TEST(Typography, AMinusSignStandsHigherThanADash)
     EXPECT_EQ(block.text.Text(), u"−5 –5\n");
 }
 
-TEST(Typography, SeveralDashesAsHighAsWideAreTheDisksOfARating)
-{
-    EXPECT_EQ(Refine({ u"SQL ---oo", u"ke- Ra-ting" }), u"SQL •••oo\nke- Ra-ting\n");
-}
-
 TEST(Typography, PairsOfNarrowStrokesAreTheQuotesOfOldBlackLetter)
 {
     CPageBlock block = Block({ u"--Hut- ab!-- so" });

@@ -58,20 +58,6 @@ bool IsEmDashExpected(const CCharacters& characters, size_t dash, bool isCyrilli
     return followsLetter != precedesLetter || (isCyrillic && characters.size() == 1);
 }
 
-// A rating has several in a row. A single one is what is left of a hyphen.
-void TellDisks(CCharacters& characters, int xHeight)
-{
-    const auto isDisk = [&](const CTextCharacter& sign) {
-        return sign.character == u'-' && 2 * sign.rect.Height() > std::max(xHeight, sign.rect.Width());
-    };
-    const auto areDisks = [&](const CTextCharacter& sign, const CTextCharacter& next) {
-        return isDisk(sign) && isDisk(next);
-    };
-    if (std::ranges::adjacent_find(characters, areDisks) != characters.end())
-        for (CTextCharacter& sign : characters)
-            sign.character = isDisk(sign) ? u'•' : sign.character;
-}
-
 // Old black letter sets two slanted strokes in the middle of the line on both sides of a quotation.
 void TellStrokeQuotes(CCharacters& characters, int xHeight)
 {
@@ -115,7 +101,6 @@ void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen)
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         TellStrokeQuotes(characters, xHeight);
-        TellDisks(characters, xHeight);
         for (size_t index = 0; index < characters.size(); ++index) {
             CTextCharacter& dash = characters[index];
             if (dash.character != u'-' && dash.character != u'—')

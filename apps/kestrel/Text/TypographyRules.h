@@ -23,9 +23,9 @@ void TellLeadingLetters(std::span<CPageBlock> blocks);
 // words.
 void SettleFigureSpaces(std::span<CPageBlock> blocks);
 
-// Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. Disks and the
-// quotes of old black letter read as several of them. The usual width of the page's hyphens is in heights of the small
-// letters; there is none on a page with hardly any.
+// Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. The quotes of old
+// black letter read as two of them. The usual width of the page's hyphens is in heights of the small letters; there is
+// none on a page with hardly any.
 std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks);
 void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen);
 
