@@ -5,21 +5,12 @@
 namespace Kestrel {
 namespace {
 
-// Whether an upright stroke makes another vowel of that of a syllable, the next in Unicode's order: ㅓ becomes ㅔ.
+// A syllable may lose its last stroke. Tells whether an upright one would make another vowel of that of the syllable,
+// the next in Unicode's order: ㅓ becomes ㅔ.
 bool TakesStroke(char16_t syllable)
 {
     return IsHangul(syllable) && GetHangulLastConsonant(syllable) == 0
            && IsAmong(char16_t(u'ㅏ' + GetHangulVowel(syllable)), u"ㅏㅑㅓㅕㅡ");
-}
-
-// The ideograph for one may be cut into two dashes at its serif, and a syllable may lose its last stroke.
-std::optional<char16_t> JoinHalves(char16_t left, char16_t right, char16_t next)
-{
-    if (IsAmong(left, u"-—") && IsAmong(right, u"-—") && IsIdeograph(next))
-        return u'—';
-    if (IsAmong(right, u"Il|1") && TakesStroke(left))
-        return left + HangulLastConsonantCount; // the same with the next vowel
-    return std::nullopt;
 }
 
 // Those of a percent sign whose stroke has faded. The full stop after a degree sign would stand further off.
@@ -48,9 +39,10 @@ void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
     for (size_t index = 1; index < characters.size(); ++index) {
         CTextCharacter& left = *characters[index - 1];
         CTextCharacter& right = *characters[index];
-        const char16_t next = index + 1 < characters.size() ? characters[index + 1]->character : 0;
-        std::optional<char16_t> whole = JoinHalves(left.character, right.character, next);
-        if (AreRingsOfPercent(left, right))
+        std::optional<char16_t> whole;
+        if (TakesStroke(left.character) && IsAmong(right.character, u"Il|1"))
+            whole = left.character + HangulLastConsonantCount; // the same with the next vowel
+        else if (AreRingsOfPercent(left, right))
             whole = u'%';
         else if (isColumn && AreStrokesOfTwo(left, right, size))
             whole = u'二';
