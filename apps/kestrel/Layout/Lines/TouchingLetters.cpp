@@ -17,8 +17,7 @@ std::vector<CBlob> Darken(const CBlob& blob, const CPix& gray, int threshold)
 {
     // A letter that has been thickened may stick out of the scan.
     const CRect place = blob.scanBox & CRect(0, 0, WidthOf(gray), HeightOf(gray));
-    BOX clip{ .x = place.left, .y = place.top, .w = place.Width(), .h = place.Height() };
-    const CPix dark = Binarize(Own(pixClipRectangle(gray.get(), &clip, nullptr)), threshold);
+    const CPix dark = Binarize(Clip(gray, place), threshold);
     pixRasterop(dark.get(), 0, 0, place.Width(), place.Height(), PIX_SRC & PIX_DST, blob.pixels.get(),
                 place.left - blob.scanBox.left, place.top - blob.scanBox.top);
     std::vector<CBlob> pieces = FindBlobs(dark);
