@@ -90,28 +90,6 @@ CBlobList WithoutAsterisks(const CBlobList& letters)
     return letters.size() - standing.size() < MinAsterisks ? letters : standing;
 }
 
-} // namespace
-
-CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering, std::optional<double> rowSlope)
-{
-    const CBlobList letters = WithoutAsterisks(row.letters);
-    CScanLine line{ .base = CBaseCurve(letters, pageSlope, rowSlope), .lettering = lettering };
-    MeasureXHeight(line, letters);
-    line.letterCount = row.Count();
-    line.row = row.bodyBottom;
-    line.left = std::numeric_limits<int>::max();
-    for (const CBlob* letter : row.letters) {
-        line.left = std::min(line.left, letter->scanBox.left);
-        line.right = std::max(line.right, letter->scanBox.right);
-        if (line.stretches.empty() || letter->scanBox.left > line.stretches.back().second + 2 * line.xHeight)
-            line.stretches.emplace_back(letter->scanBox.left, 0);
-        line.stretches.back().second = line.right;
-    }
-    return line;
-}
-
-namespace {
-
 // Whether few letters of the row have letters of the line above, below or near them.
 bool StandsApart(const CChain& row, const CChain& line)
 {
@@ -263,6 +241,24 @@ void SettleXHeights(std::vector<CScanLine>& lines, int letterSize)
 }
 
 } // namespace
+
+CScanLine MeasureLine(const CChain& row, double pageSlope, Lettering lettering, std::optional<double> rowSlope)
+{
+    const CBlobList letters = WithoutAsterisks(row.letters);
+    CScanLine line{ .base = CBaseCurve(letters, pageSlope, rowSlope), .lettering = lettering };
+    MeasureXHeight(line, letters);
+    line.letterCount = row.Count();
+    line.row = row.bodyBottom;
+    line.left = std::numeric_limits<int>::max();
+    for (const CBlob* letter : row.letters) {
+        line.left = std::min(line.left, letter->scanBox.left);
+        line.right = std::max(line.right, letter->scanBox.right);
+        if (line.stretches.empty() || letter->scanBox.left > line.stretches.back().second + 2 * line.xHeight)
+            line.stretches.emplace_back(letter->scanBox.left, 0);
+        line.stretches.back().second = line.right;
+    }
+    return line;
+}
 
 LineVerdict JudgeLine(const CScanLine& line)
 {
