@@ -676,6 +676,16 @@ TEST_F(Layout, KeepsTheNameInALetterheadApartFromTheAddressBesideIt)
 }
 
 // The tail of the first letter makes it far higher than most letters of the row.
+TEST_F(Layout, KeepsALargeTotalInTheRowOfItsSmallWord)
+{
+    const CTypesetting large{ .pointSize = 16 };
+    const int height = Print(U"22.25", { 900, 0 }, large).front().box.bottom;
+    pixClearAll(page.get());
+    std::vector<CRenderedLine> lines = Print(U"Three lamps\nOne mirror\nsum owed", { 100, 100 });
+    lines.back().box |= Print(U"22.25", { 900, lines.back().box.bottom - height }, large).front().box;
+    ExpectLines(page, lines);
+}
+
 TEST_F(Layout, KeepsAShortHeadingOfATableInItsRow)
 {
     CRenderedLine heading = Print(U"Наименование", { 100, 100 }).front();

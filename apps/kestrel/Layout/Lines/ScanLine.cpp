@@ -111,13 +111,13 @@ bool DifferInSize(const CChain& row, const CChain& other)
 }
 
 // The address in a letterhead stands beside a name that is set far larger. Where that is so in several rows, they are
-// those of a table or a listing, whose cells belong together.
+// those of a table or a listing, whose cells belong together. So do a word and its price.
 void PartLetterhead(std::vector<CChain>& rows)
 {
     const auto hasTwoSizes = [](const CChain& row) {
         const std::vector<CChain> cells = LinkLetters(row.letters, CellGap);
         return IsEvidentText(cells.front()) && std::ranges::any_of(cells, [&](const CChain& cell) {
-                   return IsEvidentText(cell) && DifferInSize(cell, cells.front());
+                   return IsEvidentText(cell) && !AreFigures(cell.letters) && DifferInSize(cell, cells.front());
                });
     };
     if (std::ranges::count_if(rows, hasTwoSizes) != 1)
