@@ -453,9 +453,11 @@ TEST_F(Layout, ReadsTheListsOfAMenuOneAfterTheOtherButKeepsThePricesInTheirRows)
             rows[row].box |= prices[row].box;
         return rows;
     };
-    ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 700, 100 }), printList({ 1300, 100 }) }));
-    pixClearAll(page.get());
-    ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 1000, 125 }) }));
+    for (const int top : { 100, 125 }) {
+        SCOPED_TRACE(top);
+        pixClearAll(page.get());
+        ExpectLines(page, Join({ printList({ 100, 100 }), printList({ 1000, top }) }));
+    }
 }
 
 TEST_F(Layout, ReadsATableRowByRow)

@@ -183,8 +183,7 @@ bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSi
         const auto lone = std::ranges::count(rows[side], true, &CRowSide::hasFigures);
         if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows[side]))
             return std::nullopt;
-        // More lists may stand beside it.
-        return NthSmallest(ends, std::ssize(ends) / 4) - left;
+        return Median(ends) - left;
     };
     const std::optional<int> left = findFigures(0);
     const std::optional<int> right = findFigures(1);
