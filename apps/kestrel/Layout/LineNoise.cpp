@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
+#include <cctype>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -53,6 +55,21 @@ ptrdiff_t CountLetters(const CRecognizerTextLine& line)
     return letters;
 }
 
+// A weave lines up as letters do, and may read as one letter over and over.
+bool IsMonotonous(const CRecognizerTextLine& line)
+{
+    constexpr int MinRepeats = 7;
+    std::array<int, 26> counts{};
+    int characters = 0;
+    for (const char16_t character : line.Text()) {
+        characters += character != u' ';
+        if (character < 0x80 && std::isalpha(character))
+            ++counts[std::tolower(character) - 'a'];
+    }
+    const int repeats = std::ranges::max(counts);
+    return repeats >= MinRepeats && 5 * repeats >= 2 * characters;
+}
+
 int Sum(std::span<const int> votes)
 {
     return std::accumulate(votes.begin(), votes.end(), 0);
@@ -83,6 +100,7 @@ std::pair<size_t, size_t> FindText(std::span<const int> votes)
 
 void DropNoise(CRecognizerTextLine& line, bool looksLikeText)
 {
+    looksLikeText = looksLikeText && !IsMonotonous(line);
     std::vector<int> votes;
     std::ranges::transform(line.words, std::back_inserter(votes), CountVotes);
     auto [first, last] = FindText(votes);
