@@ -238,13 +238,9 @@ private:
         if (!layout.HasText())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
         ReadTextLayer(layout, codes);
-        // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold. Those of some
-        // bitmap fonts do not even hold the letters.
-        constexpr double GoodShare = 0.8;
-        constexpr double PoorShare = 0.5;
-        const double confirmed = codes.GetConfirmedShare();
-        const bool mayLackMarks = script_.lettering != Lettering::Cased && script_.lettering != Lettering::Ideographic;
-        if ((mayLackMarks && confirmed <= GoodShare) || (confirmed < PoorShare && IsHopeless(layout.Blocks())))
+        // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold.
+        if (script_.lettering != Lettering::Cased && script_.lettering != Lettering::Ideographic
+            && !codes.IsMostlyConfirmed())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
 
         std::optional<CPageLayout> rest;

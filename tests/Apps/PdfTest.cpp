@@ -59,16 +59,6 @@ struct CPdf {
                    "<7E> <06440627> <40> <0E14> <23> <0E49> <22> <0301> endbfchar"),
             Stream("600 0 d0 0 -2200 400 2200 re f")
         };
-        // Each is named after another, and stands under its line.
-        std::string hangingLetters, letterNames, letterWidths;
-        for (char letter = 'a'; letter <= 'z'; ++letter) {
-            const std::string name(1, static_cast<char>('a' + 'z' - letter));
-            objects.push_back(
-                Stream("600 0 d0 BT /Unmeasured 1000 Tf 0 -400 Td (" + std::string(1, letter) + ") Tj ET"));
-            hangingLetters += '/' + name + ' ' + std::to_string(objects.size()) + " 0 R";
-            letterNames += '/' + name;
-            letterWidths += "600 ";
-        }
         for (const auto& [contents, entries] : pages) {
             objects.push_back(Stream(contents));
             objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size()) + " 0 R" + entries
@@ -89,10 +79,7 @@ struct CPdf {
                        "/Unmeasured<</Subtype/Type1/BaseFont/Courier/FirstChar 0/LastChar 0/Widths[0]>>"
                        "/Signs<</Subtype/Type3/FontBBox[0 -2200 600 0]/FontMatrix[0.001 0 0 0.001 0 0]"
                        "/CharProcs<</integraldisplay 6 0 R>>/Encoding<</Differences[90/integraldisplay]>>"
-                       "/FirstChar 90/LastChar 90/Widths[600]>>"
-                       "/Hanging<</Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[0.001 0 0 0.001 0 0]/CharProcs<<"
-                     + hangingLetters + ">>/Encoding<</Differences[97" + letterNames
-                     + "]>>/FirstChar 97/LastChar 122/Widths[" + letterWidths + "]>> >> >> >>";
+                       "/FirstChar 90/LastChar 90/Widths[600]>> >> >> >>";
 
         std::string bytes = "%PDF-1.4\n";
         std::string table = "xref\n0 " + std::to_string(objects.size() + 1) + "\n0000000000 65535 f \n";
@@ -653,16 +640,6 @@ TEST_F(Pdf, WrongCodesAreNotBelievedEvenAfterASoundFileWithTheSameFonts)
     Save("wrong.pdf", { { { page }, { page } }, 3 });
     const std::string text = Lesson + std::string("\n");
     EXPECT_THAT(Shell("kestrel sound.pdf wrong.pdf"), FieldsAre(0, text + '\f' + text + '\f' + text + '\f' + text, ""));
-}
-
-TEST_F(Pdf, APageWhoseLettersStandElsewhereThanTheirCodesIsReadAsItsImageIs)
-{
-    std::string page, text;
-    for (int line = 0; line < 8; ++line) {
-        page += Show(line, "the old harbour was closed in spring", "/Hanging 12 Tf 7 Tw");
-        text += "the old harbour was closed in spring\n";
-    }
-    EXPECT_EQ(Read({ { { page } } }).output, text);
 }
 
 TEST_F(Pdf, OnlyWhatCanBeSeenIsRead)

@@ -204,10 +204,9 @@ std::u16string CCodeRecord::FindLigature(const CLayerFont& font, const CLayerCha
     return std::ranges::max_element(glyph->second.ligatures, {}, &std::pair<const std::u16string, int>::second)->first;
 }
 
-double CCodeRecord::GetConfirmedShare() const
+bool CCodeRecord::IsMostlyConfirmed() const
 {
-    return static_cast<double>(agreementCount_)
-           / static_cast<double>(std::max<int64_t>(readingCount_ - unknownScriptCount_, 1));
+    return 5 * agreementCount_ > 4 * readingCount_;
 }
 
 bool CCodeRecord::IsInUnknownScript() const

@@ -19,9 +19,8 @@ public:
     // The letters of a glyph that the document knows as fewer; empty if it is no such ligature.
     std::u16string FindLigature(const CLayerFont& font, const CLayerCharacter& character) const;
 
-    // Of what has been read in a script of the languages, how much is as its code says: nearly everything where the
-    // codes are right.
-    double GetConfirmedShare() const;
+    // Nearly everything has been read as its code says, as where the codes are right and the languages well chosen.
+    bool IsMostlyConfirmed() const;
 
 private:
     struct CGlyphRecord {
