@@ -1584,6 +1584,16 @@ TEST_F(Layout, KeepsTheLettersOfFadedPrintWhole)
     EXPECT_NEAR(blocks[0][0].ink.size(), line.letters.size() + 1, 3);
 }
 
+TEST_F(Layout, KeepsFaintPrintBesideABlackBorder)
+{
+    const CRenderedLine line = Print(U"The harbour lay quiet when the boats came", { 100, 100 }).front();
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 250, 215));
+    pixRasterop(gray.get(), 0, 0, 20, HeightOf(gray), PIX_CLR, nullptr, 0, 0);
+    const std::vector<CScanBlock> blocks = FindBlocks(CScan(gray.get()), {});
+    ASSERT_THAT(blocks, ElementsAre(SizeIs(1)));
+    EXPECT_NEAR(blocks[0][0].ink.size(), line.letters.size() + 1, 3);
+}
+
 TEST_F(Layout, TakesTheBlurredTipOfAFigureForNoFaintDot)
 {
     const CRenderedLine line = Print(U"The rent rose to 802.20 in all", { 100, 100 }).front();

@@ -132,17 +132,27 @@ CPix MapContrast(const CPix& gray, const CPix& paper)
     return contrast;
 }
 
-// That of the page's print. Strong cells count most, or the grain of the paper would win; the inside of a black border
-// or a picture does not count.
+// How much of each cell's contrast goes on to the edge of the picture, as that of a black border does.
+CPix MapBorder(const CPix& contrast)
+{
+    CPix border = Own(pixCopy(nullptr, contrast.get()));
+    pixRasterop(border.get(), 1, 1, WidthOf(border) - 2, HeightOf(border) - 2, PIX_CLR, nullptr, 0, 0);
+    pixSeedfillGray(border.get(), contrast.get(), 8);
+    return border;
+}
+
+// That of the page's print. Strong cells count most, or the grain of the paper would win. A black border does not
+// count, as faint print would pass for dirt beside it, nor does the inside of a picture.
 int FindUsualContrast(const CPix& contrast)
 {
     const CPix weakestNearby = Own(pixErodeGray(contrast.get(), 7, 7));
+    const CPix borderMap = MapBorder(contrast);
     CHistogram weights{};
     for (int y = 0; y < HeightOf(contrast); ++y) {
-        const CShades row(contrast, y), weakest(weakestNearby, y);
+        const CShades row(contrast, y), weakest(weakestNearby, y), border(borderMap, y);
         for (int x = 0, width = WidthOf(contrast); x < width; ++x) {
             const int value = row[x] - weakest[x];
-            weights[value] += value * value;
+            weights[value] += value * (row[x] - border[x]);
         }
     }
     return Percentile(weights, 0.5);
@@ -152,7 +162,7 @@ int FindUsualContrast(const CPix& contrast)
 // fainter than the page's print stays faint, as it shows through from the other side or is dirt.
 CPix MapInk(const CPix& gray, const CPix& paper)
 {
-    constexpr int MinContrast = 50;
+    constexpr int MinContrast = 35;
     constexpr double FaintestPrint = 0.65;
     const CPix contrast = MapContrast(gray, paper);
     const int least = std::max(MinContrast, int(FaintestPrint * FindUsualContrast(contrast)));
@@ -239,8 +249,8 @@ bool HasShades(const CPix& gray)
 
 CPix EvenOut(const CPix& picture, bool hasHairlineStems)
 {
-    // With more noise than this, the picture is better blurred a little.
-    constexpr int MaxSharpNoise = 140;
+    // With more noise than this, the picture is better blurred a little: bleaching would take the faint strokes too.
+    constexpr int MaxSharpNoise = 70;
     constexpr int MaxBleaching = 128;
     const auto stretch = [](const CPix& gray) {
         const CPix paper = MapPaper(gray);
