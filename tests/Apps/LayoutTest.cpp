@@ -1359,6 +1359,34 @@ TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
     ExpectLines(TakePhotoOfBook(1290), left, 3);
 }
 
+// At the top they sink by several lines to the right, and at the foot they rise as much.
+TEST_F(Layout, FollowsTheLinesOfACurvedPage)
+{
+    constexpr int Paper = 220, Ink = 30, Depth = 270, Width = 1900, Height = 2200;
+    page = Own(pixCreate(Width, Height, 1));
+    std::vector<CRenderedLine> lines;
+    constexpr std::u32string_view Sentences[] = {
+        U"The harbour lay quiet when the boats came round the point, and nobody on",
+        U"the quay looked up. A gull stood upon every post; the nets hung out to dry.",
+        U"We tied up below the old light, took our baskets ashore and went slowly",
+    };
+    for (int row = 0; row < 28; ++row)
+        lines = Join({ lines, Print(Sentences[row % 3], { 150, 350 + 54 * row }) });
+    const CPix flat = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
+    const CPix photo = Own(pixCopy(nullptr, flat.get()));
+    const auto sunk = [](int x) { return Depth * x / Width * x / Width; };
+    for (int y = Depth; y < Height - Depth; ++y)
+        for (int x = 0; x < Width; ++x)
+            pixSetPixel(photo.get(), x, y, ShadeAt(flat, x, y - sunk(x) + 2 * sunk(x) * y / Height));
+    for (CRenderedLine& line : lines) {
+        const auto bend = [&](int x, int y) { return (y + sunk(x)) * Height / (Height + 2 * sunk(x)); };
+        const CRect box = line.box;
+        line.box.top = (bend(box.left, box.top) + bend(box.right, box.top)) / 2;
+        line.box.bottom = (bend(box.left, box.bottom) + bend(box.right, box.bottom)) / 2;
+    }
+    ExpectLines(Own(pixScale(photo.get(), 1.2, 1.2)), lines, 4);
+}
+
 TEST_F(Layout, ReadsAHeadlineAcrossTheFoldBeforeBothPages)
 {
     const auto headline = Print(U"The Boats That Never Came Back", { 350, 100 }, { .pointSize = 24 });

@@ -128,10 +128,11 @@ void DropFacingPage(std::vector<CChain>& chains, const CRect& page, int letterSi
             stripEnd = std::max(stripEnd, span->second);
         const auto cutWords = std::count_if(
             spans.begin(), span, [](auto cut) { return cut.first <= 1; });
-        const auto endsBeforeEdge = [&](auto other) { return other.second < page.right - letterSize; };
-        // A picture that was cropped to its text has no margin on the other side either.
-        if (cutWords >= 3 && span != spans.end() && stripEnd < page.right / 4
-            && std::all_of(span, spans.end(), endsBeforeEdge))
+        const auto reachOtherEdge =
+            std::count_if(span, spans.end(), [&](auto other) { return other.second >= page.right - letterSize; });
+        // A picture that was cropped to its text has no margin on the other side either. The grain of a desk may reach
+        // there too.
+        if (cutWords >= 3 && span != spans.end() && stripEnd < page.right / 4 && 3 * reachOtherEdge <= cutWords)
             std::erase_if(chains, [&](const CChain& chain) { return near(chain) < stripEnd + letterSize; });
     }
 }

@@ -152,7 +152,7 @@ CRect CScanTransform::ToInput(const CRect& rect) const
     for (const int x : { rect.left, rect.right - 1 }) {
         for (const int y : { rect.top, rect.bottom - 1 }) {
             const double across = (x + 0.5 - scan.right / 2.0) / scale;
-            const double down = (y + 0.5 - scan.bottom / 2.0) / scale;
+            const double down = (y + 0.5 + bend.At(x, y) - scan.bottom / 2.0) / scale;
             const int left = int(input.right / 2.0 + across * std::cos(turn) - down * std::sin(turn));
             const int top = int(input.bottom / 2.0 + across * std::sin(turn) + down * std::cos(turn));
             result |= CRect(left, top, left + 1, top + 1);
@@ -171,6 +171,7 @@ CScan::CScan(PIX* picture, Lettering lettering) : lettering_(lettering)
     if (lettering == Lettering::Cased)
         bilevel = KeepMoreLettersWhole(std::move(bilevel));
     EnlargeAndTurn(bilevel);
+    Straighten();
     transform.scan = rect;
 }
 
@@ -324,6 +325,29 @@ void CScan::EnlargeAndTurn(const CPix& bilevel)
     const CPix level = Kestrel::Binarize(changed, threshold);
     blobs = FindBlobs(level);
     FindPrint(level);
+}
+
+// Only a camera sees a page so curved that its lines can't be followed as they are.
+void CScan::Straighten()
+{
+    constexpr size_t MinLetters = 200;
+    constexpr int MaxDepth = 2; // in letters; shallower bends are followed line by line
+    if (!gray || !letterSize || lettering_ != Lettering::Cased)
+        return;
+    std::vector<CBlob> letters = blobs;
+    std::erase_if(letters, [&](const CBlob& blob) {
+        return 5 * blob.Height() < 3 * *letterSize || std::max(blob.Width(), blob.Height()) > 3 * *letterSize;
+    });
+    if (letters.size() < MinLetters)
+        return;
+    const CBend bend(letters);
+    if (bend.Depth(slope) <= MaxDepth * *letterSize)
+        return;
+    transform.bend = bend;
+    gray = bend.Straighten(gray);
+    const CPix bilevel = Kestrel::Binarize(gray, threshold);
+    blobs = FindBlobs(bilevel);
+    FindPrint(bilevel);
 }
 
 void CScan::TakeAwayRules()

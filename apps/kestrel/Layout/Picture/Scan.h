@@ -4,6 +4,7 @@
 #include "Layout/Ideographs/WritingDirection.h"
 #include "Layout/Ink/Blob.h"
 #include "Layout/PageScript.h"
+#include "Layout/Picture/Bend.h"
 #include "Layout/Picture/Rulings.h"
 
 #include <optional>
@@ -18,6 +19,8 @@ struct CScanTransform {
     bool isOnItsSide = false;
     double angle = 0; // of the input's lines, clockwise
     double scale = 1;
+    // Taken out after turning and enlarging.
+    CBend bend{};
     // Where the input begins, if it was cut out of a page.
     CPoint origin{};
 
@@ -50,6 +53,7 @@ private:
     CPix LayColumnsOnTheirSide(CPix bilevel);
     CPix KeepMoreLettersWhole(CPix bilevel);
     void EnlargeAndTurn(const CPix& bilevel);
+    void Straighten();
 
     // Leaves the blobs that may be print, and measures them.
     void FindPrint(const CPix& bilevel);
