@@ -382,6 +382,11 @@ TEST_F(CjkPages, NoAmountIsInvented)
     Print(U"8,760입니다. 세금은 340입니다.", { won.right + 4, 100 });
     EXPECT_EQ(Read("ko"), "₩8,760입니다. 세금은 340입니다.\n");
 
+    pixClearAll(page.get());
+    const CRect minus = Print(U"△", { 60, 100 });
+    Print(U"525円の損失です。", { minus.right + 8, 100 });
+    EXPECT_EQ(Read("ja"), "△525円の損失です。\n");
+
     // A worn 9 can have all that makes a ¥, but an amount has only one sign.
     pixClearAll(page.get());
     Print(U"合计¥¥18元。", { 60, 100 });

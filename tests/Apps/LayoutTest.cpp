@@ -552,8 +552,9 @@ TEST_F(Layout, KeepsTheDashOfAnEmptyCell)
 {
     std::vector<CRenderedLine> rows = Print(U"Joseph Barton\nHannah Finch\nCaleb Finch\nMary Hale", { 100, 100 });
     const auto days = Print(U"12\n–\n14\n20", { 900, 100 });
-    for (size_t row = 0; row < rows.size(); ++row)
+    for (const size_t row : { 0, 2, 3 })
         rows[row].box |= days[row].box;
+    rows.insert(rows.begin() + 2, days[1]); // far from the rest, it is read by itself
     ExpectLines(page, rows);
 }
 
@@ -1525,6 +1526,8 @@ TEST(LineNoise, IsWhatADrawingLeavesBesideTheText)
         EXPECT_EQ(withoutNoise({ says, stroke, scrawl, scrawl, scrawl, scrawl }, looksLikeText), u"says,");
         EXPECT_EQ(withoutNoise({ scrawl, stroke }, looksLikeText), u"");
         EXPECT_EQ(withoutNoise({ { u"4", { 47 } }, { u"eggs", { 41, 38, 40, 44 } } }, looksLikeText), u"4 eggs");
+        const CReading nil{ u"-", { 55 } };
+        EXPECT_EQ(withoutNoise({ { u"6", { 55 } }, nil, nil, nil, nil }, looksLikeText), u"6 - - - -");
     }
     // Broken print reads badly from end to end.
     EXPECT_EQ(withoutNoise({ { u"religi", { 37, 40, 38, 36, 38, 38 } }, { u"0us", { 20, 24, 20 } } }, true),

@@ -24,6 +24,10 @@ TEST(Typography, WhatLooksLikeAFigureIsOneInAColumnOfNumbers)
     EXPECT_EQ(Refine({ u"Клас     Група", u"12       З", u"11       П" }), u"Клас Група\n12 З\n11 П\n");
     EXPECT_EQ(Refine({ u"t     U     I", u"0     2     11", u"5     4     I2", u"9     7     13" }),
               u"t U I\n0 2 11\n5 4 12\n9 7 13\n");
+    CPageBlock timetable = Block({ u"Ulm      712", u"Laupheim   |", u"Biberach 731" });
+    CharactersOf(timetable.text.lines[1].words.back()).front().rect.bottom += 3;
+    RefineTypography({ &timetable, 1 });
+    EXPECT_EQ(timetable.text.Text(), u"Ulm 712\nLaupheim |\nBiberach 731\n");
 }
 
 TEST(Typography, AnAmountGetsThePointThatItHasLostFromThoseItIsFlushWith)
@@ -85,6 +89,14 @@ TEST(Typography, PairsOfNarrowStrokesAreTheQuotesOfOldBlackLetter)
 TEST(Typography, AFractionMayHaveALitreBehindIt)
 {
     EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");
+}
+
+TEST(Typography, AOneThatLooksUnlikeTheOthersIsALitre)
+{
+    CPageBlock block = Block({ u"Boiler 200 1 upright, 110 or 115 V, 16 A" });
+    CharactersOf(*std::next(block.text.lines.front().words.begin(), 2)).front().grapheme = 1;
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"Boiler 200 l upright, 110 or 115 V, 16 A\n");
 }
 
 TEST(Typography, AQuotationEndsWithTheMarkOfItsLanguage)

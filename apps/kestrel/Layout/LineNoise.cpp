@@ -31,13 +31,12 @@ bool IsLetter(char16_t character)
 }
 
 // Letters and figures that were read well speak for text. Marks never do, since any stroke may pass for one. A run of
-// one mark, as in a rating, counts once.
-int CountVotes(const CRecognizerTextWord& word)
+// one mark, as in a rating or the empty cells of a row, counts once.
+int CountVotes(const CRecognizerTextWord& word, char16_t& previous)
 {
     if (word.Best().flags.Has(TextWordFlag::Leader))
         return 0;
     int votes = 0;
-    char16_t previous = 0;
     for (const CTextCharacter& character : word.Best().characters) {
         const bool isLetter = IsLetter(character.character);
         if (isLetter || character.character == Unread || character.character != previous)
@@ -102,7 +101,9 @@ void DropNoise(CRecognizerTextLine& line, bool looksLikeText)
 {
     looksLikeText = looksLikeText && !IsMonotonous(line);
     std::vector<int> votes;
-    std::ranges::transform(line.words, std::back_inserter(votes), CountVotes);
+    char16_t previous = 0;
+    for (const CRecognizerTextWord& word : line.words)
+        votes.push_back(CountVotes(word, previous));
     auto [first, last] = FindText(votes);
     const ptrdiff_t letters = CountLetters(line);
     const ptrdiff_t minVotes = std::max(MinVotesOfText, MinVotesPerLetter * letters);

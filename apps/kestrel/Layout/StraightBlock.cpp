@@ -122,25 +122,29 @@ void CStraightBlock::AddLine(const CScanLine& line, int shiftRight)
 
 void CStraightBlock::AddCells(CBlockLine line, size_t firstPlacement, double xHeight)
 {
-    std::vector<std::pair<int, int>> spans;
+    std::vector<CRect> marks;
     for (const CPlacement& placement : std::span(placements_).subspan(firstPlacement))
-        spans.emplace_back(placement.rect.left, placement.rect.right);
-    std::ranges::sort(spans);
-    std::vector<std::pair<int, int>> cells;
-    for (const auto& [left, right] : spans) {
-        if (cells.empty() || left - cells.back().second > CellGap * xHeight)
-            cells.emplace_back(left, right);
-        cells.back().second = std::max(cells.back().second, right);
+        marks.push_back(placement.rect);
+    std::ranges::sort(marks, {}, &CRect::left);
+    std::vector<CRect> cells;
+    for (const CRect& mark : marks) {
+        if (cells.empty() || mark.left - cells.back().right > CellGap * xHeight)
+            cells.push_back(mark);
+        cells.back() |= mark;
     }
-    const auto isLoneLetter = [&](std::pair<int, int> cell) {
-        return cell.second - cell.first < WidestLetter * xHeight;
+    const auto isLoneLetter = [&](const CRect& cell) { return cell.Width() < WidestLetter * xHeight; };
+    // A dash for nil, which the recognizer would take for dirt so far from the rest.
+    const auto isLoneDash = [&](const CRect& mark) {
+        return mark.Width() >= 2 * mark.Height() && isLoneLetter(mark)
+               && std::any_of(cells.begin() + 1, cells.end(),
+                              [&](const CRect& cell) { return cell.left == mark.left && cell.right == mark.right; });
     };
-    if (std::ranges::count_if(cells, isLoneLetter) < MinLoneLetters)
+    if (std::ranges::count_if(cells, isLoneLetter) < MinLoneLetters && std::ranges::none_of(marks, isLoneDash))
         cells.resize(1);
     cellCounts_.push_back(int(cells.size()));
     for (size_t cell = 1; cell < cells.size(); ++cell) {
         CBlockLine before = line;
-        before.rightLimit = line.leftLimit = std::midpoint(cells[cell - 1].second, cells[cell].first);
+        before.rightLimit = line.leftLimit = std::midpoint(cells[cell - 1].right, cells[cell].left);
         before.isClosed = before.isBounded = line.isBounded = true;
         block_.lines.push_back(before);
     }

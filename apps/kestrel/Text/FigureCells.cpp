@@ -50,6 +50,14 @@ CellKind GetKind(const CTextCell& cell)
     return hasLikeness ? CellKind::LooksLikeNumber : hasFigure ? CellKind::Number : CellKind::Marks;
 }
 
+// The bar of a timetable, where a train does not stop, is taller than the figures.
+bool IsBar(const CTextCell& cell, int figureHeight)
+{
+    const CCharacters& characters = cell.first->Best().characters;
+    return cell.first == cell.last && characters.size() == 1 && IsAmong(characters.front().character, u"|Il")
+           && 10 * characters.front().rect.Height() > 11 * figureHeight;
+}
+
 // Not counting those of words such as "4th".
 bool HasFigure(const CRecognizerTextLine& line)
 {
@@ -136,6 +144,11 @@ void RestoreFigureCells(CPageBlock& block)
     std::vector<CTextCell> numbers;
     std::vector<CTextCell> others;
     std::vector<CTextCell> doubtful;
+    std::vector<int> figureHeights;
+    for (CRecognizerTextLine& line : block.text.lines)
+        for (const CTextCharacter* sign : ListCharacters(line))
+            if (u_isdigit(sign->character))
+                figureHeights.push_back(sign->rect.Height());
     for (CRecognizerTextLine& line : block.text.lines) {
         const std::vector<CTextCell> cells = FindCells(line);
         for (const CTextCell& cell : cells) {
@@ -152,8 +165,12 @@ void RestoreFigureCells(CPageBlock& block)
         const auto followsNumber = [&](const CTextCell& other) { return other.line < cell.line && isInColumn(other); };
         // The heads of columns, as in "U  I", have no figures beside or above them.
         if ((HasFigure(*cell.line) || std::ranges::any_of(numbers, followsNumber)) && numberCount >= EnoughNumbers
-            && numberCount > std::ranges::count_if(others, isInColumn))
-            WriteFigures(cell);
+            && numberCount > std::ranges::count_if(others, isInColumn)) {
+            if (IsBar(cell, Median(figureHeights)))
+                CharactersOf(*cell.first).front().character = u'|';
+            else
+                WriteFigures(cell);
+        }
     }
     for (const CTextCell& cell : numbers)
         RestoreDecimalSign(cell, numbers);

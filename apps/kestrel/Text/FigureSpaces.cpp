@@ -81,7 +81,8 @@ std::optional<COneMargins> MeasureOnesAtEnds(std::span<const CLineCharacters> li
 }
 
 // Looks at ones between other figures. Only where these are as far apart as if they all were equally broad does the run
-// hold no space, and has not been closed up by the layout.
+// hold no space, and has not been closed up by the layout. Where most are nearer, the 1 is narrow, and a run that seems
+// to fit does hold a space.
 std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
 {
     const std::optional<CFigureMeasures> usual = MeasureFigures(lines);
@@ -89,6 +90,7 @@ std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
         return std::nullopt;
     std::vector<double> before;
     std::vector<double> after;
+    size_t nearer = 0;
     for (const CLineCharacters& line : lines) {
         const auto isNoOne = [](const CTextCharacter* character) { return !IsOne(*character); };
         for (auto left = line.begin(); left != line.end(); ++left) {
@@ -96,13 +98,17 @@ std::optional<COneMargins> MeasureOnes(std::span<const CLineCharacters> lines)
             if (right == line.end() || !IsWideFigure(**left) || !IsWideFigure(**right) || right - left == 1)
                 continue;
             const double expected = (right - left) * usual->gap + (right - left - 1) * usual->width;
-            if (std::abs(MeasureGap(**left, **right) - expected) > Tolerance)
+            const double excess = MeasureGap(**left, **right) - expected;
+            nearer += excess < -Tolerance;
+            if (std::abs(excess) > Tolerance)
                 continue;
             before.push_back(MeasureGap(**left, **std::next(left)) - usual->gap);
             after.push_back(MeasureGap(**std::prev(right), **right) - usual->gap);
         }
     }
-    return before.empty() ? MeasureOnesAtEnds(lines, *usual) : COneMargins{ Median(before), Median(after) };
+    if (before.empty())
+        return MeasureOnesAtEnds(lines, *usual);
+    return nearer > 2 * before.size() ? std::nullopt : std::optional(COneMargins{ Median(before), Median(after) });
 }
 
 bool IsAlphanumericOr(const CTextCharacter& character, std::u16string_view signs)

@@ -116,12 +116,29 @@ void TellLoneFigures(CWords& words, int xHeight)
 
 } // namespace
 
-// A serif I before a colon, as in "I:12", makes a better number than a word. In old books the 1 does have that shape,
-// so it is left alone unless the page's other ones, those amid numbers, look different.
-void TellLeadingLetters(std::span<CPageBlock> blocks)
+// Only a 1 has another figure right behind it, unlike an l or an I.
+std::optional<int> FindShapeOfOnes(std::span<CPageBlock> blocks)
 {
     constexpr int EnoughOnes = 3;
     std::map<int, int> ones; // how many have each shape
+    int count = 0;
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (CRecognizerTextWord& word : line.words) {
+            const CCharacters& characters = CharactersOf(word);
+            for (size_t index = 0; index + 1 < characters.size(); ++index)
+                if (characters[index].character == u'1' && IsDigit(characters[index + 1])) {
+                    ++ones[characters[index].grapheme];
+                    ++count;
+                }
+        }
+    const auto usual = std::ranges::max_element(ones, {}, &std::pair<const int, int>::second);
+    return count < EnoughOnes || 5 * usual->second < 4 * count ? std::nullopt : std::optional(usual->first);
+}
+
+// A serif I before a colon, as in "I:12", makes a better number than a word. In old books the 1 does have that shape,
+// so it is left alone unless the page's other ones look different.
+void TellLeadingLetters(std::span<CPageBlock> blocks)
+{
     std::set<int> letters;
     std::vector<CTextCharacter*> doubtful;
     for (CRecognizerTextLine& line : LinesOf(blocks))
@@ -131,18 +148,14 @@ void TellLeadingLetters(std::span<CPageBlock> blocks)
                 CTextCharacter& sign = characters[index];
                 if (sign.character == u'I')
                     letters.insert(sign.grapheme);
-                else if (sign.character == u'1' && index > 0 && IsDigit(characters[index - 1]))
-                    ++ones[sign.grapheme];
                 else if (sign.character == u'1' && index == 0 && characters.size() > 2
                          && characters[1].character == u':')
                     doubtful.push_back(&sign);
             }
         }
-    const auto usual = std::ranges::max_element(ones, {}, &std::pair<const int, int>::second);
-    if (usual == ones.end() || usual->second < EnoughOnes)
-        return;
+    const std::optional<int> one = FindShapeOfOnes(blocks);
     for (CTextCharacter* sign : doubtful)
-        if (sign->grapheme != usual->first && letters.contains(sign->grapheme))
+        if (one && sign->grapheme != one && letters.contains(sign->grapheme))
             sign->character = u'I';
 }
 

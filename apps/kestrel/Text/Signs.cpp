@@ -99,6 +99,29 @@ void TellTimesSigns(CWords& words, int xHeight)
     }
 }
 
+// A 1 that looks unlike those within numbers is an l, if there is room for a space between it and the number before it.
+// It is as high as the figures, which a broken 1 is not.
+void TellLitresByShape(CWords& words, int xHeight, int one)
+{
+    constexpr double WidestGap = 1.25; // in heights of the small letters
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        const CCharacters& characters = CharactersOf(*word);
+        const auto isOther = [=](const CTextCharacter& sign) { return sign.character == u'1' && sign.grapheme != one; };
+        const size_t index = std::ranges::find_if(characters, isOther) - characters.begin();
+        if (index == characters.size() || (index == 0 && word == words.begin())
+            || (index + 1 < characters.size() && IsDigit(characters[index + 1])))
+            continue;
+        const CTextCharacter& sign = characters[index];
+        const CTextCharacter& left = index > 0 ? characters[index - 1] : CharactersOf(*std::prev(word)).back();
+        const int gap = GapBetween(left, sign);
+        if (!IsDigit(left) || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight
+            || 20 * sign.rect.Height() < 19 * left.rect.Height())
+            continue;
+        SetSpaceAfter(index > 0 ? *PartWord(words, word, index) : *std::prev(word), true);
+        CharactersOf(*word).front().character = u'l';
+    }
+}
+
 // Takes the last word of a cell. The number may be a part of it, or the word before it.
 void TellLitre(CWords& words, CWords::iterator word, int xHeight)
 {
@@ -148,7 +171,7 @@ bool IsLitreOfFraction(const CWords& words, CWords::const_iterator word)
 }
 
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
-void TellLitres(CRecognizerTextLine& line, int xHeight)
+void TellLitres(CRecognizerTextLine& line, int xHeight, std::optional<int> one)
 {
     constexpr int MostWords = 7;
     CWords& words = line.words;
@@ -157,6 +180,8 @@ void TellLitres(CRecognizerTextLine& line, int xHeight)
             return sign->character >= u'\u0590' && sign->character < u'\u0E80';
         }))
         return;
+    if (one)
+        TellLitresByShape(words, xHeight, *one);
     for (auto word = words.begin(); word != words.end(); ++word)
         if (IsLitreOfFraction(words, word))
             CharactersOf(*word).front().character = u'l';
@@ -328,6 +353,7 @@ CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
                     commas.push_back(MeasureDepth(word, mark, xHeight));
                 }
     }
+    measures.one = FindShapeOfOnes(blocks);
     if (!widths.empty())
         measures.fullStop = Median(widths);
     // Some of the full stops are commas, which lie lower.
@@ -350,7 +376,7 @@ void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page
     TellMinusSigns(words, xHeight);
     TellOrdinals(words, xHeight);
     TellRaisedSigns(words, page.isCyrillic);
-    TellLitres(line, xHeight);
+    TellLitres(line, xHeight, page.one);
 }
 
 } // namespace Kestrel

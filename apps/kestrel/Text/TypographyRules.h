@@ -15,7 +15,8 @@ namespace Kestrel {
 // the point that it has lost.
 void RestoreFigureCells(CPageBlock& block);
 
-// Figures: the other figures of the page show what its ones look like.
+// Figures: the other figures of the page show what its ones look like. None if there are too few, or of several faces.
+std::optional<int> FindShapeOfOnes(std::span<CPageBlock> blocks);
 void TellLeadingLetters(std::span<CPageBlock> blocks);
 
 // FigureSpaces: parts or joins the words beside a 1, as in telephone numbers and dates. In most of today's faces it is
@@ -34,6 +35,7 @@ void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen);
 struct CSignMeasures {
     std::optional<double> fullStop; // its width
     double leastCommaDepth = 0;     // how far below the base line a mark must reach to be a comma
+    std::optional<int> one;         // its shape
     bool isCyrillic = false;
 };
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);

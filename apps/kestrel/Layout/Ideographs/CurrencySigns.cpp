@@ -41,26 +41,50 @@ std::optional<char16_t> FindCurrency(const CPix& sign)
     return hasTwoPoints && HasBars(sign, 0.8) ? std::optional(u'₩') : std::nullopt;
 }
 
-bool StandsBefore(const CTextCharacter& sign, const CTextCharacter& digit)
+// The minus of Japanese accounts. Its foot is whole, unlike that of an A, and its middle is empty or full, unlike that
+// of an ideograph.
+std::optional<char16_t> FindTriangle(const CPix& sign)
+{
+    const int width = WidthOf(sign), height = HeightOf(sign);
+    if (height < MinLetterHeight || width < height || 2 * width > 3 * height)
+        return std::nullopt;
+    const std::vector<CRect> head = FindStrokes(sign, 0, height / 8);
+    const std::vector<CRect> foot = FindStrokes(sign, height - height / 8, height);
+    if (head.size() != 1 || 5 * head[0].Width() > 2 * width || foot.size() != 1 || 10 * foot[0].Width() < 9 * width)
+        return std::nullopt;
+    const CRect middle(3 * width / 8, height / 2, 5 * width / 8, 3 * height / 4);
+    const int ink = CountInk(Clip(sign, middle));
+    return ink == 0 ? std::optional(u'△') : 10 * ink > 9 * middle.Area() ? std::optional(u'▲') : std::nullopt;
+}
+
+bool StandsBefore(const CTextCharacter& sign, const CTextCharacter& digit, double tolerance = 0.13)
 {
     const int height = digit.rect.Height();
-    return IsDigit(digit) && digit.rect.left - sign.rect.right < height / 2
-           && std::abs(sign.rect.top - digit.rect.top) <= 0.13 * height
-           && std::abs(sign.rect.bottom - digit.rect.bottom) <= 0.13 * height;
+    return IsFigure(ToFigure(digit.character)) && digit.rect.left - sign.rect.right < height / 2
+           && std::abs(sign.rect.top - digit.rect.top) <= tolerance * height
+           && std::abs(sign.rect.bottom - digit.rect.bottom) <= tolerance * height;
 }
 
 } // namespace
 
 void CheckCurrencySigns(CPageBlock& block, const CStraightBlock& ink)
 {
+    constexpr double TriangleTolerance = 0.35;
     for (CRecognizerTextLine& line : block.text.lines) {
         const std::vector<CTextCharacter*> characters = ListCharacters(line);
         bool isInAmount = false;
         for (size_t index = 0; index + 1 < characters.size(); ++index) {
             CTextCharacter& sign = *characters[index];
-            if (!isInAmount && StandsBefore(sign, *characters[index + 1]))
-                if (const std::optional<char16_t> currency = FindCurrency(ink.CutOut(sign.rect)))
-                    sign.character = *currency;
+            CTextCharacter& next = *characters[index + 1];
+            if (!isInAmount && StandsBefore(sign, next, TriangleTolerance)) {
+                const CPix pixels = ink.CutOut(sign.rect);
+                if (const std::optional<char16_t> triangle = FindTriangle(pixels)) {
+                    sign.character = *triangle;
+                    next.character = ToFigure(next.character);
+                } else if (StandsBefore(sign, next)) {
+                    sign.character = FindCurrency(pixels).value_or(sign.character);
+                }
+            }
             isInAmount = (IsDigit(sign) || sign.character == u'¥' || sign.character == u'₩')
                          && StandsBefore(sign, *characters[index + 1]);
         }

@@ -99,17 +99,19 @@ bool FitsLine(const CBlob& blob, const CScanLine& line)
            && elevation.low > zone.lowest - 0.5 && (!isRule || IsUnderline(blob, line));
 }
 
-// The dash of an empty cell stands alone under the figures of the last column, far from the rest of its line.
+// The dash of an empty cell stands alone in a column of figures, far from the rest of its line.
 bool IsDashInColumn(const CBlob& blob, const CScanLine& line, std::span<CScanLine* const> lines)
 {
     const double width = blob.Width() / line.xHeight;
     const CElevation elevation(blob, line);
-    if (width < 0.5 || width > 2.5 || 3 * blob.Height() > blob.Width() || blob.Fill() < 0.7 || elevation.low < 0.2
-        || elevation.high > 0.8)
+    if (blob.scanBox.left < line.right || width < 0.35 || width > 2.5 || 2 * blob.Height() > blob.Width()
+        || blob.Fill() < 0.7 || elevation.low < 0.2 || elevation.high > 0.8)
         return false;
+    const auto isInCell = [&](const std::pair<int, int>& cell) {
+        return blob.scanBox.left > cell.first - line.xHeight && blob.scanBox.right < cell.second + line.xHeight;
+    };
     return std::ranges::any_of(lines, [&](const CScanLine* other) {
-        return other != &line && other->stretches.size() > 1
-               && std::abs(other->stretches.back().first - blob.scanBox.left) < line.xHeight;
+        return other != &line && other->stretches.size() > 1 && std::ranges::any_of(other->stretches, isInCell);
     });
 }
 
@@ -213,8 +215,9 @@ bool IsNextToInk(const CBlob& blob, const CScanLine& line)
     return std::ranges::any_of(line.ink, [&](const CBlob& other) { return other.scanBox.Intersects(surroundings); });
 }
 
-// Whether the blob has found its place, or has none whatever the lines still grow by.
-bool Place(const CBlob& blob, std::span<CScanLine* const> lines, const CNeighbours& neighbours)
+// Whether the blob has found its place among the lines near it, or has none whatever they still grow by.
+bool Place(const CBlob& blob, std::span<CScanLine* const> lines, std::span<CScanLine* const> allLines,
+           const CNeighbours& neighbours)
 {
     std::vector<CScanLine*> crossed;
     CScanLine* nearest = nullptr;
@@ -222,7 +225,8 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines, const CNeighbou
     for (CScanLine* line : lines) {
         const double outside = DistanceFromEnds(blob, *line);
         const CElevation elevation(blob, *line);
-        if (outside > GetReach(blob, elevation, *line) && !IsDashInColumn(blob, *line, lines))
+        const bool isFar = outside > GetReach(blob, elevation, *line);
+        if (isFar && !IsDashInColumn(blob, *line, allLines))
             continue;
         const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
         if (elevation.BodyShare() > 0.6 && (outside > 0 || apart < MarkReach))
@@ -231,7 +235,7 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines, const CNeighbou
         // Marks above a line are far more common than marks below one, but a comma begins within its line.
         // A Thai tone belongs to the vowel that it stands on, and that to its consonant.
         const bool isOnLetter = line->lettering == Lettering::Stacked && IsNextToInk(blob, *line);
-        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart - isOnLetter
+        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart + isFar * outside - isOnLetter
                                 - (Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0 ? 0.5 : 0);
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
@@ -265,7 +269,7 @@ void PlaceAll(CBlobList& blobs, std::span<CScanLine* const> lines, const CNeighb
         std::ranges::copy_if(lines, std::back_inserter(near), [&](const CScanLine* line) {
             return blob->box.bottom > line->row - 4 * line->xHeight && blob->box.top < line->row + 3 * line->xHeight;
         });
-        return near.empty() || Place(*blob, near, neighbours);
+        return near.empty() || Place(*blob, near, lines, neighbours);
     });
 }
 

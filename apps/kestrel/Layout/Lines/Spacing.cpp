@@ -28,6 +28,7 @@ constexpr double ChanceEvidencePerGlyph = 0.015;
 constexpr double CostOfBrokenLetter = 0.7; // in a square cell
 constexpr double CostOfTouchingLetters = 1.5;
 constexpr size_t MaxChanceSteps = 2;
+constexpr double HalfCellTolerance = 0.15; // pitches
 
 // The glyphs of a line, and the white that is to stand after each.
 struct CSetting {
@@ -221,11 +222,14 @@ void CloseUpCells(CSetting& setting, double pitch)
             // Proportional letters that fall into step by chance would lose their spaces.
             const bool mayBeChance = (isBetweenLetters && !isSure) || (startsInWord && index <= MaxChanceSteps)
                                      || (isBetweenLetters && endsInWord && index + MaxChanceSteps >= cells.size());
-            const bool isSpace = StepBetween(cells[index - 1], cells[index], pitch) > 1.5;
-            if ((gap > ProportionalSpace * setting.line->xHeight && mayBeChance) || HasSpaceBehindComma(setting, glyph))
+            // Equally broad figures have a pitch too, but many faces have a space of half of it.
+            const double step = StepBetween(cells[index - 1], cells[index], pitch);
+            const bool isHalfCell = std::abs(step - 1.5) < HalfCellTolerance;
+            if ((gap > ProportionalSpace * setting.line->xHeight && (mayBeChance || isHalfCell))
+                || HasSpaceBehindComma(setting, glyph))
                 continue;
             const int letterGap = LooksLikeF(setting.glyphs[glyph], *setting.line) ? 0 : setting.LetterGap();
-            setting.gaps[glyph] = isSpace ? std::max(gap, space) : std::min(gap, letterGap);
+            setting.gaps[glyph] = step > 1.5 ? std::max(gap, space) : std::min(gap, letterGap);
         }
     });
 }

@@ -184,6 +184,12 @@ bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
 
 void FlattenPieces(const CPix& gray, const CPix& lightestGround);
 
+// The white rules between the heads of a table would pass for ones.
+bool IsRuleOfPanel(const CBlob& piece, const CPix& panel)
+{
+    return 7 * piece.Height() > 6 * HeightOf(panel) && 8 * piece.Width() < piece.Height();
+}
+
 // The print of a panel in black on the page's paper, or nothing if it has no text.
 CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int paper)
 {
@@ -197,6 +203,11 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int 
     const CPix lightestGround = Own(pixCreate(1, 1, 8));
     pixSetAllArbitrary(lightestGround.get(), l_uint32(LightestGround * paper));
     FlattenPieces(print, lightestGround);
+    for (const CBlob& piece : FindBlobs(Binarize(print, int(LightestGround * paper))))
+        if (IsRuleOfPanel(piece, panel)) {
+            BOX box{ .x = piece.box.left - 1, .y = 0, .w = piece.Width() + 2, .h = HeightOf(print) };
+            pixSetInRectArbitrary(print.get(), &box, paper);
+        }
     const CPix bilevel = Binarize(print, paper / 2);
     const std::vector<CBlob> letters = FindBlobs(bilevel);
     return 2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, MakeBlob(area, {})) ? print : nullptr;
