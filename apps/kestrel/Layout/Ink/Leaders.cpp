@@ -8,7 +8,7 @@ std::vector<CBlob> FindLeaders(std::span<const CBlob> blobs, int letterSize)
 {
     constexpr int MinDots = 5; // an ellipsis has fewer
     constexpr double MaxDotGap = 10;
-    constexpr int MaxReach = 6;
+    constexpr int MaxReach = 12;
     CBlobList dots;
     CBlobList letters;
     for (const CBlob& blob : blobs)
