@@ -460,6 +460,48 @@ TEST_F(Layout, ReadsTheListsOfAMenuOneAfterTheOtherButKeepsThePricesInTheirRows)
     }
 }
 
+TEST_F(Layout, ReadsTwoListsOneAfterTheOtherThoughTheirNumbersAreShort)
+{
+    const auto printList = [&](std::u32string_view names, std::u32string_view numbers, int left) {
+        auto rows = Print(names, { left, 100 });
+        const auto ends = Print(numbers, { left + 500, 100 });
+        for (size_t row = 0; row < rows.size(); ++row)
+            rows[row].box |= ends[row].box;
+        return rows;
+    };
+    const auto first = printList(U"Main office\nLibrary\nCafeteria\nNurse\nArt room\nGym\nCustodian",
+                                 U"10\n24\n22\n14\n31\n25\n29", 100);
+    const auto second = printList(U"Mr Castle\nMs Abara\nMrs Finch\nMr Pell\nMs Tran\nMrs Ortiz\nMs Lund",
+                                  U"55\n56\n57\n52\n51\n53\n54", 1000);
+    ExpectLines(page, Join({ first, second }));
+}
+
+TEST_F(Layout, ReadsTheEntriesOfACurriculumWithTheirLabels)
+{
+    const auto entries =
+        Print(U"Head of purchasing at the furniture works,\nwith a staff of six and a budget of its own,\n"
+              "before that a buyer for a textile mill\n"
+              "Evening classes in book-keeping at the college,\nwith a certificate, and a summer course\n"
+              "Polish, spoken and written,\nlearnt during three years in Gdansk,\nand some French\n"
+              "Treasurer of the rowing club\nsince the new boathouse was built",
+              { 600, 100 });
+    std::vector<CRenderedLine> lines = entries;
+    for (const auto& [row, label] : { std::pair(0, U"Experience"), std::pair(3, U"Education"),
+                                      std::pair(5, U"Languages"), std::pair(8, U"Free time") })
+        lines[row].box |= Print(label, { 100, 100 + entries[row].baseLine - entries[0].baseLine }).front().box;
+    ExpectLines(page, lines);
+}
+
+TEST_F(Layout, ReadsTheTotalOfATableBeforeTheColumnsUnderIt)
+{
+    page = Own(pixCreate(1900, 2000, 1)); // no open book
+    const auto heading =
+        Print(U"These are your charges for the months of October, November and December, with tax", { 100, 100 });
+    CRenderedLine total = Print(U"Total", { 100, 160 }).front();
+    total.box |= Print(U"287.46", { 1500, 160 }).front().box;
+    ExpectLines(page, Join({ heading, { total }, Print(Paragraph, { 100, 320 }), Print(Paragraph, { 1000, 320 }) }));
+}
+
 TEST_F(Layout, ReadsATableRowByRow)
 {
     std::vector<CRenderedLine> rows =

@@ -187,7 +187,9 @@ std::vector<CChainList> Divide(const CChainList& chains, const CDividers& divide
     if (const CChainList inset = FindFramedInset(chains, dividers.frames, letterSize); !inset.empty()) {
         CChainList others = chains;
         std::erase_if(others, [&](const CChain* chain) { return std::ranges::find(inset, chain) != inset.end(); });
-        return divideEach(std::array{ others, inset });
+        std::vector<CChainList> columns = Divide(others, dividers, letterSize, isPage);
+        std::ranges::move(Divide(inset, dividers, letterSize), std::back_inserter(columns));
+        return columns;
     }
     const std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize, isPage);
     if (!gutter)

@@ -20,6 +20,8 @@ constexpr int MinSidebarWidth = 3;
 
 constexpr int MaxHangingIndent = 8;
 
+constexpr int MaxWhiteBand = 10; // higher, it parts what stands above from what is below, on both sides
+
 constexpr int MinFlushRows = 3;
 
 bool HasRunningText(std::span<const CRowSide> side, int letterSize)
@@ -33,7 +35,8 @@ bool HaveEnoughRows(std::span<const CRowSide> left, std::span<const CRowSide> ri
                     int letterSize)
 {
     const int rows = std::min(flushRows, int(left.size()));
-    const int width = std::min(Median(left, &CRowSide::width), Median(right, &CRowSide::width));
+    // The numbers at the end of a list are narrower than it.
+    const int width = std::min(Median(left, &CRowSide::entryWidth), Median(right, &CRowSide::width));
     const int least = white < PlainGutterWidth * letterSize                                   ? 7
                       : HasRunningText(left, letterSize) || HasRunningText(right, letterSize) ? 4
                                                                                               : 5;
@@ -93,6 +96,23 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
     return edges;
 }
 
+// The last row of a table above the columns, with the total, and the head of one far below the shorter column.
+void ExcludeTableRows(CGutter& channel, std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+{
+    constexpr int MinSetOff = 4;
+    constexpr int MinHole = 12;
+    constexpr size_t MaxHeadRows = 2;
+    const auto isRow = [&](const CRowSide& cell, const CRowSide& other) {
+        return 5 * std::abs(cell.base - other.base) <= letterSize;
+    };
+    if (right.front().hasFigures && isRow(left.front(), right.front())
+        && std::min(left[1].base, right[1].base) - right.front().base > MinSetOff * letterSize)
+        channel.top = std::max(channel.top, right.front().base);
+    for (size_t row = right.size() - MaxHeadRows; row < right.size(); ++row)
+        if (right[row].base - right[row - 1].base > MinHole * letterSize && isRow(left.back(), right[row]))
+            channel.bottom = std::min(channel.bottom, right[row].base - 2 * letterSize);
+}
+
 // A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
 // is narrower than the gutter.
 void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSize)
@@ -110,6 +130,7 @@ void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSi
         channel.top = std::max(left.front().base, right.front().base);
     if (isAcross(left.back(), right.back(), std::span(left).first(left.size() - 1)))
         channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
+    ExcludeTableRows(channel, left, right, letterSize);
 }
 
 } // namespace
@@ -124,7 +145,13 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
             if (std::exchange(flushChains, 0) >= 3)
                 channels.push_back({ x, top, bottom });
         };
+        int above = chains.front()->box.bottom;
         for (const CChain* chain : chains) {
+            if (chain->box.top - above > MaxWhiteBand * letterSize) {
+                endAt(above);
+                top = above;
+            }
+            above = std::max(above, chain->box.bottom);
             const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
             const int reach = RuleReach * letterSize;
             if (IsRule(*chain) && (chain->box.left > x - reach || chain->box.right < x + reach))
@@ -171,13 +198,19 @@ bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSi
     };
     if (std::ranges::all_of(sides, hasLeaders))
         return true;
+    // Two figures, which are as high as capitals but narrower.
+    const auto isShortNumber = [&](const CChain& chain) {
+        return chain.Count() == 2 && std::ranges::all_of(chain.letters, [&](const CBlob* letter) {
+                   return 5 * letter->Height() > 6 * letterSize && 5 * letter->Height() > 6 * letter->Width();
+               });
+    };
     // How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
     const auto findFigures = [&](int side) -> std::optional<int> {
         int left = std::numeric_limits<int>::max();
         std::vector<int> ends;
         for (const CChain* chain : sides[side]) {
             left = std::min(left, chain->box.left);
-            if (AreFigures(chain->letters))
+            if (AreFigures(chain->letters) || isShortNumber(*chain))
                 ends.push_back(chain->box.right);
         }
         const auto lone = std::ranges::count(rows[side], true, &CRowSide::hasFigures);

@@ -55,11 +55,16 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
         std::ranges::sort(spans);
         auto [start, end] = spans.front();
         int cellEnd = end;
+        int entryEnd = end;
+        int wideGaps = 0;
         for (const auto& [near, far] : spans) {
+            wideGaps += near - entryEnd >= 4 * letterSize;
+            entryEnd = std::max(entryEnd, far);
             end = near - end < 4 * letterSize ? std::max(end, far) : end;
             cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
         }
-        rows.push_back({ start, end - start, cellEnd - start, base, AreFigures(std::exchange(letters, {})) });
+        rows.push_back({ start, end - start, cellEnd - start, (wideGaps == 1 ? entryEnd : end) - start, base,
+                         AreFigures(std::exchange(letters, {})) });
         spans.clear();
     };
     int row = 0;

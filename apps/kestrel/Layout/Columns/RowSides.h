@@ -23,9 +23,10 @@ struct CGutter {
 };
 
 struct CRowSide {
-    int distance = 0;  // from the gutter to the nearest text
-    int width = 0;     // of the text that follows without a wide gap
-    int cellWidth = 0; // of the text up to a gap as wide as a gutter
+    int distance = 0;   // from the gutter to the nearest text
+    int width = 0;      // of the text that follows without a wide gap
+    int cellWidth = 0;  // of the text up to a gap as wide as a gutter
+    int entryWidth = 0; // of the text with what stands beyond the one wide gap, if there is one
     int base = 0;
     bool hasFigures = false; // and little else
 };

@@ -86,6 +86,35 @@ bool AreFiguresOf(std::span<const CRowSide> lines, std::span<const CRowSide> fig
            && 5 * std::ranges::count_if(figures, isOnLine) >= 4 * std::ssize(figures);
 }
 
+// Whether the left side has dates or labels, each on the line where its entry begins, and the entries go on below them.
+// The lines of two texts are hardly ever as level.
+bool AreLabelsOfEntries(std::span<const CRowSide> labels, std::span<const CRowSide> entries, int letterSize)
+{
+    constexpr int MinLabels = 3;
+    constexpr int MaxWord = 7;
+    constexpr int LinePitch = 4;
+    const auto getEnd = [](const CRowSide& row) { return row.distance + row.width; };
+    const int end = getEnd(std::ranges::max(entries, {}, getEnd)) - MaxWord * letterSize;
+    int level = 0;
+    int longEntries = 0;
+    auto last = entries.end();
+    for (const CRowSide& label : labels) {
+        const auto entry = std::ranges::find_if(
+            entries, [&](const CRowSide& row) { return 5 * std::abs(row.base - label.base) <= letterSize; });
+        if (entry == entries.end())
+            continue;
+        if (last != entries.end()) {
+            longEntries += entry > last + 1;
+            // A note of several lines in the margin of a text.
+            if (entry == last + 1 && entry->base - last->base < LinePitch * letterSize && getEnd(*last) > end)
+                return false;
+        }
+        last = entry;
+        ++level;
+    }
+    return level >= MinLabels && 4 * level >= 3 * std::ssize(labels) && 3 * longEntries >= level;
+}
+
 // The first and the last base line of a cell.
 using CCellRows = std::pair<int, int>;
 
@@ -201,8 +230,8 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     if (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize))
         return false;
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
-    return (!areTexts && AreInStep(left, right, letterSize)) || steps != CellSteps::None
-           || nearSteps == CellSteps::OfBothSides || AreFiguresOf(left, right, letterSize)
+    return (!areTexts && (AreInStep(left, right, letterSize) || AreLabelsOfEntries(left, right, letterSize)))
+           || steps != CellSteps::None || nearSteps == CellSteps::OfBothSides || AreFiguresOf(left, right, letterSize)
            || AreFiguresOf(right, left, letterSize);
 }
 

@@ -6,6 +6,7 @@
 #include "Layout/Median.h"
 
 #include <cmath>
+#include <functional>
 #include <limits>
 
 namespace Kestrel {
@@ -114,17 +115,27 @@ bool DifferInSize(const CChain& row, const CChain& other)
 // those of a table or a listing, whose cells belong together. So do a word and its price.
 void PartLetterhead(std::vector<CChain>& rows)
 {
+    constexpr ptrdiff_t MaxRows = 2; // a name and what is under it
     const auto hasTwoSizes = [](const CChain& row) {
         const std::vector<CChain> cells = LinkLetters(row.letters, CellGap);
         return IsEvidentText(cells.front()) && std::ranges::any_of(cells, [&](const CChain& cell) {
                    return IsEvidentText(cell) && !AreFigures(cell.letters) && DifferInSize(cell, cells.front());
                });
     };
-    if (std::ranges::count_if(rows, hasTwoSizes) != 1)
+    const auto beginsLarge = [](const CChain& row) {
+        const std::vector<CChain> cells = LinkLetters(row.letters, CellGap);
+        return MeasureTallerLetters(cells.front().letters) > MeasureTallerLetters(cells.back().letters);
+    };
+    const auto count = std::ranges::count_if(rows, hasTwoSizes);
+    if (count > MaxRows || (count > 1 && std::ranges::any_of(rows, [&](const CChain& row) {
+                                return hasTwoSizes(row) && !beginsLarge(row);
+                            })))
         return;
-    const auto letterhead = std::ranges::find_if(rows, hasTwoSizes);
-    std::vector<CChain> cells = LinkLetters(letterhead->letters, CellGap);
-    rows.erase(letterhead);
+    const auto letterhead = std::ranges::stable_partition(rows, std::not_fn(hasTwoSizes));
+    std::vector<CChain> cells;
+    for (const CChain& row : letterhead)
+        std::ranges::move(LinkLetters(row.letters, CellGap), std::back_inserter(cells));
+    rows.erase(letterhead.begin(), letterhead.end());
     std::ranges::move(cells, std::back_inserter(rows));
 }
 
