@@ -172,6 +172,18 @@ TEST(PartOrder, IsThatOfFindingButPutsNothingBeforeWhatStandsOverIt)
     EXPECT_THAT(order({ Number, Left, Right, Headline }), ElementsAre(3, 1, 2, 0));
     EXPECT_THAT(order({ Left, LowerLeft, Right, Caption }), ElementsAre(0, 3, 1, 2));
     EXPECT_THAT(order({ Right, Left }), ElementsAre(0, 1));
+    // Beside a drawing, a paragraph and the next heading may stand alone, and so may a label of the drawing.
+    EXPECT_THAT(order({ { 0, 0, 80, 20 },
+                        { 0, 30, 390, 200 },
+                        { 150, 220, 240, 240 },
+                        { 0, 260, 390, 300 },
+                        { 150, 320, 240, 340 },
+                        { 0, 360, 390, 600 },
+                        { 410, 0, 800, 190 },
+                        { 510, 380, 590, 390 },
+                        { 500, 245, 600, 255 },
+                        { 410, 400, 800, 600 } }),
+                ElementsAre(0, 1, 2, 3, 4, 5, 6, 8, 7, 9));
 }
 
 TEST_F(Layout, ReadsAHeadingThenEachColumnThenThePageNumber)

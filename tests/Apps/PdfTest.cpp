@@ -423,6 +423,20 @@ TEST_F(Pdf, ColumnsThatNearlyTouchStayApart)
     EXPECT_EQ(Read({ { { cells } } }).output, "Standing\norders\n\nPaid on the first\nof each month\n");
 }
 
+TEST_F(Pdf, ASentenceBeforeAListIsNoLabelOfTheNextColumn)
+{
+    const std::string font = "/Plain 7 Tf";
+    const std::string left = ShowAt(10, 180, "A new owner came to it in the spring", font)
+                             + ShowAt(10, 171, "and mended all of these, one by one:", font)
+                             + ShowAt(10, 162, "the roof, both doors and the stairs.", font);
+    const std::string right = ShowAt(155, 171, "The wheel had been taken to a museum", font)
+                              + ShowAt(155, 162, "and the old river was nearly dry.", font);
+    EXPECT_EQ(Read({ { { left + right } } }).output,
+              "A new owner came to it in the spring\nand mended all of these, one by one:\n"
+              "the roof, both doors and the stairs.\n\n"
+              "The wheel had been taken to a museum\nand the old river was nearly dry.\n");
+}
+
 TEST_F(Pdf, WhatWasFilledIntoAFormFollowsItsLabel)
 {
     const auto field = [](int x, int y) {

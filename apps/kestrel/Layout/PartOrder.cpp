@@ -1,6 +1,7 @@
 #include "Layout/PartOrder.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <numeric>
 
 namespace Kestrel {
@@ -40,7 +41,8 @@ std::vector<CRun> FindRuns(std::span<const CRect> parts)
 }
 
 // A headline with nothing beside it goes over all columns, however short it is, and so does a page number. The numbers
-// along an axis do not.
+// along an axis do not. Neither do a drawing's labels on the right, nor the text beside it, which is as wide as the
+// rest of its column.
 void WidenLoneRuns(std::span<CRun> runs)
 {
     CRect page;
@@ -50,8 +52,15 @@ void WidenLoneRuns(std::span<CRun> runs)
         const auto isBeside = [&](const CRun& other) {
             return &other != &run && other.box.top < run.box.bottom && run.box.top < other.box.bottom;
         };
+        const auto isInItsColumn = [&](const CRun& other) {
+            return &other != &run
+                   && 50 * (std::abs(other.box.left - run.box.left) + std::abs(other.box.right - run.box.right))
+                          < page.Width();
+        };
         const bool isOuter = run.box.top == page.top || run.box.bottom == page.bottom;
-        if ((isOuter || 12 * run.box.Width() > page.Width()) && std::ranges::none_of(runs, isBeside))
+        const bool isHeadline = 12 * run.box.Width() > page.Width() && 2 * run.box.left < page.left + page.right;
+        if ((isOuter || isHeadline) && std::ranges::none_of(runs, isBeside)
+            && std::ranges::none_of(runs, isInItsColumn))
             run.box = CRect(page.left, run.box.top, page.right, run.box.bottom);
     }
 }

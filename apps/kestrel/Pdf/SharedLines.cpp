@@ -118,11 +118,11 @@ bool IsAmount(const CLayerLine& line)
                && std::ranges::any_of(line.glyphs, [](const auto& glyph) { return u_isdigit(glyph.character->code); }));
 }
 
-// Such as "Name:" or a bullet.
+// Such as "Name:" or a bullet, but not the end of a sentence that a list or a formula follows.
 bool IsLabel(const CLayerLine& line)
 {
     const char16_t last = line.glyphs.back().character->code;
-    return last == u':' || (line.glyphs.size() == 1 && !u_isalnum(last));
+    return (last == u':' && !line.IsRunningText()) || (line.glyphs.size() == 1 && !u_isalnum(last));
 }
 
 // The numbers of steps may stand far apart. The time of a message may be painted before its text.
