@@ -125,14 +125,14 @@ private:
 
     void Thin()
     {
-        CGrayImage thinned = result_.image;
-        OpenGrayFiveRing(thinned);
-        OpenGrayHalfRing(thinned);
-        CTextStrips thinnedText = FindTextStrips(thinned, line_);
-        if (!HasLostText(text_, thinnedText)) {
-            result_.image = std::move(thinned);
-            text_ = std::move(thinnedText);
-        }
+        CGrayImage thick = result_.image;
+        const CTextStrips thickText = std::move(text_);
+        OpenGrayFiveRing(result_.image);
+        OpenGrayHalfRing(result_.image);
+        text_ = FindTextStrips(result_.image, line_);
+        // The strips are found anew, as the image may have been sharpened since.
+        if (HasLostText(thickText, text_))
+            SetImage(std::move(thick));
     }
 
     void WhitenTexture()
