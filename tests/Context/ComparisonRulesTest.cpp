@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <optional>
+#include <iterator>
 
 namespace Kestrel {
 namespace {
@@ -85,15 +85,12 @@ constexpr CRuleExample Examples[] = {
 
 TEST(ComparisonRules, EachDecidesALine)
 {
-    std::optional<CContextStage> stage;
-    std::string_view languages;
-    for (const CRuleExample& example : Examples) {
-        if (std::exchange(languages, example.languages) != example.languages) {
-            stage.reset();
-            stage.emplace(example.languages);
-        }
-        EXPECT_EQ(CWrittenLine(*stage, example.graph, example.textType).Read(), example.text)
-            << example.rule << " should have kept this from reading as " << example.misreading;
+    for (auto example = std::begin(Examples); example != std::end(Examples);) {
+        const std::string_view languages = example->languages;
+        CContextStage stage(languages);
+        for (; example != std::end(Examples) && example->languages == languages; ++example)
+            EXPECT_EQ(CWrittenLine(stage, example->graph, example->textType).Read(), example->text)
+                << example->rule << " should have kept this from reading as " << example->misreading;
     }
 }
 
