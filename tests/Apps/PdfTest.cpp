@@ -105,11 +105,15 @@ protected:
 
 TEST_F(Pdf, ASoundFileGivesItsTextAndItsStyles)
 {
-    const CPdf pdf{ { { Show(0, Lesson) + Show(1, "Il1O0 ~x^2 caf\\302e") + Show(2, "Heavy", "/Bold 12 Tf")
-                        + Show(3, "leaning", "/Italic 12 Tf") + Show(4, "twice") + Show(4, "twice", "0.3 0 Td")
-                        + "BT /Plain 12 Tf 20 80 Td [(no)-280(spa)20(ces)] TJ ET "
-                        + Show(6, "the fianc\\351e, 5 \\265g", "/Latin 12 Tf") + Show(7, "HEADING", "3 Tc") },
-                      { Show(0, "lIl0O turned"), "/MediaBox[0 0 300 200]/Rotate 90" } } };
+    const CPdf pdf{
+        { { Show(0, Lesson) + Show(1, "Il1O0 ~x^2 caf\\302e") + Show(2, "Heavy", "/Bold 12 Tf")
+            + Show(3, "leaning", "/Italic 12 Tf") + Show(4, "twice") + Show(4, "twice", "0.3 0 Td")
+            + "BT /Plain 12 Tf 20 80 Td [(no)-280(spa)20(ces)] TJ ET "
+            // Not every font that may stand in for Helvetica has a µ.
+            + "BT /Latin 12 Tf 20 60 Td (the fianc\\351e, 5 ) Tj /Symbols 12 Tf (m) Tj /Latin 12 Tf (g) Tj ET "
+            + Show(7, "HEADING", "3 Tc") },
+          { Show(0, "lIl0O turned"), "/MediaBox[0 0 300 200]/Rotate 90" } }
+    };
     const Outcome outcome = Read(pdf);
     EXPECT_THAT(outcome, FieldsAre(0,
                                    MatchesRegex(std::string(Lesson)
