@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 namespace Kestrel {
 
@@ -111,7 +112,8 @@ bool IsDashInColumn(const CBlob& blob, const CScanLine& line, std::span<CScanLin
         return blob.scanBox.left > cell.first - line.xHeight && blob.scanBox.right < cell.second + line.xHeight;
     };
     return std::ranges::any_of(lines, [&](const CScanLine* other) {
-        return other != &line && other->stretches.size() > 1 && std::ranges::any_of(other->stretches, isInCell);
+        return other != &line && other->left < line.right
+               && std::ranges::any_of(other->stretches | std::views::drop(1), isInCell);
     });
 }
 
