@@ -36,6 +36,8 @@ int CountVotes(const CRecognizerTextWord& word, char16_t& previous)
 {
     if (word.Best().flags.Has(TextWordFlag::Leader))
         return 0;
+    if (word.Best().characters.size() > 1)
+        previous = 0;
     int votes = 0;
     for (const CTextCharacter& character : word.Best().characters) {
         const bool isLetter = IsLetter(character.character);
