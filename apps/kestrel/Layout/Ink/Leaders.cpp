@@ -8,7 +8,7 @@ std::vector<CBlob> FindLeaders(std::span<const CBlob> blobs, int letterSize)
 {
     constexpr int MinDots = 5; // an ellipsis has fewer
     constexpr double MaxDotGap = 10;
-    constexpr int MaxReach = 12;
+    constexpr int MinReach = 6;
     CBlobList dots;
     CBlobList letters;
     for (const CBlob& blob : blobs)
@@ -33,7 +33,9 @@ std::vector<CBlob> FindLeaders(std::span<const CBlob> blobs, int letterSize)
         const auto isOnRow = [&](const CBlob* letter) {
             return 2 * Overlap(letter->box.top, letter->box.bottom, leader.box.top, leader.box.bottom) > letterSize;
         };
-        const auto reach = std::ranges::upper_bound(letters, leader.box.right + MaxReach * letterSize, {}, leftOf);
+        // The longer the row of dots, the further it leads. The halftone of a picture has short ones.
+        const int end = leader.box.right + std::max(MinReach * letterSize, leader.box.Width());
+        const auto reach = std::ranges::upper_bound(letters, end, {}, leftOf);
         const auto number =
             std::find_if(std::ranges::lower_bound(letters, leader.box.left, {}, leftOf), reach, isOnRow);
         if (number == reach || (*number)->box.left < leader.box.right)
