@@ -1655,6 +1655,18 @@ TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
 }
 
 // A worn print head leaves faint streaks.
+TEST_F(Layout, TakesNoColumnOfSmearedFiguresForAPicture)
+{
+    constexpr int Amounts = 5, LetterSize = 20, Height = 30, Pitch = 54;
+    Print(U"Total amount of the goods, with the tax and the change", { 100, 50 });
+    for (int row = 0; row < Amounts; ++row)
+        for (int x = 600; x < 720; x += 20)
+            Fill({ x, 150 + Pitch * row, x + 14, 150 + Pitch * row + Height });
+    const std::vector<CBlob> blobs = FindBlobs(page);
+    const auto chains = FindTextChains(blobs, { 0, 0, WidthOf(page), HeightOf(page) }, LetterSize, {});
+    EXPECT_EQ(std::ranges::count(chains, Height, &CChain::BodyHeight), Amounts);
+}
+
 TEST_F(Layout, KeepsTheLettersOfFadedPrintWhole)
 {
     const CRenderedLine line = Print(U"The harbour lay quiet when the boats came", { 100, 100 }).front();

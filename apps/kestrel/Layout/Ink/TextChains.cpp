@@ -37,10 +37,10 @@ public:
             if (IsEvidentText(chain))
                 for (const CBlob* letter : chain.letters)
                     Erase(ink, letter->pixels, letter->scanBox.left, letter->scanBox.top);
-        // Text leaves white between its lines.
+        // Text leaves white between its lines, though lines of figures leave little.
         const int gap = letterSize / Cell + 1, size = MinSize * letterSize / Cell + 1;
         mask_ = Own(pixReduceRankBinaryCascade(ink.get(), 1, 1, 1, 0));
-        mask_ = Own(pixCloseSafeBrick(nullptr, mask_.get(), gap, gap));
+        mask_ = Own(pixCloseSafeBrick(nullptr, mask_.get(), gap, gap / 2 + 1));
         mask_ = Own(pixDilateBrick(nullptr, Open(mask_, size, size).get(), 3, 3));
         for (const CBlob& blob : blobs) {
             if (IsPictureSized(blob, letterSize) && IsDrawing(blob, chains)) {
