@@ -75,6 +75,8 @@ TEST(Translations, PlaceOnTheLineTellsReadingsApart)
     EXPECT_EQ(FindReading("P"_grid, u"p")->geometry->bottom, DescendingBottom);
     EXPECT_FALSE(FindReading("a"_grid, u"a", true));
     EXPECT_FALSE(FindReading("A"_grid, u"a"));
+    // A backslash is higher than what is left of a broken y.
+    EXPECT_EQ(FindReading("\\"_grid, u"y")->geometry->top, SmallTop);
 
     const CGeometryRecord accented{ AccentedSmallTop, SmallTop, BaseLineBottom, AnyBottom };
     EXPECT_EQ(*FindReading("O/"_grid, u"ó")->geometry, accented);
