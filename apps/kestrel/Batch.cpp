@@ -195,10 +195,11 @@ private:
         layout.CheckSigns();
         CheckPosture(page, layout);
         // What is taught is read well only from the next page on.
-        const bool isHopeless = options_.trainingHost == nullptr && IsHopeless(layout.Blocks());
+        const bool isHopeless =
+            options_.trainingHost == nullptr && (IsHopeless(layout.Blocks()) || IsPrintLost(page.pix.get(), layout));
         if (isHopeless && !KeepCertainLines(layout.Blocks()))
-            throw std::runtime_error(
-                "nothing on the page could be read; is it too small, or in another language than -l names?");
+            throw std::runtime_error("nothing on the page could be read; is it too faint or too small, or in another "
+                                     "language than -l names?");
         progress_.Advise(layout);
         RestoreNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());

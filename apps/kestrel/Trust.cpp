@@ -1,5 +1,7 @@
 #include "Trust.h"
 
+#include "Layout/Picture/PlainRows.h"
+
 namespace Kestrel {
 namespace {
 
@@ -80,6 +82,14 @@ bool IsHopeless(std::span<const CPageBlock> blocks)
             if (!IsCertain(line))
                 AddCharacters(line, rest);
     return read >= MinCharacters && 2 * rest.read > read && rest.trusted < MinTrustedShare * rest.read;
+}
+
+bool IsPrintLost(PIX* picture, const CPageLayout& layout)
+{
+    constexpr int MinRows = 8;
+    constexpr int MaxTrusted = 100; // a page of which more was read need not be looked at
+    const int trusted = CountCharacters(layout.Blocks()).trusted;
+    return trusted < MaxTrusted && CountPlainRows(picture) >= std::max(MinRows, trusted);
 }
 
 bool KeepCertainLines(std::span<CPageBlock> blocks)

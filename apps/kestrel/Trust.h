@@ -22,6 +22,10 @@ inline constexpr double GoodTrustedShare = 0.7;
 // be judged.
 bool IsHopeless(std::span<const CPageBlock> blocks);
 
+// Whether next to nothing was read though the picture plainly shows lines of print. They may be so faint or broken that
+// the layout has found no letters.
+bool IsPrintLost(PIX* picture, const CPageLayout& layout);
+
 // Clears all lines but those of a hopeless page that can be believed, such as the headlines over print that is too
 // small. False when there are none.
 bool KeepCertainLines(std::span<CPageBlock> blocks);

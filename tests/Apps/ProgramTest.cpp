@@ -499,6 +499,29 @@ TEST_F(Program, NamesTheCommandThatAddsADictionary)
                 MatchesRegex("kestrel: tip: [^\n]*make dictionary LANGUAGE=Croatian\n"));
 }
 
+TEST_F(Program, FailsWhereLinesOfBrokenPrintAreLostButNotWhereThereAreNone)
+{
+    std::u32string text;
+    for (int line = 0; line < 24; ++line)
+        text += std::u32string(U"the garden on the other side of the bridge by the old mill where they met again")
+                    .substr(line, 55)
+                + U'\n';
+    Print("page.pbm", text);
+    const CPix crumbs = Load("page.pbm"), boxes = Own(pixCreate(900, 1200, 1));
+    uint32_t chance = 1;
+    for (int y = 0; y < HeightOf(crumbs); y += 3)
+        for (int x = 0; x < WidthOf(crumbs); x += 3)
+            if ((chance = chance * 1'664'525 + 1'013'904'223) >> 30 != 0)
+                pixRasterop(crumbs.get(), x, y, 3, 3, PIX_CLR, nullptr, 0, 0);
+    for (int y = 100; y < 1100; y += 50)
+        for (int x = 100; x < 800; x += 40)
+            pixRasterop(boxes.get(), x, y, 25, 25, PIX_SET, nullptr, 0, 0);
+    pixWrite((folder / "crumbs.png").c_str(), crumbs.get(), IFF_PNG);
+    pixWrite((folder / "boxes.png").c_str(), boxes.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel crumbs.png boxes.png"),
+                FieldsAre(1, "", MatchesRegex("kestrel: crumbs.png: nothing on the page could be read[^\n]*\n")));
+}
+
 TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
 {
     Print("page.pbm", U"Пожилая женщина медленно шла вдоль берега\nи долго смотрела на воду, которая уже замерзала\n"
