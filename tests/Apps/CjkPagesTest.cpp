@@ -362,13 +362,11 @@ TEST_F(CjkPages, SmallFiguresAreNoIdeographs)
     }
 }
 
-TEST_F(CjkPages, NoAmountIsInvented)
+TEST_F(CjkPages, AnAmountKeepsItsSign)
 {
     const std::pair<const char*, std::u16string> lines[] = {
         { "ja", u"合計は¥5,480です。小計は¥1,830です。" },
         { "zh", u"合计¥815.80元，税额¥238.31元。" },
-        // No signs, for all their bars.
-        { "ja", u"千5本と平7日を見ました。" },
     };
     for (const auto& [language, text] : lines) {
         pixClearAll(page.get());
@@ -377,24 +375,9 @@ TEST_F(CjkPages, NoAmountIsInvented)
     }
 
     pixClearAll(page.get());
-    const CRect won = Print(U"W", { 60, 100 });
-    pixRasterop(page.get(), won.left - 2, (won.top + won.bottom) / 2, won.Width() + 4, 3, PIX_SET, nullptr, 0, 0);
-    Print(U"8,760입니다. 세금은 340입니다.", { won.right + 4, 100 });
-    EXPECT_EQ(Read("ko"), "₩8,760입니다. 세금은 340입니다.\n");
-
-    pixClearAll(page.get());
     const CRect minus = Print(U"△", { 60, 100 });
     Print(U"525円の損失です。", { minus.right + 8, 100 });
     EXPECT_EQ(Read("ja"), "△525円の損失です。\n");
-
-    // A worn 9 can have all that makes a ¥, but an amount has only one sign.
-    pixClearAll(page.get());
-    Print(U"合计¥¥18元。", { 60, 100 });
-    Read("zh");
-    CTextCharacter& nine = *ListCharacters(layout->Blocks().at(0).text.lines.front()).at(3);
-    nine.character = u'9';
-    layout->CheckSigns();
-    EXPECT_EQ(nine.character, u'9');
 }
 
 TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)

@@ -16,9 +16,8 @@ void CheckArabicDots(CPageBlock& block, const CStraightBlock& ink);
 // ring.
 void CheckVoicingMarks(CPageBlock& block, const CStraightBlock& ink);
 
-// Before an amount, ¥ and ₩ look like the letters Y and W, and like many an ideograph, but for their bars. So does △,
-// the minus of Japanese accounts, like an A.
-void CheckCurrencySigns(CPageBlock& block, const CStraightBlock& ink);
+// Before an amount, △ is the minus of Japanese accounts, and looks like an A.
+void CheckMinusTriangles(CPageBlock& block, const CStraightBlock& ink);
 
 // 을, 올 and 울 differ by a short stem above or below a long bar. The recognizer compares coarse features, which hardly
 // show it.

@@ -119,7 +119,7 @@ void CPageLayout::CheckSigns()
         const CStraightBlock& ink = sources_[index].straight;
         CheckVoicingMarks(block, ink);
         if (script_.lettering == Lettering::Ideographic && !block.flags.Has(BlockFlag::Vertical)) {
-            CheckCurrencySigns(block, ink);
+            CheckMinusTriangles(block, ink);
             CheckHangulVowels(block, ink);
         }
         CheckBarredSigns(block, ink);
