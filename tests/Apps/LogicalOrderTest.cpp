@@ -19,9 +19,9 @@ TEST(LogicalOrder, NumbersPrefixesAndParagraphsOfLatinKeepTheirPlace)
         { { u"ונלש Excel 8.9% השיגפה" }, u"הפגישה Excel 8.9% שלנו\n" },
         { { u"ةبسنب %4.2" }, u"4.2% بنسبة\n" },
         { { u"ם\"עמ 12 'סמ" }, u"מס׳ 12 מע״ם\n" },
-        { { u"~,רתוי יתייה־ ל~אוד" }, u"דוא״ל \"הייתי יותר,\"\n" },
+        { { u"~,רתוי יתייה~ ל~אוד" }, u"דוא״ל \"הייתי יותר,\"\n" },
         { { u"0.5 -4.3 יוניב" }, u"בינוי -4.3 0.5\n" },
-        { { u"מייעמ ללוכ השדח הםרג" }, u"גרסה חדשה כולל מע״מ\n" },
+        { { u"השדח הםרג" }, u"גרסה חדשה\n" },
         { { u"םולש םלועל םולש םולש םלוע", u"all went home.", u".Drive" },
           u"עולם שלום שלום לעולם שלום\nall went home.\nDrive.\n" },
     };
@@ -76,11 +76,10 @@ TEST(LogicalOrder, ArabicLettersAreToldByTheWhiteBesideThem)
 {
     const std::tuple<std::u16string, size_t, std::u16string> cases[] = {
         // The white stands on the left of this letter, as printed.
-        { u"رسلل", 3, u"السر" },                               // an article, not two lams
-        { u"كلن", 2, u"ذلك" },                                 // a thal joins no letter
-        { u"كلن", 0, u"نلك" },                                 // a noon joins the next
-        { u"رفاسب.", 0, u"يسافر" },                            // one of the dots of the yeh
-        { u"رفاسي.", 0, u"يسافر" }, { u"ىرت_م", 0, u"مسترى" }, // a seen without teeth
+        { u"كلن", 2, u"ذلك" },      // a thal joins no letter
+        { u"كلن", 0, u"نلك" },      // a noon joins the next
+        { u"رفاسب.", 0, u"يسافر" }, // one of the dots of the yeh
+        { u"رفاسي.", 0, u"يسافر" },
     };
     for (const auto& [printed, parted, expected] : cases) {
         CPageBlock block = Block({ printed });

@@ -44,11 +44,7 @@ void RestoreUnjoinedLetters(CCharacters& characters, int xHeight)
         const auto twin = std::ranges::find(Twins, letter.character, &std::pair<char16_t, char16_t>::first);
         if (twin == std::end(Twins) || !IsArabicLetter(next))
             continue;
-        // Far more words begin with the article than with two lams.
-        const bool mayBeArticle =
-            letter.character == u'ل' && next.character == u'ل' && &letter == &characters.back() && index > 2;
-        const int white = GapBetween(next, letter);
-        if (white >= LeastWhite * xHeight || (mayBeArticle && white > 0))
+        if (GapBetween(next, letter) >= LeastWhite * xHeight)
             letter.character = twin->second;
     }
 }
@@ -72,16 +68,6 @@ void RestoreDots(CCharacters& characters)
             characters.pop_back();
             return;
         }
-}
-
-// In some faces a seen has no teeth, and passes for a dash between the letters that it joins.
-void RestoreSeens(CCharacters& characters)
-{
-    for (size_t index = 1; index + 1 < characters.size(); ++index)
-        if (IsAmong(characters[index].character, u"—–-_") && IsArabicLetter(characters[index - 1])
-            && IsArabicLetter(characters[index + 1]) && GapBetween(characters[index - 1], characters[index]) <= 0
-            && GapBetween(characters[index], characters[index + 1]) <= 0)
-            characters[index].character = u'س';
 }
 
 } // namespace
@@ -122,7 +108,6 @@ void RestoreArabicLetters(CRecognizerTextLine& line)
         if (!characters.empty() && characters.front().layerPosition)
             continue;
         RestoreDots(characters);
-        RestoreSeens(characters);
         RestoreUnjoinedLetters(characters, xHeight);
     }
 }

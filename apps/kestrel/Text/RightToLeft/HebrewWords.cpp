@@ -63,20 +63,13 @@ void RestorePrefix(CRecognizerTextWord& word, std::optional<int> hebrewHeight)
         sign.character = prefix->second;
 }
 
-// The quotation marks of a Hebrew line, which small print draws as two strokes side by side. No word begins with a
-// hyphen, and none has a tilde.
-void RestoreQuotes(CRecognizerTextLine& line)
+// The quotation marks of a Hebrew word, which small print draws as two strokes side by side. No word has a tilde.
+void RestoreQuotes(CRecognizerTextWord& word)
 {
-    bool startsWord = true;
-    for (CRecognizerTextWord& word : line.words) {
-        CCharacters& characters = CharactersOf(word);
-        const bool isHebrew = std::ranges::any_of(characters, IsHebrewLetter, &CTextCharacter::character);
+    CCharacters& characters = CharactersOf(word);
+    if (std::ranges::any_of(characters, IsHebrewLetter, &CTextCharacter::character))
         for (CTextCharacter& mark : characters)
-            if (isHebrew
-                && (mark.character == u'~' || (mark.character == u'־' && startsWord && &mark == &characters[0])))
-                mark.character = u'"';
-        startsWord = !word.Best().flags.Has(TextWordFlag::Continued);
-    }
+            mark.character = mark.character == u'~' ? u'"' : mark.character;
 }
 
 // A final mem stands at the end of a word. In faces with sharp corners, a samekh passes for one.
@@ -86,24 +79,6 @@ void RestoreSamekhs(CRecognizerTextWord& word)
     for (size_t index = 1; index < characters.size(); ++index)
         if (characters[index - 1].character == u'ם' && IsHebrewLetter(characters[index].character))
             characters[index - 1].character = u'ס';
-}
-
-// The two strokes in the abbreviations of "Ltd" and "VAT", which pass for yods or commas. Any other word ends in the
-// final form of these letters.
-void RestoreGershayim(CRecognizerTextWord& word)
-{
-    constexpr std::u16string_view LettersWithFinalForm = u"כמנצ";
-    constexpr std::u16string_view Strokes = u"י',";
-    CCharacters& characters = CharactersOf(word);
-    const auto isStroke = [&](size_t index) { return IsAmong(characters[index].character, Strokes); };
-    const auto last =
-        std::ranges::find_if(characters.rbegin(), characters.rend(), IsHebrewLetter, &CTextCharacter::character);
-    const size_t end = size_t(characters.rend() - last);
-    if (end < 4 || !IsAmong(last->character, LettersWithFinalForm) || !isStroke(end - 2) || !isStroke(end - 3))
-        return;
-    characters[end - 3].character = u'״';
-    characters[end - 3].rect |= characters[end - 2].rect;
-    characters.erase(characters.begin() + std::ptrdiff_t(end) - 2);
 }
 
 // The marks of a Hebrew abbreviation or numeral, which look like quotation marks, and in some faces like high commas.
@@ -139,10 +114,9 @@ bool SettleHebrewWords(CRecognizerTextLine& line)
 
 void RestoreHebrewMarks(CRecognizerTextLine& line)
 {
-    RestoreQuotes(line);
     for (CRecognizerTextWord& word : line.words) {
+        RestoreQuotes(word);
         RestoreSamekhs(word);
-        RestoreGershayim(word);
         RestoreAbbreviations(word);
     }
 }
