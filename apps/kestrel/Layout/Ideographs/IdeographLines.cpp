@@ -85,8 +85,7 @@ void SettleSizes(std::span<CRowRun> columns, int roughSize)
 {
     std::vector<double> sizes;
     for (const CMeasuredRow& row : columns | std::views::join)
-        // In thin print only the headings may tell theirs.
-        if (TellsItsSize(row) && row.size < 1.4 * roughSize)
+        if (TellsItsSize(row))
             sizes.insert(sizes.end(), row.squares.size(), row.size);
     const double usual = sizes.empty() ? roughSize : Median(sizes);
     for (CMeasuredRow& row : columns | std::views::join) {

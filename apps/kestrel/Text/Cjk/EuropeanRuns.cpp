@@ -91,13 +91,6 @@ bool BeginsWord(std::span<CTextCharacter* const> characters, int place, const CB
            && (place == 0 || GapBetween(*characters[place - 1], character) > space);
 }
 
-// A percent sign falls apart into rings and a stroke.
-bool IsPartOfSign(const CTextCharacter& character, const CTextCharacter& before, int size)
-{
-    return IsAmong(character.character, u"°。%％") && (IsDigit(before) || before.character == u'/')
-           && GapBetween(before, character) < size / 6;
-}
-
 // As in NT$.
 bool StandsBeforeDollar(std::span<CTextCharacter* const> characters, int place)
 {
@@ -229,8 +222,7 @@ std::vector<CRun> CutOutRuns(CPageBlock& block, const CStraightBlock& ink, const
         const auto belongs = [&](int place) {
             const CTextCharacter& character = *characters[place];
             return IsEuropean(character) || MayBeFigures(character, ink, line, measure)
-                   || BeginsWord(characters, place, line, measure) || StandsBeforeDollar(characters, place)
-                   || (place > 0 && IsPartOfSign(character, *characters[place - 1], line.XHeight()));
+                   || BeginsWord(characters, place, line, measure) || StandsBeforeDollar(characters, place);
         };
         const int count = int(characters.size());
         for (int first = 0, last = 0; first < count; first = last + 1) {
