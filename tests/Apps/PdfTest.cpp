@@ -233,11 +233,6 @@ TEST_F(Pdf, TheCellsOfARowMayBePaintedInAnyOrder)
                              + ShowAt(230, 150, "2019") + ShowAt(30, 136, "Crane driver");
     EXPECT_EQ(Read({ { { bars } } }).output, "Harbour 2019\nCrane driver\n");
 
-    const std::string headed = "20 145 m 280 145 l S\n" + ShowAt(25, 150, "Day") + ShowAt(25, 130, "Monday")
-                               + ShowAt(25, 114, "Friday") + ShowAt(140, 150, "Shop") + ShowAt(140, 130, "closed")
-                               + ShowAt(140, 114, "open");
-    EXPECT_EQ(Read({ { { headed } } }).output, "Day Shop\n\nMonday closed\nFriday open\n");
-
     std::string leftwards;
     for (const int y : { 90, 76 })
         leftwards += ShowAt(220, y, "driver") + ShowAt(120, y, "by bus") + ShowAt(25, y, "Ines Duarte");

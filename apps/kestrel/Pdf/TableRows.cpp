@@ -1,7 +1,6 @@
 #include "Pdf/LayerSteps.h"
 
 #include <map>
-#include <ranges>
 #include <unicode/uchar.h>
 
 namespace Kestrel {
@@ -134,43 +133,15 @@ bool HasFigures(CStack column)
     return std::ssize(column) >= MinRows && 2 * std::ranges::count_if(column, isFigure) > std::ssize(column);
 }
 
-// Under the heads of the columns, or the lower side of a shade behind these.
-bool HaveHeadRule(std::span<const CStack> columns, const CRect& table, const CRules& rules)
-{
-    return std::ranges::any_of(
-        rules,
-        [&](const auto& rule) {
-            const auto isUnderHead = [y = rule.first](CStack column) {
-                return column.size() > 1 && column[0].baseLine < y && y < column[1].baseLine;
-            };
-            return rule.second.left <= table.left && table.right <= rule.second.right
-                   && std::ranges::all_of(columns, isUnderHead);
-        });
-}
-
-// In ems.
-double FindClosestPitch(CStack column)
-{
-    double closest = MaxRowHeight;
-    for (size_t index = 1; index < column.size(); ++index)
-        closest = std::min(closest, GetPitch(column[index - 1], column[index]));
-    return closest;
-}
-
 // The base lines at which the rows begin. The key is a column whose cells have one line each.
 std::vector<int> FindRowTops(std::span<const CStack> columns, CStack key)
 {
-    constexpr double MaxUnevenness = 1.1;
-    const double linePitch = MaxUnevenness * std::ranges::min(columns | std::views::transform(FindClosestPitch));
-    const bool areCellsApart = linePitch < FindClosestPitch(key);
     const auto belongsToCell = [&](const CLayerLine& above, const CLayerLine& line) {
         const auto isLevel = [&](CStack column) {
             return std::ranges::any_of(column, [&](const CLayerLine& other) { return AreInOneRow(line, other); });
         };
-        const double pitch = GetPitch(above, line);
-        return areCellsApart ? pitch <= linePitch
-                             : pitch <= MaxLinePitch && !isLevel(key)
-                                   && 2 * std::ranges::count_if(columns, isLevel) <= std::ssize(columns);
+        return StandsRightUnder(above, line) && !isLevel(key)
+               && 2 * std::ranges::count_if(columns, isLevel) <= std::ssize(columns);
     };
     // The base lines of the first and the last line.
     std::vector<std::pair<int, int>> cells;
@@ -193,8 +164,8 @@ std::vector<int> FindRowTops(std::span<const CStack> columns, CStack key)
     return tops;
 }
 
-// The same for columns that were painted one after the other, where figures or a rule under their heads show a table.
-void FindRowsOfColumns(std::span<CLayerLine> strings, const CRules& rules, std::span<CRect> places)
+// The same for columns that were painted one after the other, where figures show a table.
+void FindRowsOfColumns(std::span<CLayerLine> strings, std::span<CRect> places)
 {
     const std::vector<CStack> stacks = FindStacks(strings);
     for (auto first = stacks.begin(), end = first; first != stacks.end(); first = end) {
@@ -206,11 +177,11 @@ void FindRowsOfColumns(std::span<CLayerLine> strings, const CRules& rules, std::
         }
         const std::span<const CStack> columns(first, end);
         const auto figures = std::ranges::find_if(columns, HasFigures);
-        if (columns.size() == 1 || (figures == columns.end() && !HaveHeadRule(columns, table, rules))) {
+        if (columns.size() == 1 || figures == columns.end()) {
             end = first + 1;
             continue;
         }
-        std::vector<int> tops = FindRowTops(columns, figures == columns.end() ? *first : *figures);
+        std::vector<int> tops = FindRowTops(columns, *figures);
         tops.push_back(table.bottom);
         for (const CStack column : columns)
             for (const CLayerLine& line : column)
@@ -264,7 +235,7 @@ void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> ru
     std::vector<CRect> places;
     for (const CLayerLine& line : strings)
         places.push_back(FindRow(line, rules));
-    FindRowsOfColumns(strings, rules, places);
+    FindRowsOfColumns(strings, places);
 
     std::vector<CRow> rows;
     for (size_t index = 0; index < strings.size(); ++index) {
