@@ -91,16 +91,6 @@ TEST(LogicalOrder, ArabicLettersAreToldByTheWhiteBesideThem)
     }
 }
 
-TEST(LogicalOrder, ALongFullStopAfterAHebrewOrArabicWordIsAComma)
-{
-    for (const auto& [printed, expected] : { std::pair(u".םולש", u"שלום,\n"), std::pair(u".معن", u"نعم،\n") }) {
-        CPageBlock block = Block({ printed });
-        CharactersOf(block.text.lines.front().words.front()).front().rect = { 0, 7, 3, 12 };
-        PutInLogicalOrder({ &block, 1 });
-        EXPECT_EQ(block.text.Text(), expected);
-    }
-}
-
 TEST(LogicalOrder, AnArabicWordEndsInAHyphenOnlyIfThatIsFlat)
 {
     for (const auto& [width, expected] : { std::pair(4, u"نعم.\n"), std::pair(8, u"نعم-\n") }) {

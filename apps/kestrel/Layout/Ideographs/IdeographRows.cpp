@@ -54,13 +54,6 @@ bool ShareBand(const CRect& first, const CRect& second)
     return 2 * Overlap(first.top, first.bottom, second.top, second.bottom) > std::min(first.Height(), second.Height());
 }
 
-// A comma hangs below the European letters before it.
-bool ContinuesBand(const CRect& band, const CRect& piece, int size)
-{
-    const bool isHangingMark = 3 * piece.Height() <= size && piece.top > band.top && piece.top < band.bottom;
-    return isHangingMark || ShareBand(band, piece);
-}
-
 // A short line may have no piece that reaches from its upper half into the lower. Those of a heading nearly touch, and
 // its strokes are too long for a character of one of two lines.
 bool AreHalvesOfRow(const CIdeographRow& row, const CChain& chain, int size)
@@ -106,7 +99,7 @@ std::vector<CChain> LinkPieces(const CBlobList& pieces, int size)
                 return true;
             }
             if (Overlap(run.box.top, run.box.bottom, piece->box.top, piece->box.bottom) <= 0
-                || !ContinuesBand(run.Tail(size), piece->box, size))
+                || !ShareBand(run.Tail(size), piece->box))
                 return false;
             // A character that touches the one below it must not join their lines.
             if (!joined.pieces.empty()

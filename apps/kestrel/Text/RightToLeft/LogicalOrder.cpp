@@ -20,12 +20,12 @@ struct CPlace {
     bool isMirrored = false;
 };
 
-// Tells commas and full stops apart where the ink of the mark is plainly one of them. That of a hyphen is flat.
-void TellCommas(CRecognizerTextLine& line)
+// Some full stops pass for hyphens, which are flat, or for Arabic commas, which are higher.
+void TellFullStops(CRecognizerTextLine& line)
 {
     constexpr double LowestComma = 0.3; // in heights of the letters
-    constexpr double LeastSlimness = 1.45;
     constexpr double FlattestStop = 0.7;
+    constexpr double SlimmestStop = 1.45;
     std::vector<int> heights;
     for (const CTextCharacter* character : ListCharacters(line))
         if (IsRightToLeft(character->character))
@@ -37,13 +37,9 @@ void TellCommas(CRecognizerTextLine& line)
             continue;
         const double height = characters[0].rect.Height();
         const double slimness = height / std::max(1, characters[0].rect.Width());
-        const bool isLow = height < LowestComma * Median(heights);
         char16_t& mark = characters[0].character;
-        if (mark == u'-' && slimness >= FlattestStop)
-            mark = u'.';
-        if (mark == u'.' && !isLow && slimness >= LeastSlimness)
-            mark = IsArabicLetter(characters[1]) ? u'،' : u',';
-        else if (mark == u'،' && isLow && slimness < LeastSlimness && 1 / slimness < LeastSlimness)
+        const bool isStop = mark == u'،' && height < LowestComma * Median(heights) && slimness < SlimmestStop;
+        if ((mark == u'-' || isStop) && slimness >= FlattestStop)
             mark = u'.';
     }
 }
@@ -227,7 +223,7 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
                 SettleArabicSpaces(line);
                 RestoreArabicLetters(line);
             }
-            TellCommas(line);
+            TellFullStops(line);
             Reorder(line, runsRightToLeft);
             // As typed, where the beginning and the end of a word tell.
             RestoreHebrewMarks(line);
