@@ -612,6 +612,24 @@ TEST_F(Layout, KeepsTheDashOfAnEmptyCell)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, KeepsTheDashRightBeforeTheNextCellAndTheBarAtTheEndOfARow)
+{
+    const std::vector<CRenderedLine> names = Print(U"Quay\nMill\nHill\nFarm", { 100, 100 });
+    const auto rises = Print(U"12\n14\n–\n15", { 900, 100 });
+    const auto times = Print(U"0647\n0654\n0701\n0708", { 965, 100 });
+    const auto others = Print(U"0747\n|\n0801\n0808", { 1400, 100 });
+    std::vector<CRenderedLine> expected;
+    for (size_t row = 0; row < names.size(); ++row) {
+        if (row == 2) {
+            expected.insert(expected.end(), { names[row], rises[row], times[row], others[row] });
+            continue;
+        }
+        expected.push_back(names[row]);
+        expected.back().box |= others[row].box;
+    }
+    ExpectLines(page, expected);
+}
+
 TEST_F(Layout, ReadsATableRowByRowHoweverLongIfItIsRuled)
 {
     const auto printColumn = [&](const std::u32string& row, int left) {

@@ -17,6 +17,8 @@ constexpr double IdeographAscent = 1.25;
 constexpr double IdeographDescent = 0.3;
 // In x-heights.
 constexpr double WidestLetter = 1.5;
+constexpr double LongestDash = 2.5;
+constexpr double DashGap = 1.5; // beside a dash for nil, which may stand close to the next figure
 constexpr int MinLoneLetters = 2;
 
 // Only underlines join so many letters. They and what touches them are set straight column by column.
@@ -126,20 +128,20 @@ void CStraightBlock::AddCells(CBlockLine line, size_t firstPlacement, double xHe
     for (const CPlacement& placement : std::span(placements_).subspan(firstPlacement))
         marks.push_back(placement.rect);
     std::ranges::sort(marks, {}, &CRect::left);
+    const auto isLoneLetter = [&](const CRect& cell) { return cell.Width() < WidestLetter * xHeight; };
+    // The recognizer would take one that stands alone for dirt.
+    const auto isDash = [&](const CRect& cell) {
+        return cell.Width() >= 2 * cell.Height() && cell.Width() < LongestDash * xHeight && 3 * cell.Height() < xHeight;
+    };
     std::vector<CRect> cells;
     for (const CRect& mark : marks) {
-        if (cells.empty() || mark.left - cells.back().right > CellGap * xHeight)
+        const bool isBesideDash = !cells.empty() && (isDash(cells.back()) || isDash(mark));
+        if (cells.empty() || mark.left - cells.back().right > (isBesideDash ? DashGap : CellGap) * xHeight)
             cells.push_back(mark);
         cells.back() |= mark;
     }
-    const auto isLoneLetter = [&](const CRect& cell) { return cell.Width() < WidestLetter * xHeight; };
-    // A dash for nil, which the recognizer would take for dirt so far from the rest.
-    const auto isLoneDash = [&](const CRect& mark) {
-        return mark.Width() >= 2 * mark.Height() && isLoneLetter(mark)
-               && std::any_of(cells.begin() + 1, cells.end(),
-                              [&](const CRect& cell) { return cell.left == mark.left && cell.right == mark.right; });
-    };
-    if (std::ranges::count_if(cells, isLoneLetter) < MinLoneLetters && std::ranges::none_of(marks, isLoneDash))
+    if (std::ranges::count_if(cells, isLoneLetter) < MinLoneLetters
+        && std::none_of(cells.begin() + 1, cells.end(), isDash))
         cells.resize(1);
     cellCounts_.push_back(int(cells.size()));
     for (size_t cell = 1; cell < cells.size(); ++cell) {

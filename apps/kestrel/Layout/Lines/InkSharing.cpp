@@ -100,13 +100,16 @@ bool FitsLine(const CBlob& blob, const CScanLine& line)
            && elevation.low > zone.lowest - 0.5 && (!isRule || IsUnderline(blob, line));
 }
 
-// The dash of an empty cell stands alone in a column of figures, far from the rest of its line.
-bool IsDashInColumn(const CBlob& blob, const CScanLine& line, std::span<CScanLine* const> lines)
+// The dash of an empty cell, or the bar of a train that does not stop, stands alone in a column of figures, far from
+// the rest of its line.
+bool IsMarkInColumn(const CBlob& blob, const CScanLine& line, std::span<CScanLine* const> lines)
 {
-    const double width = blob.Width() / line.xHeight;
     const CElevation elevation(blob, line);
-    if (blob.scanBox.left < line.right || width < 0.35 || width > 2.5 || 2 * blob.Height() > blob.Width()
-        || blob.Fill() < 0.7 || elevation.low < 0.2 || elevation.high > 0.8)
+    const auto [thickness, length] = std::minmax({ blob.Width(), blob.Height() });
+    const bool isDash = blob.Width() > blob.Height() && elevation.low > 0.2 && elevation.high < 0.8;
+    const bool isBar = blob.Width() < blob.Height() && elevation.low < 0.2 && elevation.high > 1;
+    if (blob.scanBox.left < line.right || length < 0.35 * line.xHeight || length > 2.5 * line.xHeight
+        || 2 * thickness > length || blob.Fill() < 0.7 || (!isDash && !isBar))
         return false;
     const auto isInCell = [&](const std::pair<int, int>& cell) {
         return blob.scanBox.left > cell.first - line.xHeight && blob.scanBox.right < cell.second + line.xHeight;
@@ -228,7 +231,7 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines, std::span<CScan
         const double outside = DistanceFromEnds(blob, *line);
         const CElevation elevation(blob, *line);
         const bool isFar = outside > GetReach(blob, elevation, *line);
-        if (isFar && !IsDashInColumn(blob, *line, allLines))
+        if (isFar && !IsMarkInColumn(blob, *line, allLines))
             continue;
         const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
         if (elevation.BodyShare() > 0.6 && (outside > 0 || apart < MarkReach))
