@@ -398,6 +398,13 @@ TEST_F(Layout, TakesNoColumnOfStemsForADashedRule)
             Print(entry, { 100, 100 + 38 * int(entries.size()) }, { .pointSize = 11 }, "LiberationSans-Regular.ttf")
                 .front());
     ExpectLines(page, entries);
+
+    pixClearAll(page.get());
+    size_t letters = 0;
+    for (int y = 100; y < 600; y += 38)
+        for (const auto& [cell, x] : { std::pair(U"80906", 100), std::pair(U"I", 350), std::pair(U"95680", 500) })
+            letters += Print(cell, { x, y }, { .pointSize = 11 }, "LiberationSans-Regular.ttf")[0].letters.size();
+    EXPECT_THAT(CScan(page.get()).blobs, SizeIs(letters));
 }
 
 TEST_F(Layout, ReadsAMenuOfFourEntriesBeforeTheTextBesideIt)
@@ -1265,6 +1272,34 @@ TEST_F(Layout, TakesNoPieceOfAPaleGridForALetter)
     Fill({ 512, date[0].box.bottom, 515, date[0].box.bottom + 25 });
     Fill({ 512, 280, 515, 403 });
     EXPECT_THAT(CScan(page.get()).blobs, SizeIs(5));
+}
+
+TEST_F(Layout, TakesGridsAwayHoweverTheirRulesAreBroken)
+{
+    enum Style { Dots, Dashes, PaleBesideBlackPrint };
+    for (const Style style : { Dots, Dashes, PaleBesideBlackPrint }) {
+        SCOPED_TRACE(style);
+        pixClearAll(page.get());
+        const int step = style == Dots ? 6 : style == Dashes ? 20 : 1;
+        for (int y = 100; y <= 460; y += 60)
+            for (int x = 100; x < 1000; x += step)
+                Fill({ x, y, x + (step + 1) / 2, y + 3 });
+        for (int x = 100; x <= 1000; x += 180)
+            for (int y = 100; y < 460; y += step)
+                Fill({ x, y, x + 3, y + (step + 1) / 2 });
+        CPix picture = page;
+        if (style == PaleBesideBlackPrint) {
+            picture = Own(pixConvert1To8(nullptr, page.get(), 245, 165));
+            pixClearAll(page.get());
+        }
+        size_t letters = 0;
+        for (int y = 100; y < 460; y += 60)
+            for (int x = 120; x < 1000; x += 180)
+                letters += Print(U"24,637", { x, y - 5 }, { .pointSize = 10 }).front().letters.size();
+        if (style == PaleBesideBlackPrint)
+            pixSetMasked(picture.get(), page.get(), 25);
+        EXPECT_THAT(CScan(picture.get()).blobs, SizeIs(letters));
+    }
 }
 
 TEST_F(Layout, FreesLettersFromTheGridOfATable)

@@ -3,7 +3,6 @@
 #include "Layout/Median.h"
 
 #include <algorithm>
-#include <array>
 
 namespace Kestrel {
 
@@ -103,60 +102,47 @@ bool HangsFromRule(const CPix& letters, const CPix& rule)
     return countBeside(pastRaggedEdge) > 2 * countBeside(-pastRaggedEdge);
 }
 
-// The thin blobs that follow one another in a straight row, in coordinates that make the row level.
-struct CDashRow {
-    std::vector<size_t> blobs;
-    CRect box;
-    int inkLength = 0;
-};
-
-std::vector<CDashRow> FindDashRows(std::span<const CRect> boxes, int maxThickness, int maxGap, int letterSize)
+// A dot, a dash or a crossing. What may be an l, a 1 or the bar of a timetable is none: a column may have one in every
+// row.
+bool MayBePieceOfRule(const CBlob& blob, int letterSize)
 {
-    constexpr size_t MinDashes = 4;
-    constexpr int MinLength = 6; // letter sizes
-    std::vector<size_t> dashes;
-    for (size_t index = 0; index < boxes.size(); ++index)
-        if (boxes[index].Height() <= maxThickness + boxes[index].Width() / 50)
-            dashes.push_back(index);
-    std::ranges::stable_sort(dashes, {}, [&](size_t index) { return boxes[index].left; });
-
-    std::vector<CDashRow> rows;
-    std::vector<size_t> open;
-    for (const size_t index : dashes) {
-        const CRect& dash = boxes[index];
-        std::erase_if(open, [&](size_t row) { return dash.left - rows[row].box.right > maxGap; });
-        auto next = std::ranges::find_if(open, [&](size_t row) {
-            const CRect& last = boxes[rows[row].blobs.back()];
-            return Overlap(dash.top, dash.bottom, last.top, last.bottom) >= 0;
-        });
-        if (next == open.end()) {
-            next = open.insert(next, rows.size());
-            rows.emplace_back();
-        }
-        CDashRow& row = rows[*next];
-        row.blobs.push_back(index);
-        row.box |= dash;
-        row.inkLength += dash.Width();
-    }
-    std::erase_if(rows, [&](const CDashRow& row) {
-        return row.blobs.size() < MinDashes || row.box.Width() <= MinLength * letterSize
-               || row.inkLength <= 0.35 * row.box.Width();
-    });
-    return rows;
+    const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+    const bool isStem =
+        4 * blob.Height() >= 3 * letterSize && blob.Height() < 3 * letterSize && blob.Width() < letterSize;
+    return !isStem && longer < 6 * letterSize
+           && (shorter <= letterSize / 4 + 1 || 4 * longer < 3 * letterSize
+               || (longer > letterSize && blob.Fill() < 0.15));
 }
 
 // Leaders and dashes have letters before or behind them on their line, and the stems of a column of letters close by.
-bool StandsInText(const CDashRow& row, bool isUpright, std::span<const CRect> boxes, int letterSize)
+bool StandsInText(const CRect& rule, bool isUpright, std::span<const CRect> letters, int letterSize)
 {
-    const int first = boxes[row.blobs.front()].top;
-    const int last = boxes[row.blobs.back()].top;
-    const CRect before(row.box.left - 2 * letterSize, first, row.box.left, first + 1);
-    const CRect after(row.box.right, last, row.box.right + 2 * letterSize, last + 1);
-    const CRect around = row.box.Inflated(0, letterSize / 3);
-    return std::ranges::any_of(boxes, [&](const CRect& box) {
-        return box.Height() > 0.6 * letterSize && box.Height() < 2 * letterSize && box.Width() > 0.2 * letterSize
-               && (isUpright ? box.Intersects(around) : box.Intersects(before) || box.Intersects(after));
-    });
+    const int reach = isUpright ? letterSize / 8 : 2 * letterSize;
+    const CRect before(rule.left - reach, rule.top, isUpright ? rule.right : rule.left, rule.bottom);
+    const CRect after(isUpright ? rule.left : rule.right, rule.top, rule.right + reach, rule.bottom);
+    return std::ranges::any_of(
+        letters, [&](const CRect& letter) { return letter.Intersects(before) || letter.Intersects(after); });
+}
+
+// What is thin and straight in the picture, once the gaps are closed.
+CPix FindStraightRules(const CPix& ink, int gap, std::span<const CRect> letters, int letterSize)
+{
+    const CPix found = Own(pixCreateTemplate(ink.get()));
+    // A table may have only two rows.
+    const auto isLong = [&](int length, bool isUpright) { return length > (isUpright ? 4 : 6) * letterSize; };
+    for (const bool isUpright : { false, true }) {
+        const auto brick = [&](int length) { return isUpright ? std::pair(1, length) : std::pair(length, 1); };
+        const auto [gapWidth, gapHeight] = brick(isUpright ? gap / 2 + 1 : gap);
+        const CPix closed = gap > 1 ? Own(pixCloseSafeCompBrick(nullptr, ink.get(), gapWidth, gapHeight)) : ink;
+        const auto [width, height] = brick(2 * letterSize);
+        for (const CBlob& rule : FindBlobs(Open(closed, width, height))) {
+            const auto [thickness, length] = std::minmax({ rule.Width(), rule.Height() });
+            if (isLong(length, isUpright) && thickness <= letterSize / 4 + 1 + length / 50
+                && !StandsInText(rule.box, isUpright, letters, letterSize))
+                Paint(found, rule.pixels, rule.box.left, rule.box.top);
+        }
+    }
+    return found;
 }
 
 // Beside heavy print, the gray rules of a table may be too pale, and fall into pieces.
@@ -166,20 +152,75 @@ bool IsPieceOfRule(const CRect& box, const CRules& rules, int letterSize)
         return 2 * rule.Width() < letterSize && box.left >= rule.left - 1 && box.right <= rule.right + 1
                && Overlap(box.top, box.bottom, rule.top, rule.bottom) > -4 * letterSize;
     };
-    const auto isAbove = [&](const CRect& rule) { return rule.bottom <= box.top + 1 && rule.left <= box.left; };
-    const auto isBelow = [&](const CRect& rule) { return rule.top >= box.bottom - 1 && rule.right >= box.right; };
-    return std::ranges::any_of(rules.upright, continues) && std::ranges::any_of(rules.level, isAbove)
-           && std::ranges::any_of(rules.level, isBelow);
+    const auto isAround = [&](const CRect& frame) { return frame.Contains(box); };
+    return std::ranges::any_of(rules.frames, isAround) && std::ranges::any_of(rules.upright, continues);
 }
 
 } // namespace
 
-CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
+bool BlackenPaleRules(const CPix& even, const CPix& plain, const CPix& bilevel, std::span<const CBlob> blobs)
+{
+    constexpr int LetterSize = 16; // rules are told by their length alone, so a guess will do
+    constexpr int MinContrast = 30;
+    constexpr double MinPaleShare = 0.05;
+    const auto isPartOfRule = [](const CBlob& blob) {
+        const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
+        return longer > 3 * LetterSize && (shorter <= LetterSize / 4 + 1 || blob.Fill() < 0.25);
+    };
+    if (std::ranges::none_of(blobs, isPartOfRule))
+        return false;
+    const int lightest = std::max(FindShade(plain, nullptr, 0.8, 16) - MinContrast, 0);
+    const CPix rules = FindStraightRules(Binarize(plain, lightest), 1, {}, LetterSize);
+    // By itself, a long pale stroke may be the edge of a page, and a small grid a part of a picture.
+    for (const CBlob& grid : FindBlobs(rules)) {
+        const auto [shorter, longer] = std::minmax({ grid.Width(), grid.Height() });
+        if (shorter < 2 * LetterSize || longer < 20 * LetterSize)
+            Erase(rules, grid.pixels, grid.box.left, grid.box.top);
+    }
+    const CPix black = Own(pixDilateBrick(nullptr, bilevel.get(), 3, 3));
+    if (CountInk(Own(pixSubtract(nullptr, rules.get(), black.get()))) <= MinPaleShare * CountInk(rules))
+        return false;
+    pixSetMasked(even.get(), rules.get(), 0);
+    return true;
+}
+
+std::vector<CBlob> TakeOutBrokenRules(std::vector<CBlob>& blobs, const CRect& page, int letterSize)
+{
+    // At half the size, which is as good and takes a quarter of the time.
+    const auto halve = [](const CRect& box) {
+        return CRect(box.left / 2, box.top / 2, box.right / 2 + 1, box.bottom / 2 + 1);
+    };
+    const CPix pieces = Own(pixCreate(page.right, page.bottom, 1));
+    std::vector<CRect> letters;
+    for (const CBlob& blob : blobs)
+        if (MayBePieceOfRule(blob, letterSize))
+            Paint(pieces, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+        else if (blob.Height() < 3 * letterSize)
+            letters.push_back(halve(blob.scanBox));
+    const CPix coarse = Own(pixReduceRankBinary2(pieces.get(), 1, nullptr));
+    const CPix found = FindStraightRules(coarse, letterSize / 2, letters, letterSize / 2);
+    if (CountInk(found) == 0)
+        return {};
+    const CPix rules = Own(pixExpandBinaryPower2(found.get(), 2));
+    std::erase_if(blobs, [&](const CBlob& blob) {
+        if (!MayBePieceOfRule(blob, letterSize))
+            return false;
+        const CPix rest = Own(pixCopy(nullptr, blob.pixels.get()));
+        Erase(rest, rules, -blob.scanBox.left, -blob.scanBox.top);
+        return 2 * CountInk(rest) < blob.ink;
+    });
+    return FindBlobs(rules);
+}
+
+CRules FindRules(std::span<const CBlob> blobs, std::span<const CBlob> brokenRules, double slope, int letterSize)
 {
     CRules rules;
-    for (const CBlob& blob : blobs) {
+    for (const CBlob& rule : brokenRules)
+        if (rule.Width() < letterSize)
+            rules.cuts.push_back(rule.box);
+    const auto add = [&](const CBlob& blob) {
         if (blob.Width() < 8 * letterSize || (blob.Height() > letterSize && blob.Fill() > 0.2))
-            continue;
+            return;
         // Returns how many there are.
         const auto addStrokes = [&](int width, int height, std::vector<CRect>& boxes) {
             std::vector<CBlob> strokes = FindBlobs(Open(blob.pixels, width, height));
@@ -191,43 +232,10 @@ CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize)
         const size_t upright = addStrokes(1, 5 * letterSize / 2, rules.upright);
         if (level >= 2 && upright >= 2)
             rules.frames.push_back(blob.box);
-    }
+    };
+    std::ranges::for_each(blobs, add);
+    std::ranges::for_each(brokenRules, add);
     return rules;
-}
-
-void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize)
-{
-    std::array<std::vector<CRect>, 2> boxes; // the upright rows are laid level
-    for (const CBlob& blob : blobs) {
-        boxes[0].push_back(blob.box);
-        boxes[1].emplace_back(blob.box.top, blob.box.left, blob.box.bottom, blob.box.right);
-    }
-    const std::array rows{ FindDashRows(boxes[0], letterSize / 4 + 1, letterSize, letterSize),
-                           FindDashRows(boxes[1], letterSize / 3 + 1, 3 * letterSize / 4, letterSize) };
-    std::vector<bool> isRule(blobs.size());
-    for (size_t index = 0; index < blobs.size(); ++index) {
-        const auto touchesRow = [&](int direction) {
-            const CRect reach = boxes[direction][index].Inflated(letterSize / 2, 0);
-            return reach.Width() < 5 * letterSize / 2 && std::ranges::any_of(rows[direction], [&](const CDashRow& row) {
-                       return row.box.Intersects(reach);
-                   });
-        };
-        // The corner of a dashed frame.
-        isRule[index] = (touchesRow(0) && touchesRow(1)) || IsPieceOfRule(blobs[index].box, rules, letterSize);
-        if (isRule[index])
-            boxes[0][index] = boxes[1][index] = {};
-    }
-    for (const bool isUpright : { false, true }) {
-        for (const CDashRow& row : rows[isUpright]) {
-            if (StandsInText(row, isUpright, boxes[isUpright], letterSize))
-                continue;
-            for (const size_t index : row.blobs)
-                isRule[index] = true;
-            if (isUpright)
-                rules.cuts.emplace_back(row.box.top, row.box.left, row.box.bottom, row.box.right);
-        }
-    }
-    std::erase_if(blobs, [&](const CBlob& blob) { return isRule[&blob - blobs.data()]; });
 }
 
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
@@ -266,6 +274,12 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeo
     });
     RemoveTickedBoxes(blobs, boxes);
     blobs.insert(blobs.end(), freed.begin(), freed.end());
+}
+
+void RemovePiecesOfRules(std::vector<CBlob>& blobs, const CRules& rules, int letterSize)
+{
+    std::erase_if(
+        blobs, [&](const CBlob& blob) { return IsPieceOfRule(blob.box, rules, letterSize); });
 }
 
 } // namespace Kestrel

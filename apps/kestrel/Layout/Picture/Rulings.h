@@ -13,13 +13,22 @@ struct CRules {
     std::vector<CRect> cuts;    // the upright ones of dots or dashes, such as those before the stub of a ticket
 };
 
-CRules FindRules(std::span<const CBlob> blobs, double slope, int letterSize);
+// Beside black print, a gray rule passes for print of the other side, and all but falls away when the picture is evened
+// out. Blackens such rules in the evened picture, if the first blobs show parts of any. Returns whether there were
+// some.
+bool BlackenPaleRules(const CPix& even, const CPix& plain, const CPix& bilevel, std::span<const CBlob> blobs);
+
+// Takes out the dots, the dashes and the crossings of broken rules, and returns the rules as if they were whole. They
+// are not levelled. Leaders, dashes within a line and the bars of a timetable stay.
+std::vector<CBlob> TakeOutBrokenRules(std::vector<CBlob>& blobs, const CRect& page, int letterSize);
+
+CRules FindRules(std::span<const CBlob> blobs, std::span<const CBlob> brokenRules, double slope, int letterSize);
 
 // Replaces each by the letters that touch it. The new blobs are not levelled. Ideographs fill their line, so many
 // of them touch a rule, and a single rule counts as well.
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs);
 
-// Drops rules of dots or dashes, and those that faded print has broken up. Leaders and dashes within a line stay.
-void RemoveBrokenRules(std::vector<CBlob>& blobs, CRules& rules, int letterSize);
+// Drops what is left between the parts of a grid whose rules have fallen into pieces.
+void RemovePiecesOfRules(std::vector<CBlob>& blobs, const CRules& rules, int letterSize);
 
 } // namespace Kestrel

@@ -181,8 +181,9 @@ CPix CScan::Binarize(PIX* picture)
     CPix bilevel = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
     bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
     threshold = ResampledBilevelThreshold;
+    CPix plain;
     if (pixGetDepth(bilevel.get()) > 1) {
-        const CPix plain = ToGray(bilevel);
+        plain = ToGray(bilevel);
         // In a strip that is lower than any letter, there is nothing to even out by.
         if (HeightOf(plain) >= MinLetterHeight && HasShades(plain)) {
             gray = EvenOut(plain, traits.hasHairlineStems);
@@ -193,6 +194,10 @@ CPix CScan::Binarize(PIX* picture)
     }
     const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
     blobs = FindBlobs(bilevel);
+    if (gray && lettering_ != Lettering::Ideographic && BlackenPaleRules(gray, plain, bilevel, blobs)) {
+        bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
+        blobs = FindBlobs(bilevel);
+    }
     if (!gray && HasFaintStrokes(bilevel, blobs, lettering_)) {
         bilevel = Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2));
         blobs = FindBlobs(bilevel);
@@ -353,7 +358,10 @@ void CScan::Straighten()
 void CScan::TakeAwayRules()
 {
     const bool isIdeographic = lettering_ == Lettering::Ideographic;
-    rules = FindRules(blobs, slope, *letterSize);
+    std::vector<CBlob> brokenRules =
+        isIdeographic ? std::vector<CBlob>() : TakeOutBrokenRules(blobs, rect, *letterSize);
+    LevelBlobs(brokenRules, slope);
+    rules = FindRules(blobs, brokenRules, slope, *letterSize);
     DissolveRulings(blobs, *letterSize, isIdeographic);
     if (isIdeographic)
         RemovePictures(blobs, rect, *letterSize);
@@ -361,7 +369,7 @@ void CScan::TakeAwayRules()
     if (isIdeographic)
         return;
     FreeTextFromPictures(blobs, slope, *letterSize);
-    RemoveBrokenRules(blobs, rules, *letterSize);
+    RemovePiecesOfRules(blobs, rules, *letterSize);
 }
 
 } // namespace Kestrel
