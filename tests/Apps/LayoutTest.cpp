@@ -619,6 +619,28 @@ TEST_F(Layout, KeepsTheDashOfAnEmptyCell)
     ExpectLines(page, rows);
 }
 
+TEST_F(Layout, ReadsATableRowByRowThoughOneOfItsColumnsIsNearlyEmpty)
+{
+    std::vector<CRenderedLine> rows =
+        Print(U"Rent and rates\nWages\nTravel\nPostage\nInsurance\nRepairs\nBank charges\nInterest received\n"
+              U"Sundry income\nDepreciation\nBad debts\nTraining\nAudit fee\nLight\nTelephone\nStationery",
+              { 100, 60 });
+    for (const auto& [column, x] :
+         { std::pair(U"4\n \n \n13\n \n \n15\n \n \n \n \n \n \n \n6\n17", 560),
+           std::pair(U"59,589.23\n94.92\n \n356.58\n \n82.19\n85,786.26\n49,851.67\n57.08\n1,377.07\n54.40\n \n"
+                     U"1,976.04\n79.26",
+                     640),
+           std::pair(U"58.95\n \n8,079.60\n63.87\n67.39\n175.55\n28.73\n1,661.38\n \n1,403.72\n \n \n488.53\n \n"
+                     U"74,845.91\n1,938.06",
+                     872) }) {
+        const auto cells = Print(column, { x, 60 });
+        for (size_t row = 0; row < cells.size(); ++row)
+            if (!cells[row].letters.empty())
+                rows[row].box |= cells[row].box;
+    }
+    ExpectLines(page, rows);
+}
+
 TEST_F(Layout, KeepsTheDashRightBeforeTheNextCellAndTheBarAtTheEndOfARow)
 {
     const std::vector<CRenderedLine> names = Print(U"Quay\nMill\nHill\nFarm", { 100, 100 });

@@ -198,7 +198,7 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     // What stands farther apart than the two sides, such as a menu beside the table, is no part of it.
     const int white = next->left - std::prev(next)->right;
     const auto areNear = [&](const CTableColumn& column, const CTableColumn& other) {
-        return 5 * (other.left - column.right) <= 6 * white;
+        return 2 * (other.left - column.right) <= 3 * white;
     };
     auto first = std::prev(next);
     while (first != columns.begin() && areNear(*std::prev(first), *first))
