@@ -834,6 +834,23 @@ TEST_F(Layout, ReadsTwoAddressesOneAfterTheOtherWhenTheirLinesAreOutOfStep)
     ExpectLines(page, Join({ address, account, Print(Paragraph, { 100, 500 }) }));
 }
 
+TEST_F(Layout, ReadsTwoLevelAddressesOneAfterTheOtherButATableRowByRow)
+{
+    constexpr std::u32string_view Sender = U"Harbour Trust Ltd\nSamuel Finch\n88 Station Road\n40318 Norwich";
+    for (const auto recipient : { U"Grace Penhallow\nRose Cottage\n14 Mill Brow\n50714 Kendal",
+                                  U"Grace Penhallow\nRose Cottage\nLower Barton" }) {
+        pixClearAll(page.get());
+        const auto sender = Print(Sender, { 100, 100 });
+        ExpectLines(page, Join({ sender, Print(recipient, { 900, 100 }), Print(Paragraph, { 100, 500 }) }));
+    }
+    pixClearAll(page.get());
+    auto rows = Print(U"Opening of the meeting\nReport on the harbour\nRepair of the old light", { 100, 100 });
+    const auto speakers = Print(U"Grace Penhallow\nSamuel Finch\nInes Duarte", { 900, 100 });
+    for (size_t row = 0; row < rows.size(); ++row)
+        rows[row].box |= speakers[row].box;
+    ExpectLines(page, Join({ rows, Print(Paragraph, { 100, 500 }) }));
+}
+
 TEST_F(Layout, ReadsTheBlocksOfALetterheadOneAfterTheOtherWhenTheirPrintHasTwoSizes)
 {
     for (const int top : { 64, 84, 104, 124 }) {

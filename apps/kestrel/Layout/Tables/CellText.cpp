@@ -1,6 +1,7 @@
 #include "Layout/Tables/CellText.h"
 
 #include "Layout/Ink/Leaders.h"
+#include "Layout/Median.h"
 
 #include <cstdlib>
 #include <limits>
@@ -14,6 +15,7 @@ namespace {
 // Lengths are in letter sizes.
 constexpr int LeastTextWidth = 14;
 constexpr int LeastBlockGap = 6;
+constexpr size_t MinLettersOfText = 50;
 constexpr int MaxIndent = 3;
 constexpr int LeastRoom = 6;
 constexpr int LeastWidthBeside = 5; // the numbers of the lines are narrower
@@ -99,6 +101,56 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
     }
     flow.sentences += isList ? 0 : sentences;
     flow.longTexts += isLongText;
+}
+
+// Whether no line is missing between the first and the last, as the empty cells of a table are.
+bool IsWhole(const CCell& cell)
+{
+    int narrowest = std::numeric_limits<int>::max();
+    int widest = 0;
+    for (size_t line = 1; line < cell.lines.size(); ++line) {
+        const int pitch = cell.lines[line].Base() - cell.lines[line - 1].Base();
+        narrowest = std::min(narrowest, pitch);
+        widest = std::max(widest, pitch);
+    }
+    return 2 * widest < 3 * narrowest;
+}
+
+// A postal code or a telephone number.
+bool HasLongNumber(const CCellLine& line)
+{
+    constexpr ptrdiff_t MinFigures = 4;
+    const auto isHigh = [&](const CBlob* letter) { return 5 * letter->Height() > 4 * line.box.Height(); };
+    for (auto first = line.letters.begin(); line.letters.end() - first >= MinFigures; ++first)
+        if (std::all_of(first, first + MinFigures, isHigh) && AreFigures({ first, first + MinFigures }))
+            return true;
+    return false;
+}
+
+// Whether they are blocks such as the addresses of the sender and the recipient: as wide as lines of text, with much
+// white between them, and not as high as one another, or each with a long number near its end but not in its first
+// line.
+bool AreAddresses(std::span<const CCell> cells, int letterSize)
+{
+    constexpr size_t MinLines = 3;
+    constexpr size_t MaxLines = 8;
+    constexpr int LeastWidth = 8;
+    constexpr int LeastGap = 5;
+    bool areAlike = true;
+    bool haveNumbers = true;
+    for (const CCell& cell : cells) {
+        const std::vector<CCellLine>& lines = cell.lines;
+        const auto isNear = [&](const CCell& other) {
+            return &other != &cell && GapBetween(cell, other) < LeastGap * letterSize;
+        };
+        if (lines.size() < MinLines || lines.size() > MaxLines || !IsWhole(cell) || std::ranges::any_of(cells, isNear)
+            || Median(lines, [](const CCellLine& line) { return line.box.Width(); }) < LeastWidth * letterSize)
+            return false;
+        areAlike = areAlike && lines.size() == cells.front().lines.size();
+        haveNumbers = haveNumbers && !HasLongNumber(lines.front())
+                      && std::ranges::any_of(std::span(lines).last(2), HasLongNumber);
+    }
+    return cells.size() > 1 && (!areAlike || haveNumbers);
 }
 
 // Two blocks of which one begins and ends higher, as the address and the details in the head of a letter. The rows of a
@@ -190,9 +242,11 @@ bool DifferInLines(std::span<const CCell> cells, int letterSize)
     return counts.size() > 1;
 }
 
-void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
+void JudgeTable(std::span<CTableRow> table, const CCellStyle& style, bool isHead)
 {
     constexpr int MinHighRows = 3;
+    for (CTableRow& row : table)
+        row.readsByCell = isHead && AreAddresses(row.cells, style.letterSize);
     WidenToColumns(table);
     CFlow all;
     int high = 0;
@@ -202,8 +256,8 @@ void JudgeTable(std::span<CTableRow> table, const CCellStyle& style)
         CFlow flow;
         for (const CCell& cell : row.cells)
             FollowText(cell, row.cells, style, flow);
-        row.readsByCell =
-            (flow.sentences >= 2 && 10 * flow.sentences > flow.wraps + flow.entries) || StandApart(row, style);
+        row.readsByCell = row.readsByCell || (flow.sentences >= 2 && 10 * flow.sentences > flow.wraps + flow.entries)
+                          || StandApart(row, style);
         if (flow.wraps + flow.entries > 0) {
             ++high;
             torn += flow.sentences > 0 || flow.longTexts > 1 || DifferInLines(row.cells, style.letterSize);
@@ -227,9 +281,14 @@ bool HasLineAt(const CCell& cell, int base, int letterSize)
 void JudgeRows(std::span<CTableRow> rows, const CCellStyle& style)
 {
     const auto hasCells = [](const CTableRow& row) { return row.cells.size() > 1; };
+    // Addresses stand in the head of a letter or an invoice. A table like them mostly follows some text.
+    const auto isText = [&](const CTableRow& row) {
+        const auto isLong = [&](const CCellLine& line) { return line.letters.size() >= MinLettersOfText; };
+        return std::ranges::any_of(row.cells.front().lines, isLong);
+    };
     for (auto first = std::ranges::find_if(rows, hasCells); first != rows.end();) {
         const auto end = std::find_if_not(first, rows.end(), hasCells);
-        JudgeTable({ first, end }, style);
+        JudgeTable({ first, end }, style, std::none_of(rows.begin(), first, isText));
         first = std::find_if(end, rows.end(), hasCells);
     }
 }
