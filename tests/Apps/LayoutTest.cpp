@@ -463,6 +463,16 @@ TEST_F(Layout, ReadsTheNotesInTheMarginAfterTheText)
     ExpectLines(page, Join({ text, notes }));
 }
 
+TEST_F(Layout, ReadsTheNotesInTheLeftMarginAfterTheText)
+{
+    const auto text = Join({ Print(Paragraph, { 400, 100 }), Print(Paragraph, { 400, 690 }) });
+    std::vector<CRenderedLine> notes;
+    for (const int row : { 0, 5, 10 })
+        notes =
+            Join({ notes, Print(U"Of the harbour\nand the light", { 100, text[row].box.top }, { .pointSize = 8 }) });
+    ExpectLines(page, Join({ text, notes }));
+}
+
 TEST_F(Layout, ReadsTheListsOfAMenuOneAfterTheOtherButKeepsThePricesInTheirRows)
 {
     const auto printList = [&](CPoint corner) {

@@ -194,7 +194,9 @@ std::vector<CChainList> Divide(const CChainList& chains, const CDividers& divide
     const std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize, isPage);
     if (!gutter)
         return PartNotes(chains, letterSize);
-    const std::vector<CChainList> parts = PartAlong(*gutter, chains, letterSize);
+    std::vector<CChainList> parts = PartAlong(*gutter, chains, letterSize);
+    if (AreNotesBeside(parts[Right], parts[Left], letterSize))
+        std::swap(parts[Left], parts[Right]);
     // Beside a picture, a gutter may be so short that nothing is left of it.
     const bool isWhole = std::ranges::find(parts, chains.size(), &CChainList::size) != parts.end();
     return isWhole ? PartNotes(chains, letterSize) : divideEach(parts);
