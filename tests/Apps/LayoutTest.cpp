@@ -1544,6 +1544,22 @@ TEST_F(Layout, FollowsTheLinesOfACurvedPage)
     ExpectLines(Own(pixScale(photo.get(), 1.2, 1.2)), lines, 4);
 }
 
+// No cell has letters enough to tell how the paper bends.
+TEST_F(Layout, LevelsTheRowsOfACurvedTable)
+{
+    constexpr int Size = 20, Depth = 70, Width = 1200;
+    const auto sunk = [](int x) { return Depth * x / Width * x / Width; };
+    std::vector<CBlob> letters;
+    for (int y = 100; y < 1000; y += 3 * Size)
+        for (int column = 0; column < Width; column += 10 * Size)
+            for (int x = column; x < column + 4 * Size; x += Size) {
+                const CRect box = CRect(x, y, x + Size - 4, y + Size).Shifted(0, sunk(x));
+                letters.push_back({ .scanBox = box, .box = box });
+            }
+    const CBend bend(letters);
+    EXPECT_NEAR(bend.At(1000, 500) - bend.At(0, 500), sunk(1000), Size / 2);
+}
+
 TEST_F(Layout, ReadsAHeadlineAcrossTheFoldBeforeBothPages)
 {
     const auto headline = Print(U"The Boats That Never Came Back", { 350, 100 }, { .pointSize = 24 });

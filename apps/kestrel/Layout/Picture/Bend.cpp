@@ -29,6 +29,7 @@ CTerms TermsAt(const CRect& text, double x, double y)
 CBend::CBend(std::span<CBlob> letters)
 {
     constexpr int Rounds = 4, MinLettersInLine = 6;
+    constexpr double CellsApart = 8;     // in body heights
     constexpr double Tolerance = 0.5;    // in body heights; letters of the next line may have strayed into a curved one
     constexpr double Stiffness = 0.0003; // keeps the page flat where little text tells otherwise
     CBlobList list;
@@ -36,10 +37,11 @@ CBend::CBend(std::span<CBlob> letters)
         text_ |= letter.scanBox;
         list.push_back(&letter);
     }
-    // The better the letters lie, the more of a curved line are found to belong together.
+    // The better the letters lie, the more of a curved line are found to belong together, and at last the cells of a
+    // row.
     for (int round = 0; round < Rounds; ++round) {
         CSums sums = Stiffness * double(letters.size()) * CSums::Identity();
-        for (CChain& line : LinkLetters(list, 1)) {
+        for (CChain& line : LinkLetters(list, 2 * round < Rounds ? 1 : CellsApart)) {
             std::erase_if(line.letters, [&](const CBlob* letter) {
                 return std::abs(letter->box.bottom - line.bodyBottom) > Tolerance * line.BodyHeight();
             });

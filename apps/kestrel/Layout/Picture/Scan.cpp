@@ -336,7 +336,7 @@ void CScan::EnlargeAndTurn(const CPix& bilevel)
 void CScan::Straighten()
 {
     constexpr size_t MinLetters = 200;
-    constexpr int MaxDepth = 2; // in letters; shallower bends are followed line by line
+    constexpr double MaxDepth = 1.5; // in letters; shallower bends are followed line by line
     if (!gray || !letterSize || lettering_ != Lettering::Cased)
         return;
     std::vector<CBlob> letters = blobs;
