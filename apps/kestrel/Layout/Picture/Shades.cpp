@@ -159,17 +159,21 @@ int FindUsualContrast(const CPix& contrast)
 }
 
 // For each cell, the contrast that is to become that of black on white: that of the print around it. What is much
-// fainter than the page's print stays faint, as it shows through from the other side or is dirt.
-CPix MapInk(const CPix& gray, const CPix& paper)
+// fainter than the page's print stays faint, as it shows through from the other side or is dirt, and a blot does not
+// outshine the print beside it.
+CPix MapInk(const CPix& contrast, int usual)
 {
     constexpr int MinContrast = 35;
     constexpr double FaintestPrint = 0.65;
-    const CPix contrast = MapContrast(gray, paper);
-    const int least = std::max(MinContrast, int(FaintestPrint * FindUsualContrast(contrast)));
+    constexpr double HeaviestPrint = 1.5;
+    const int least = std::max(MinContrast, int(FaintestPrint * usual));
+    const int most = std::clamp(int(HeaviestPrint * usual), least, White);
     const CPix ink = Own(pixDilateGray(contrast.get(), 5, 3));
-    const CPix leastInk = Own(pixCreateTemplate(ink.get()));
-    pixSetAllArbitrary(leastInk.get(), least);
-    pixMinOrMax(ink.get(), ink.get(), leastInk.get(), L_CHOOSE_MAX);
+    for (int y = 0; y < HeightOf(ink); ++y) {
+        CShades row(ink, y);
+        for (int x = 0, width = WidthOf(ink); x < width; ++x)
+            row.Set(x, std::clamp(row[x], least, most));
+    }
     return Smooth(ink, 2, 1);
 }
 
@@ -225,6 +229,29 @@ int MeasureShowThrough(const CPix& even)
     return reach > White - FaintestStroke ? reach : 0;
 }
 
+// Lays a quarter of each neighbour's shade over every pixel, along the rows and down the columns. That takes out half
+// of the grain and leaves thin strokes apart. The words of four pixels at the rim stay as they are.
+CPix Soften(const CPix& gray)
+{
+    constexpr int Byte = 8, LastByte = 24;
+    const auto mean = [](l_uint32 one, l_uint32 other) { return (one & other) + (((one ^ other) & 0xFEFEFEFE) >> 1); };
+    const CPix soft = Own(pixCopy(nullptr, gray.get()));
+    const int width = pixGetWpl(gray.get());
+    std::vector<l_uint32> column(width);
+    for (int y = 1; y + 1 < HeightOf(gray); ++y) {
+        const l_uint32* const row = pixGetData(gray.get()) + size_t(y) * width;
+        l_uint32* const to = pixGetData(soft.get()) + size_t(y) * width;
+        for (int x = 0; x < width; ++x)
+            column[x] = mean(row[x], mean(row[x - width], row[x + width]));
+        for (int x = 1; x + 1 < width; ++x) {
+            const l_uint32 left = column[x] >> Byte | column[x - 1] << LastByte;
+            const l_uint32 right = column[x] << Byte | column[x + 1] >> LastByte;
+            to[x] = mean(column[x], mean(left, right));
+        }
+    }
+    return soft;
+}
+
 void Bleach(const CPix& even, int darkness)
 {
     const auto lightest = uint8_t(White - darkness);
@@ -249,21 +276,27 @@ bool HasShades(const CPix& gray)
 
 CPix EvenOut(const CPix& picture, bool hasHairlineStems)
 {
-    // With more noise than this, the picture is better blurred a little: bleaching would take the faint strokes too.
-    constexpr int MaxSharpNoise = 70;
-    constexpr int MaxBleaching = 128;
-    const auto stretch = [](const CPix& gray) {
+    // With more noise than this, the picture is better softened a little: bleaching would take the faint strokes too.
+    constexpr int MaxSharpNoise = 62;
+    // Only dark print shows through from the other side, and faint print would be bleached with it.
+    constexpr int DarkPrint = 190;
+    constexpr int MaxBleaching = 128, MaxBleachingOfFaintPrint = 92;
+    int usualContrast = 0;
+    const auto stretch = [&](const CPix& gray) {
         const CPix paper = MapPaper(gray);
-        return Stretch(gray, paper, MapInk(gray, paper));
+        const CPix contrast = MapContrast(gray, paper);
+        usualContrast = FindUsualContrast(contrast);
+        return Stretch(gray, paper, MapInk(contrast, usualContrast));
     };
     const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
     CPix even = stretch(gray);
     if (MeasureNoise(even) > MaxSharpNoise) {
         even.reset();
-        even = stretch(Own(pixBlockconvGray(gray.get(), nullptr, 1, 1)));
+        even = stretch(Soften(gray));
     }
     const int showThrough = hasHairlineStems ? 0 : MeasureShowThrough(even);
-    Bleach(even, std::min(std::max(MeasureNoise(even), showThrough), MaxBleaching));
+    Bleach(even, std::min(std::max(MeasureNoise(even), showThrough),
+                          usualContrast < DarkPrint ? MaxBleachingOfFaintPrint : MaxBleaching));
     return even;
 }
 
