@@ -102,6 +102,16 @@ TEST(FigureSpaces, WhiteAsWideAsASpaceIsOneBetweenOnesToo)
     EXPECT_EQ(block.text.Text(), u"then add 1 1/2 cups of 11\n");
 }
 
+TEST(FigureSpaces, LongNumbersAndListsKeepTheirSpaces)
+{
+    CPageBlock block = MonospacedText({ u"IBAN 9785 8640 53", u"pages 20, 7 and 93", u"lap 2: 58" });
+    for (CRecognizerTextLine& line : block.text.lines)
+        for (CRecognizerTextWord& word : line.words)
+            SetSpaceAfter(word, false);
+    SettleFigureSpaces({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"IBAN 9785 8640 53\npages 20, 7 and 93\nlap 2: 58\n");
+}
+
 TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
 {
     CPageBlock block = MonospacedText({ u"4.296 or 96" });

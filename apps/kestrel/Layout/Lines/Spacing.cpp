@@ -28,7 +28,8 @@ constexpr double ChanceEvidencePerGlyph = 0.015;
 constexpr double CostOfBrokenLetter = 0.7; // in a square cell
 constexpr double CostOfTouchingLetters = 1.5;
 constexpr size_t MaxChanceSteps = 2;
-constexpr double HalfCellTolerance = 0.15; // pitches
+constexpr double NarrowestHalfCell = 1.2; // pitches
+constexpr double WidestHalfCell = 1.65;
 
 // The glyphs of a line, and the white that is to stand after each.
 struct CSetting {
@@ -197,13 +198,17 @@ bool JoinsLetters(const CSetting& setting, size_t glyph)
 
 // In a proportional face, the comma between two figures and the space behind it may fill a cell, as in "190, 213". A
 // monospaced comma stands in the middle of its cell.
-bool HasSpaceBehindComma(const CSetting& setting, size_t glyph)
+bool HasSpaceBehindComma(const CSetting& setting, size_t glyph, double pitch)
 {
+    constexpr double NearestCell = 0.8; // pitches
     const double xHeight = setting.line->xHeight;
     const auto isTall = [&](size_t index) { return setting.glyphs[index].box.Height() > LowestFigure * xHeight; };
-    const int gap = setting.GapAfter(glyph);
+    const auto middleOf = [&](size_t index) {
+        return (setting.glyphs[index].box.left + setting.glyphs[index].box.right) / 2.0;
+    };
     return glyph > 0 && isTall(glyph - 1) && !setting.IsLetter(glyph) && isTall(glyph + 1)
-           && gap > ProportionalSpace * xHeight && gap > 2 * setting.GapAfter(glyph - 1);
+           && setting.GapAfter(glyph) > ProportionalSpace * xHeight
+           && middleOf(glyph) - middleOf(glyph - 1) < NearestCell * pitch;
 }
 
 void CloseUpCells(CSetting& setting, double pitch)
@@ -224,9 +229,9 @@ void CloseUpCells(CSetting& setting, double pitch)
                                      || (isBetweenLetters && endsInWord && index + MaxChanceSteps >= cells.size());
             // Equally broad figures have a pitch too, but many faces have a space of half of it.
             const double step = StepBetween(cells[index - 1], cells[index], pitch);
-            const bool isHalfCell = std::abs(step - 1.5) < HalfCellTolerance;
+            const bool isHalfCell = step > NarrowestHalfCell && step < WidestHalfCell;
             if ((gap > ProportionalSpace * setting.line->xHeight && (mayBeChance || isHalfCell))
-                || HasSpaceBehindComma(setting, glyph))
+                || HasSpaceBehindComma(setting, glyph, pitch))
                 continue;
             const int letterGap = LooksLikeF(setting.glyphs[glyph], *setting.line) ? 0 : setting.LetterGap();
             setting.gaps[glyph] = step > 1.5 ? std::max(gap, space) : std::min(gap, letterGap);
@@ -239,10 +244,14 @@ void CloseUpSpacedLine(CSetting& setting)
 {
     constexpr size_t MinGaps = 4;
     const double xHeight = setting.line->xHeight;
+    // A 1 has the white around it that other figures fill.
+    const auto marginOf = [&](size_t index) {
+        return setting.IsLetter(index) ? std::max(0, Round(0.9 * xHeight) - setting.glyphs[index].box.Width()) / 2 : 0;
+    };
     std::vector<int> gaps;
     for (size_t index = 0; index + 1 < setting.glyphs.size(); ++index)
         if (!setting.gaps[index] && setting.GapAfter(index) < 4 * xHeight)
-            gaps.push_back(setting.GapAfter(index));
+            gaps.push_back(setting.GapAfter(index) - marginOf(index) - marginOf(index + 1));
     if (gaps.size() < MinGaps)
         return;
     // Where the letters touch, nearly all gaps are true spaces.
