@@ -99,6 +99,28 @@ TEST(Typography, AOneThatLooksUnlikeTheOthersIsALitre)
     EXPECT_EQ(block.text.Text(), u"Boiler 200 l upright, 110 or 115 V, 16 A\n");
 }
 
+// The library reads all but the words as numbers. A figure is slimmer than its letter, or has another shape.
+TEST(Typography, ThePageShowsHowItsLettersAndFiguresDiffer)
+{
+    const std::vector<std::u16string> lines = { u"Only Iris will call", u"100 110 101 120", u"352-O0863 A1I7 B2O0",
+                                                u"add 200 l of it, at 21 I did" };
+    CPageBlock block = Block(lines);
+    for (CRecognizerTextWord& word : block.text.lines.front().words) {
+        word.variants.front().flags.Set(TextWordFlag::InDictionary);
+        word.variants.front().coreLength = 4;
+    }
+    for (CRecognizerTextLine& line : block.text.lines)
+        for (CTextCharacter* const sign : ListCharacters(line)) {
+            sign->grapheme = IsAmong(sign->character, u"0O") ? 0 : sign->character;
+            sign->rect.left += IsDigit(*sign) ? 3 : 0;
+            if (&line != &block.text.lines.front() && IsAmong(sign->character, u"OIl"))
+                sign->character = ToFigure(sign->character);
+        }
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(),
+              u"Only Iris will call\n100 110 101 120\n352-O0863 A1I7 B2O0\nadd 200 l of it, at 21 I did\n");
+}
+
 TEST(Typography, AQuotationEndsWithTheMarkOfItsLanguage)
 {
     EXPECT_EQ(Refine({ u"sagte: „Nein\", 19\" breit", u"„Ja, heute", u"noch\"." }),

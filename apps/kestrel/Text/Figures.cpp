@@ -1,8 +1,6 @@
 #include "Text/TypographyRules.h"
 
 #include <algorithm>
-#include <map>
-#include <set>
 
 namespace Kestrel {
 namespace {
@@ -114,58 +112,49 @@ void TellLoneFigures(CWords& words, int xHeight)
     }
 }
 
+// In codes such as "352-O0863" and "I:12", which make better numbers than words. In a number a broken 1 may look like
+// an I, so only a plain stick among broad ones is one, or what stands alone before a colon.
+void TellCodes(CWords& words, const CLookAlikes& page)
+{
+    const auto isTrueLetter = [](const CTextCharacter& sign) {
+        return IsLetter(sign) && !IsAmong(sign.character, u"OIl");
+    };
+    const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
+    const auto widthOfFigure = [](const CTextCharacter& sign) {
+        return IsDigit(sign) && sign.character != u'0' ? sign.rect.Width() : 0;
+    };
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        if (word.Best().flags.Has(TextWordFlag::InDictionary) || std::ranges::none_of(characters, IsDigit))
+            continue;
+        const bool isNumber = std::ranges::none_of(characters, isTrueLetter);
+        const int figureWidth = std::ranges::max(characters | std::views::transform(widthOfFigure));
+        const bool isWord = std::ranges::count_if(characters, IsSmallLetter) > 2;
+        const bool isAmount = isNumber && std::any_of(characters.begin(), std::prev(characters.end()), isMark);
+        const bool hasPart = characters.size() > 1 && characters[1].character == u':';
+        for (CTextCharacter& sign : characters) {
+            const bool mayBeLetter = !isNumber || page.IsPlainStick(sign) || (hasPart && &sign == &characters.front());
+            if (IsAmong(sign.character, u"0O") && !isAmount && (!isNumber || 5 * sign.rect.Width() > 6 * figureWidth))
+                sign.character = page.TellRing(sign).value_or(sign.character);
+            else if (sign.character == u'I' || (sign.character == u'l' && !isWord)
+                     || (sign.character == u'1' && mayBeLetter))
+                if (const std::optional<char16_t> look = page.TellStick(sign);
+                    look && (look != u'|' || sign.character == u'1'))
+                    sign.character = look == u'|' ? u'I' : *look;
+        }
+    }
+}
+
 } // namespace
 
-// Only a 1 has another figure right behind it, unlike an l or an I.
-std::optional<int> FindShapeOfOnes(std::span<CPageBlock> blocks)
-{
-    constexpr int EnoughOnes = 3;
-    std::map<int, int> ones; // how many have each shape
-    int count = 0;
-    for (CRecognizerTextLine& line : LinesOf(blocks))
-        for (CRecognizerTextWord& word : line.words) {
-            const CCharacters& characters = CharactersOf(word);
-            for (size_t index = 0; index + 1 < characters.size(); ++index)
-                if (characters[index].character == u'1' && IsDigit(characters[index + 1])) {
-                    ++ones[characters[index].grapheme];
-                    ++count;
-                }
-        }
-    const auto usual = std::ranges::max_element(ones, {}, &std::pair<const int, int>::second);
-    return count < EnoughOnes || 5 * usual->second < 4 * count ? std::nullopt : std::optional(usual->first);
-}
-
-// A serif I before a colon, as in "I:12", makes a better number than a word. In old books the 1 does have that shape,
-// so it is left alone unless the page's other ones look different.
-void TellLeadingLetters(std::span<CPageBlock> blocks)
-{
-    std::set<int> letters;
-    std::vector<CTextCharacter*> doubtful;
-    for (CRecognizerTextLine& line : LinesOf(blocks))
-        for (CRecognizerTextWord& word : line.words) {
-            CCharacters& characters = CharactersOf(word);
-            for (size_t index = 0; index < characters.size(); ++index) {
-                CTextCharacter& sign = characters[index];
-                if (sign.character == u'I')
-                    letters.insert(sign.grapheme);
-                else if (sign.character == u'1' && index == 0 && characters.size() > 2
-                         && characters[1].character == u':')
-                    doubtful.push_back(&sign);
-            }
-        }
-    const std::optional<int> one = FindShapeOfOnes(blocks);
-    for (CTextCharacter* sign : doubtful)
-        if (one && sign->grapheme != one && letters.contains(sign->grapheme))
-            sign->character = u'I';
-}
-
-void TellFigures(CWords& words, int xHeight)
+void TellFigures(CWords& words, int xHeight, const CLookAlikes& page)
 {
     TellZeros(words);
     TellOldStyleFigures(words);
     TellHexadecimals(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);
+    TellCodes(words, page);
 }
 
 } // namespace Kestrel

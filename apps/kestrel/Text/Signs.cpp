@@ -99,26 +99,45 @@ void TellTimesSigns(CWords& words, int xHeight)
     }
 }
 
-// A 1 that looks unlike those within numbers is an l, if there is room for a space between it and the number before it.
-// It is as high as the figures, which a broken 1 is not.
-void TellLitresByShape(CWords& words, int xHeight, int one)
+// Where I and l look the same, "2 I kaltes Wasser" has a litre: only English has that pronoun, only Italian that
+// article, and a clause has its § or "Art." before it.
+bool MayBeLitreByPlace(const CWords& words, CWords::const_iterator sign)
+{
+    const auto next = std::next(sign);
+    if (sign == words.begin() || next == words.end() || sign->Best().characters.size() > 1)
+        return false;
+    const auto number = std::prev(sign);
+    const std::u16string& language = next->Best().languageName;
+    const bool isClause =
+        number != words.begin() && IsAmong(std::prev(number)->Best().characters.back().character, u"§.");
+    return !isClause && next->Best().flags.Has(TextWordFlag::InDictionary) && language != u"English"
+           && language != u"Italian" && std::ranges::any_of(next->Best().characters, IsSmallLetter);
+}
+
+// By its look, the l of "200 l upright" and the pronoun of "at 17 I went" are no ones, if there is room for a space
+// before them.
+void TellLettersBehindNumbers(CWords& words, int xHeight, const CLookAlikes& page)
 {
     constexpr double WidestGap = 1.25; // in heights of the small letters
     for (auto word = words.begin(); word != words.end(); ++word) {
-        const CCharacters& characters = CharactersOf(*word);
-        const auto isOther = [=](const CTextCharacter& sign) { return sign.character == u'1' && sign.grapheme != one; };
-        const size_t index = std::ranges::find_if(characters, isOther) - characters.begin();
-        if (index == characters.size() || (index == 0 && word == words.begin())
-            || (index + 1 < characters.size() && IsDigit(characters[index + 1])))
-            continue;
-        const CTextCharacter& sign = characters[index];
-        const CTextCharacter& left = index > 0 ? characters[index - 1] : CharactersOf(*std::prev(word)).back();
-        const int gap = GapBetween(left, sign);
-        if (!IsDigit(left) || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight
-            || 20 * sign.rect.Height() < 19 * left.rect.Height())
-            continue;
-        SetSpaceAfter(index > 0 ? *PartWord(words, word, index) : *std::prev(word), true);
-        CharactersOf(*word).front().character = u'l';
+        for (size_t index = word == words.begin() ? 1 : 0; index < CharactersOf(*word).size(); ++index) {
+            const CCharacters& characters = CharactersOf(*word);
+            const CTextCharacter& sign = characters[index];
+            const CTextCharacter& left = index > 0 ? characters[index - 1] : CharactersOf(*std::prev(word)).back();
+            const double gap = double(GapBetween(left, sign)) / xHeight;
+            const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character)
+                                  || (!IsDigit(characters[index + 1])
+                                      && GapBetween(sign, characters[index + 1]) >= NarrowestSpace * xHeight);
+            const char16_t look = IsAmong(sign.character, u"1Il|!") ? page.TellStick(sign).value_or(0) : u'\0';
+            const bool isLitre =
+                look == u'l' || (look == u'|' && (sign.character == u'1' || MayBeLitreByPlace(words, word)));
+            if (!endsWord || !(isLitre || look == u'I') || gap < NarrowestSpace || gap > WidestGap
+                || !(IsDigit(left) || IsAmong(left.character, u"¼½¾")))
+                continue;
+            SetSpaceAfter(index > 0 ? *PartWord(words, word, index) : *std::prev(word), true);
+            CharactersOf(*word).front().character = isLitre ? u'l' : u'I';
+            index = 0;
+        }
     }
 }
 
@@ -171,7 +190,7 @@ bool IsLitreOfFraction(const CWords& words, CWords::const_iterator word)
 }
 
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
-void TellLitres(CRecognizerTextLine& line, int xHeight, std::optional<int> one)
+void TellLitres(CRecognizerTextLine& line, int xHeight, const CLookAlikes& page)
 {
     constexpr int MostWords = 7;
     CWords& words = line.words;
@@ -180,8 +199,7 @@ void TellLitres(CRecognizerTextLine& line, int xHeight, std::optional<int> one)
             return sign->character >= u'\u0590' && sign->character < u'\u0E80';
         }))
         return;
-    if (one)
-        TellLitresByShape(words, xHeight, *one);
+    TellLettersBehindNumbers(words, xHeight, page);
     for (auto word = words.begin(); word != words.end(); ++word)
         if (IsLitreOfFraction(words, word))
             CharactersOf(*word).front().character = u'l';
@@ -353,7 +371,6 @@ CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
                     commas.push_back(MeasureDepth(word, mark, xHeight));
                 }
     }
-    measures.one = FindShapeOfOnes(blocks);
     if (!widths.empty())
         measures.fullStop = Median(widths);
     // Some of the full stops are commas, which lie lower.
@@ -364,7 +381,7 @@ CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
     return measures;
 }
 
-void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page)
+void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page, const CLookAlikes& looks)
 {
     CWords& words = line.words;
     TellCommas(words, xHeight, page.leastCommaDepth);
@@ -376,7 +393,7 @@ void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page
     TellMinusSigns(words, xHeight);
     TellOrdinals(words, xHeight);
     TellRaisedSigns(words, page.isCyrillic);
-    TellLitres(line, xHeight, page.one);
+    TellLitres(line, xHeight, looks);
 }
 
 } // namespace Kestrel

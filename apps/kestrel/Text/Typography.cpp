@@ -9,6 +9,7 @@ namespace {
 struct CPageMeasures {
     std::optional<double> hyphen;
     CSignMeasures signs;
+    const CLookAlikes& looks;
 };
 
 // The order matters: a minus sign is told from the dashes, and a space by the signs and letters beside it.
@@ -17,11 +18,11 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     CWords& words = line.words;
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphen);
-    TellSigns(line, xHeight, page.signs);
+    TellSigns(line, xHeight, page.signs, page.looks);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);
-    TellFigures(words, xHeight);
+    TellFigures(words, xHeight, page.looks);
     RestoreEmptyBrackets(words, xHeight);
     SettleSharedLetters(line);
     SettleLetterCases(words, xHeight);
@@ -51,10 +52,10 @@ void RefineTypography(std::span<CPageBlock> blocks)
     for (CPageBlock& block : blocks)
         if (!block.flags.Has(BlockFlag::Vertical))
             RestoreFigureCells(block);
-    TellLeadingLetters(blocks);
+    const CLookAlikes looks(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const CPageMeasures page{ MeasureHyphens(blocks), MeasureSigns(blocks) };
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureSigns(blocks), looks };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
     CloseLowQuotes(blocks);

@@ -1,6 +1,7 @@
 // The rules that RefineTypography applies, in their order. Each is in the file of its subject.
 #pragma once
 
+#include "Text/LookAlikes.h"
 #include "Text/TextParts.h"
 
 #include <Kestrel/PageBlock.h>
@@ -15,13 +16,9 @@ namespace Kestrel {
 // the point that it has lost.
 void RestoreFigureCells(CPageBlock& block);
 
-// Figures: the other figures of the page show what its ones look like. None if there are too few, or of several faces.
-std::optional<int> FindShapeOfOnes(std::span<CPageBlock> blocks);
-void TellLeadingLetters(std::span<CPageBlock> blocks);
-
-// FigureSpaces: parts or joins the words beside a 1, as in telephone numbers and dates. In most of today's faces it is
-// as broad as the other figures, most of that white, so the library cannot trust the gaps around it and goes by the
-// words.
+// FigureSpaces: parts or joins the words beside a figure, as in telephone numbers and dates. The library goes by the
+// words, which say nothing of numbers, nor can it trust the gaps beside a 1: in most of today's faces it is as broad as
+// the other figures, most of that white.
 void SettleFigureSpaces(std::span<CPageBlock> blocks);
 
 // Dashes: print has three, which differ only in their width: the hyphen, the en dash and the em dash. The quotes of old
@@ -35,11 +32,10 @@ void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen);
 struct CSignMeasures {
     std::optional<double> fullStop; // its width
     double leastCommaDepth = 0;     // how far below the base line a mark must reach to be a comma
-    std::optional<int> one;         // its shape
     bool isCyrillic = false;
 };
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
-void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page);
+void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page, const CLookAlikes& looks);
 
 // Amounts: no amount has two points, so the first of "1.234.56" may be a comma that has lost its tail. Then it still
 // reaches lower than the other, which that of a version or an article number does not. The size is that of the figures.
@@ -53,7 +49,7 @@ void PartGluedWords(CWords& words, int xHeight);
 void TellPostcodes(CWords& words, int xHeight);
 
 // Figures: tells them from the letters of their shape, by what stands beside them.
-void TellFigures(CWords& words, int xHeight);
+void TellFigures(CWords& words, int xHeight, const CLookAlikes& page);
 
 // Brackets: empty ones pass for a letter.
 void RestoreEmptyBrackets(CWords& words, int xHeight);
