@@ -186,19 +186,28 @@ bool BlackenPaleRules(const CPix& even, const CPix& plain, const CPix& bilevel, 
 
 std::vector<CBlob> TakeOutBrokenRules(std::vector<CBlob>& blobs, const CRect& page, int letterSize)
 {
+    constexpr int MinPieces = 4;
     // At half the size, which is as good and takes a quarter of the time.
     const auto halve = [](const CRect& box) {
         return CRect(box.left / 2, box.top / 2, box.right / 2 + 1, box.bottom / 2 + 1);
     };
-    const CPix pieces = Own(pixCreate(page.right, page.bottom, 1));
+    const CPix ink = Own(pixCreate(page.right, page.bottom, 1));
+    std::vector<CRect> pieces;
     std::vector<CRect> letters;
     for (const CBlob& blob : blobs)
-        if (MayBePieceOfRule(blob, letterSize))
-            Paint(pieces, blob.pixels, blob.scanBox.left, blob.scanBox.top);
-        else if (blob.Height() < 3 * letterSize)
+        if (MayBePieceOfRule(blob, letterSize)) {
+            Paint(ink, blob.pixels, blob.scanBox.left, blob.scanBox.top);
+            pieces.push_back(halve(blob.scanBox));
+        } else if (blob.Height() < 3 * letterSize) {
             letters.push_back(halve(blob.scanBox));
-    const CPix coarse = Own(pixReduceRankBinary2(pieces.get(), 1, nullptr));
+        }
+    const CPix coarse = Own(pixReduceRankBinary2(ink.get(), 1, nullptr));
     const CPix found = FindStraightRules(coarse, letterSize / 2, letters, letterSize / 2);
+    for (const CBlob& rule : FindBlobs(found)) {
+        const auto isPart = [&](const CRect& piece) { return piece.Intersects(rule.box); };
+        if (std::ranges::count_if(pieces, isPart) < MinPieces) // the underlines of a few words
+            Erase(found, rule.pixels, rule.box.left, rule.box.top);
+    }
     if (CountInk(found) == 0)
         return {};
     const CPix rules = Own(pixExpandBinaryPower2(found.get(), 2));
