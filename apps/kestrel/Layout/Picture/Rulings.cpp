@@ -170,17 +170,19 @@ bool BlackenPaleRules(const CPix& even, const CPix& plain, const CPix& bilevel, 
     if (std::ranges::none_of(blobs, isPartOfRule))
         return false;
     const int lightest = std::max(FindShade(plain, nullptr, 0.8, 16) - MinContrast, 0);
-    const CPix rules = FindStraightRules(Binarize(plain, lightest), 1, {}, LetterSize);
+    const CPix darkest = Own(pixScaleGrayMinMax2(plain.get(), L_CHOOSE_MIN));
+    const CPix rules = FindStraightRules(Binarize(darkest, lightest), 1, {}, LetterSize / 2);
     // By itself, a long pale stroke may be the edge of a page, and a small grid a part of a picture.
     for (const CBlob& grid : FindBlobs(rules)) {
         const auto [shorter, longer] = std::minmax({ grid.Width(), grid.Height() });
-        if (shorter < 2 * LetterSize || longer < 20 * LetterSize)
+        if (shorter < LetterSize || longer < 10 * LetterSize)
             Erase(rules, grid.pixels, grid.box.left, grid.box.top);
     }
-    const CPix black = Own(pixDilateBrick(nullptr, bilevel.get(), 3, 3));
+    const CPix print = Own(pixReduceRankBinary2(bilevel.get(), 1, nullptr));
+    const CPix black = Own(pixDilateBrick(nullptr, print.get(), 3, 3));
     if (CountInk(Own(pixSubtract(nullptr, rules.get(), black.get()))) <= MinPaleShare * CountInk(rules))
         return false;
-    pixSetMasked(even.get(), rules.get(), 0);
+    pixSetMasked(even.get(), Own(pixExpandBinaryPower2(rules.get(), 2)).get(), 0);
     return true;
 }
 
