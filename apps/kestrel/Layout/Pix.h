@@ -59,7 +59,7 @@ inline CPix Binarize(const CPix& gray, int threshold)
 // The black that rectangles of about this size can cover without covering any white.
 inline CPix Open(const CPix& bilevel, int width, int height)
 {
-    return Own(pixOpenCompBrick(nullptr, bilevel.get(), width, height));
+    return Own(pixOpenCompBrickDwa(nullptr, bilevel.get(), width, height));
 }
 
 // The rectangle must share some pixels with the image.
