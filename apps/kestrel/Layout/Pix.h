@@ -51,10 +51,7 @@ inline int ShadeAt(const CPix& gray, int x, int y)
 }
 
 // Black where the shade is below the threshold.
-inline CPix Binarize(const CPix& gray, int threshold)
-{
-    return Own(pixThresholdToBinary(gray.get(), threshold));
-}
+CPix Binarize(const CPix& gray, int threshold);
 
 // The black that rectangles of about this size can cover without covering any white.
 inline CPix Open(const CPix& bilevel, int width, int height)

@@ -133,7 +133,7 @@ CPix FindStraightRules(const CPix& ink, int gap, std::span<const CRect> letters,
     for (const bool isUpright : { false, true }) {
         const auto brick = [&](int length) { return isUpright ? std::pair(1, length) : std::pair(length, 1); };
         const auto [gapWidth, gapHeight] = brick(isUpright ? gap / 2 + 1 : gap);
-        const CPix closed = gap > 1 ? Own(pixCloseSafeCompBrick(nullptr, ink.get(), gapWidth, gapHeight)) : ink;
+        const CPix closed = gap > 1 ? Own(pixCloseCompBrickDwa(nullptr, ink.get(), gapWidth, gapHeight)) : ink;
         const auto [width, height] = brick(2 * letterSize);
         for (const CBlob& rule : FindBlobs(Open(closed, width, height))) {
             const auto [thickness, length] = std::minmax({ rule.Width(), rule.Height() });
