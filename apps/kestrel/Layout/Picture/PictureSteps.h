@@ -9,8 +9,9 @@ namespace Kestrel {
 
 // Shades: a gray picture has paper of any shade under any light, with print that is black in one place and faded in the
 // next. Evened out, its paper is white and its ink black everywhere. Light print on a dark ground is inverted. Print of
-// the other side is bleached, unless stems that are hairlines would look like it.
-CPix EvenOut(const CPix& gray, bool hasHairlineStems);
+// the other side is bleached, unless stems that are hairlines would look like it. A picture with more noise than the
+// limit is softened a little.
+CPix EvenOut(const CPix& gray, bool hasHairlineStems, int maxNoise);
 // Whether an 8-bit picture has more than two shades.
 bool HasShades(const CPix& gray);
 // Takes out the blur of a camera or a coarse scan.

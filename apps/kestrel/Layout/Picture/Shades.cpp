@@ -274,10 +274,8 @@ bool HasShades(const CPix& gray)
     return false;
 }
 
-CPix EvenOut(const CPix& picture, bool hasHairlineStems)
+CPix EvenOut(const CPix& picture, bool hasHairlineStems, int maxNoise)
 {
-    // With more noise than this, the picture is better softened a little: bleaching would take the faint strokes too.
-    constexpr int MaxSharpNoise = 62;
     // Only dark print shows through from the other side, and faint print would be bleached with it.
     constexpr int DarkPrint = 190;
     constexpr int MaxBleaching = 128, MaxBleachingOfFaintPrint = 92;
@@ -290,7 +288,8 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems)
     };
     const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
     CPix even = stretch(gray);
-    if (MeasureNoise(even) > MaxSharpNoise) {
+    // Bleaching would take the faint strokes with the grain.
+    if (MeasureNoise(even) > maxNoise) {
         even.reset();
         even = stretch(Soften(gray));
     }
