@@ -234,7 +234,8 @@ int MeasureShowThrough(const CPix& even)
 CPix Soften(const CPix& gray)
 {
     constexpr int Byte = 8, LastByte = 24;
-    const auto mean = [](l_uint32 one, l_uint32 other) { return (one & other) + (((one ^ other) & 0xFEFEFEFE) >> 1); };
+    constexpr l_uint32 LowestBits = 0x01010101; // of the four shades in a word, which must not run into the next shade
+    const auto mean = [](l_uint32 one, l_uint32 other) { return (one & other) + (((one ^ other) & ~LowestBits) >> 1); };
     const CPix soft = Own(pixCopy(nullptr, gray.get()));
     const int width = pixGetWpl(gray.get());
     std::vector<l_uint32> column(width);
