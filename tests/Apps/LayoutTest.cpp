@@ -1504,6 +1504,21 @@ TEST_F(Layout, FindsLightAndDarkTextOnColoredPanels)
     ExpectLines(Own(pixScale(gray.get(), 2, 2)), lines, 3);
 }
 
+// Cut off at the edges of the row, its rules would pass for ones.
+TEST_F(Layout, LeavesTheGridOfAShadedRowWhole)
+{
+    Print(U"Total of the first quarter", { 300, 400 }, { .pointSize = 8 });
+    for (const int x : { 280, 900, 1100 })
+        Fill({ x, 200, x + 2, 600 });
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 250, 20));
+    const CPix shaded = Own(pixCreateTemplate(page.get()));
+    pixRasterop(shaded.get(), 280, 392, 820, 44, PIX_SET, nullptr, 0, 0);
+    pixSetMasked(gray.get(), Own(pixSubtract(nullptr, shaded.get(), page.get())).get(), 170);
+    l_int32 isSame = 0;
+    pixEqual(gray.get(), FlattenPanels(gray).get(), &isSame);
+    EXPECT_TRUE(isSame);
+}
+
 // The lists would pass for the columns of a table. The smaller one is enlarged more.
 TEST_F(Layout, ReadsThePagesOfAnOpenBookOneAfterTheOtherButNoneThatIsCutOff)
 {

@@ -184,10 +184,11 @@ bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
 
 void FlattenPieces(const CPix& gray, const CPix& lightestGround);
 
-// The white rules between the heads of a table would pass for ones.
+// The rules between the cells of a shaded row would pass for ones.
 bool IsRuleOfPanel(const CBlob& piece, const CPix& panel)
 {
-    return 7 * piece.Height() > 6 * HeightOf(panel) && 8 * piece.Width() < piece.Height();
+    const int height = HeightOf(panel);
+    return piece.Height() >= std::min(6 * height / 7, height - 2 * RimWidth) && 8 * piece.Width() < piece.Height();
 }
 
 // The print of a panel in black on the page's paper, or nothing if it has no text.
@@ -205,6 +206,9 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int 
     FlattenPieces(print, lightestGround);
     for (const CBlob& piece : FindBlobs(Binarize(print, int(LightestGround * paper))))
         if (IsRuleOfPanel(piece, panel)) {
+            // Black ones are part of the grid around the row, which has to stay whole.
+            if (ink < ground)
+                return nullptr;
             BOX box{ .x = piece.box.left - 1, .y = 0, .w = piece.Width() + 2, .h = HeightOf(print) };
             pixSetInRectArbitrary(print.get(), &box, paper);
         }
