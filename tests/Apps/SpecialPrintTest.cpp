@@ -39,6 +39,10 @@ constexpr std::u32string_view German = U"Es war einmal ein armer Mann, der wohnt
                                        "und am Abend brachte er Brot und Milch heim.\n"
                                        "Da kam im Winter eine alte Frau vor das Haus\n"
                                        "und bat um Obdach, Suppe und zwei Decken.\n";
+// Each sign stands a space from the next, which looks like a pitch.
+constexpr std::u32string_view Formulas = U"for (n = 0; n < 8; n = n + 2)\n"
+                                         "x = y - 3; y = x + 5; z = -4;\n"
+                                         "if (a == b || c > d) e = f;\n";
 
 CPix ToPix(const CRLEImage& image)
 {
@@ -96,6 +100,7 @@ const CPrint Prints[] = {
     { "NinePinsThatTouch", TextStyle::Matrix, "Px_Kaypro2K.ttf", Letter, 3, { .pointSize = 8, .dotSize = 1.2F } },
     { "NinePinsApart", TextStyle::Matrix, "Px_Kaypro2K.ttf", Letter, 3, { .pointSize = 8, .dotSize = 0.8F } },
     { "Fax", TextStyle::Normal, "PTF55F.ttf", Letter, 3, { .resolution = 200 }, 2 },
+    { "Formulas", TextStyle::Normal, "Carlito-Regular.ttf", Formulas, 1 },
     { "Gothic", TextStyle::Gothic, "FreeSerif.otf:fraktur", German, 5, {}, 1, "German" },
     { "GothicWithLongS", TextStyle::Gothic, "Blankenburg_UNZ1A.ttf", OldGerman, 5, {}, 1, "German" },
 };

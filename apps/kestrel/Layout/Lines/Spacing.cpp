@@ -174,6 +174,20 @@ std::optional<double> FindPitch(std::span<const CSetting> settings)
     return best;
 }
 
+// Where letters and signs stand a space apart, as in "a = b * c", they keep a pitch too, but leave much of it white.
+bool AreCellsFull(std::span<const CSetting> settings, double pitch)
+{
+    constexpr double LeastWidth = 0.66; // pitches
+    std::vector<int> widths;
+    for (const CSetting& setting : settings)
+        ForEachRun(setting, pitch, [&](std::span<const CCellInk> cells, double) {
+            for (const CCellInk& cell : cells)
+                if (setting.IsLetter(cell.first))
+                    widths.push_back(cell.right - cell.left);
+        });
+    return !widths.empty() && Median(widths) > LeastWidth * pitch;
+}
+
 // The recognizer expects an f to hang over the next letter, and takes even a little white after it for a space.
 bool LooksLikeF(const CInkGlyph& glyph, const CScanLine& line)
 {
@@ -239,36 +253,6 @@ void CloseUpCells(CSetting& setting, double pitch)
     });
 }
 
-// A line in which most letters stand nearly a space apart, and its words further still.
-void CloseUpSpacedLine(CSetting& setting)
-{
-    constexpr size_t MinGaps = 4;
-    const double xHeight = setting.line->xHeight;
-    // A 1 has the white around it that other figures fill.
-    const auto marginOf = [&](size_t index) {
-        return setting.IsLetter(index) ? std::max(0, Round(0.9 * xHeight) - setting.glyphs[index].box.Width()) / 2 : 0;
-    };
-    std::vector<int> gaps;
-    for (size_t index = 0; index + 1 < setting.glyphs.size(); ++index)
-        if (!setting.gaps[index] && setting.GapAfter(index) < 4 * xHeight)
-            gaps.push_back(setting.GapAfter(index) - marginOf(index) - marginOf(index + 1));
-    if (gaps.size() < MinGaps)
-        return;
-    // Where the letters touch, nearly all gaps are true spaces.
-    const auto isWord = [](const CInkGlyph& glyph) { return glyph.box.Width() > 1.3 * glyph.box.Height(); };
-    if (6 * std::ranges::count_if(setting.glyphs, isWord) > std::ssize(gaps))
-        return;
-    const int usual = Median(gaps);
-    const auto tight = std::ranges::count_if(gaps, [&](int gap) { return gap < 0.4 * usual; });
-    if (usual < ProportionalSpace * xHeight || 6 * tight > std::ssize(gaps))
-        return;
-    for (size_t index = 0; index + 1 < setting.glyphs.size(); ++index) {
-        const int gap = setting.GapAfter(index);
-        if (gap < 1.35 * usual + 0.2 * xHeight)
-            setting.gaps[index] = setting.gaps[index].value_or(std::min(gap, setting.LetterGap()));
-    }
-}
-
 void Apply(const CSetting& setting)
 {
     int shift = 0;
@@ -297,15 +281,13 @@ void CloseUpLetters(std::span<CScanBlock> blocks)
     }
     for (int round = 0; round < MaxPitches && !settings.empty(); ++round) {
         const std::optional<double> pitch = FindPitch(settings);
-        if (!pitch)
+        if (!pitch || !AreCellsFull(settings, *pitch))
             break;
         for (CSetting& setting : settings)
             CloseUpCells(setting, *pitch);
     }
-    for (CSetting& setting : settings) {
-        CloseUpSpacedLine(setting);
+    for (const CSetting& setting : settings)
         Apply(setting);
-    }
 }
 
 } // namespace Kestrel

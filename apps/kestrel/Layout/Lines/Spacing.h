@@ -1,4 +1,4 @@
-// White between letters that is no space: beside the narrow letters of a monospaced face, and in spaced-out headings.
+// White between letters that is no space: beside the narrow letters of a monospaced face.
 // The recognizer knows a fixed pitch only when a whole line has it, so the letters are closed up before it sees them.
 #pragma once
 
