@@ -818,17 +818,6 @@ TEST_F(Layout, KeepsTheSmallNumbersOfAListOnTheirLines)
     ExpectLines(page, lines, 4);
 }
 
-TEST_F(Layout, ReadsTheLabelsOfASheetOneByOne)
-{
-    std::vector<CRenderedLine> left;
-    std::vector<CRenderedLine> right;
-    for (const int top : { 100, 400, 700 }) {
-        left = Join({ left, Print(U"Grace Penhallow\nRose Cottage\nNorwich", { 100, top }) });
-        right = Join({ right, Print(U"Samuel Finch\n88 Station Road\nLower Barton\nExeter", { 700, top }) });
-    }
-    ExpectLines(page, Join({ left, right }));
-}
-
 TEST_F(Layout, ReadsEachCellWholeWhenSomeHaveMoreLinesThanOthers)
 {
     const auto text = Print(Paragraph, { 100, 100 });

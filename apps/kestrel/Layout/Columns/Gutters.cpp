@@ -73,8 +73,7 @@ int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
     if (flush < MinFlushRows || 3 * flush < std::ssize(right))
         return 0;
     const bool areColumns =
-        (white >= PlainGutterWidth * letterSize && AreLabels(left, right, letterSize))
-        || (HaveEnoughRows(left, right, flush, white, letterSize) && PartsColumns(chains, gutter, letterSize));
+        HaveEnoughRows(left, right, flush, white, letterSize) && PartsColumns(chains, gutter, letterSize);
     gutter.white = white;
     return areColumns ? flush : 0;
 }

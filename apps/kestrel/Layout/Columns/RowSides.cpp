@@ -1,35 +1,8 @@
 #include "Layout/Columns/RowSides.h"
 
-#include "Layout/Median.h"
-
 #include <utility>
 
 namespace Kestrel {
-
-namespace {
-
-// The rows of a side that follow one another without a wide gap.
-struct CRowGroup {
-    int top = 0;
-    int rows = 0;
-};
-
-std::vector<CRowGroup> GroupRows(std::span<const CRowSide> rows)
-{
-    std::vector<int> pitches;
-    for (size_t row = 1; row < rows.size(); ++row)
-        pitches.push_back(rows[row].base - rows[row - 1].base);
-    const int usual = Median(pitches);
-    std::vector<CRowGroup> groups{ { rows.front().base, 1 } };
-    for (size_t row = 1; row < rows.size(); ++row) {
-        if (2 * pitches[row - 1] > 3 * usual)
-            groups.push_back({ rows[row].base, 0 });
-        ++groups.back().rows;
-    }
-    return groups;
-}
-
-} // namespace
 
 bool IsRule(const CChain& chain)
 {
@@ -109,25 +82,6 @@ bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, 
             shifts, [&](int shift) { return std::abs(shift - usual) <= MaxStray * letterSize; });
     };
     return std::ranges::any_of(shifts, [&](int usual) { return 3 * countNear(usual) > 2 * std::ssize(shifts); });
-}
-
-bool AreLabels(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
-{
-    constexpr size_t MinLabels = 3;
-    const std::vector<CRowGroup> groups = GroupRows(left);
-    const std::vector<CRowGroup> others = GroupRows(right);
-    const size_t count = std::min(groups.size(), others.size());
-    if (count < MinLabels)
-        return false;
-    const auto isNear = [&](int row, int other) { return 2 * std::abs(row - other) <= letterSize; };
-    bool isRagged = false;
-    for (size_t index = 0; index < count; ++index) {
-        const int expected = groups[0].top + int(index) * (groups[1].top - groups[0].top);
-        if (!isNear(groups[index].top, others[index].top) || !isNear(groups[index].top, expected))
-            return false;
-        isRagged = isRagged || groups[index].rows != others[index].rows;
-    }
-    return isRagged;
 }
 
 } // namespace Kestrel

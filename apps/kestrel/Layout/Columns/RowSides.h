@@ -38,14 +38,8 @@ constexpr double MaxSlip = 0.6;        // by as much, old-style figures hang bel
 std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
                                   double cellGap = MinGutterWidth);
 
-// The next two compare sides that have several rows each.
-
 // The cells of a table keep step with one another, even when the paper is warped and they stand a little higher on one
-// side. The lines of two columns do not, or only by chance.
+// side. The lines of two columns do not, or only by chance. Both sides have several rows.
 bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize);
-
-// The labels of a sheet begin side by side and at even distances, but some have more lines than their neighbours. The
-// rows of a table have all their cells.
-bool AreLabels(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize);
 
 } // namespace Kestrel
