@@ -361,6 +361,18 @@ TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
                                   + ShowAt(45, 152, "and sleeps.");
     EXPECT_EQ(Read({ { { onTheLeft } } }).output, line + line + "and sleeps.\n\nWhy a\ndog?\n");
 
+    // Browsers paint notes before the text, as they do labels, which are shorter or in larger print.
+    const auto readBeside = [&](const std::string& part, const std::string& font) {
+        return Read({ { { ShowAt(5, 180, part, font) + ShowAt(5, 170, "ever be lazy?", font)
+                          + ShowAt(85, 180, Lesson, "/Plain 10 Tf") + ShowAt(85, 168, "and sleeps.", "/Plain 10 Tf")
+                          + ShowAt(93, 156, Lesson, "/Plain 10 Tf") } } })
+            .output;
+    };
+    EXPECT_EQ(readBeside("Why should a dog", "/Plain 8 Tf"),
+              line + "and sleeps.\n\nWhy should a dog\never be lazy?\n\n" + line);
+    EXPECT_THAT(readBeside("May", "/Plain 8 Tf"), testing::StartsWith("May"));
+    EXPECT_THAT(readBeside("Why should it", "/Plain 10 Tf"), testing::StartsWith("Why should it"));
+
     // The page number of a table of contents is none either.
     const std::string entry = "The harbour and its boats . . . . . . . . .";
     const std::string contents = ShowAt(10, 180, entry) + ShowAt(258, 180, "7") + ShowAt(10, 166, entry)

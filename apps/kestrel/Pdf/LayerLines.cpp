@@ -51,13 +51,14 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
     JoinFractions(lines, bars);
     PartWovenColumns(lines);
     GatherTableRows(lines, rulings, layer.paths);
+    std::vector<CLayerLine> notes = TakeMarginNotes(lines);
     JoinRows(lines);
     JoinStrayParts(lines);
+    PlaceMarginNotes(lines, std::move(notes));
     for (CLayerLine& line : lines) {
         Measure(line);
         OrderFractions(line, bars);
     }
-    PlaceMarginNotes(lines);
     PlaceInitials(lines);
     MeasureLetterSpacing(lines);
     return lines;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <span>
+#include <unicode/uchar.h>
 
 namespace Kestrel {
 
@@ -38,8 +39,6 @@ struct CLayerLine {
     double letterSpacing = 0;
     // A large letter that the next lines stand around. It begins the first of them.
     bool isInitial = false;
-    // In the margin, painted before the text beside it goes on.
-    bool isNote = false;
 
     // Rather than a heading, a label or a number.
     bool IsRunningText() const
@@ -58,6 +57,12 @@ struct CLayerLine {
 inline bool BeginsRightToLeft(const CLayerLine& line)
 {
     return IsRightToLeft(line.glyphs.front().character->code);
+}
+
+inline size_t CountLetters(const CLayerLine& line)
+{
+    return std::ranges::count_if(
+        line.glyphs, [](const auto& glyph) { return u_isalpha(glyph.character->code); });
 }
 
 // Negative if one stands over or under the other.

@@ -52,11 +52,10 @@ void OrderFractions(CLayerLine& line, std::span<const CRect> bars);
 // neighbour.
 void PartWovenColumns(std::span<CLayerLine> lines);
 
-// MarginNotes: whether the string is a note beside justified text, rather than a cell of the row that the line before
-// it begins. The other strings of the page show where the text ends.
-bool IsMarginNote(const CLayerLine& string, const CLayerLine& before, std::span<const CLayerLine> strings);
-// Puts notes that were painted within the text behind it.
-void PlaceMarginNotes(std::span<CLayerLine> lines);
+// MarginNotes: programs paint notes before, within or after the text beside them. Takes them out of the lines.
+std::vector<CLayerLine> TakeMarginNotes(std::vector<CLayerLine>& lines);
+// Puts each behind the paragraph that it stands beside.
+void PlaceMarginNotes(std::vector<CLayerLine>& lines, std::vector<CLayerLine> notes);
 
 // Initials: large letters at the beginning of a text, which the next lines stand around. Marks them, and puts each
 // before its first line. Browsers draw them before all else.

@@ -100,20 +100,14 @@ bool AreInTwoColumns(std::span<const CLayerLine> lines, const CLayerLine& a, con
 bool GoesOnInRow(const CLayerLine& line, const CLayerLine& next)
 {
     return (next.box.left > line.box.left || BeginsRightToLeft(line) || BeginsRightToLeft(next)) && AreLevel(line, next)
-           && AreInOneRow(line, next) && !line.isNote && !next.isNote;
-}
-
-bool HasLetters(const CLayerLine& line)
-{
-    return std::ranges::any_of(
-        line.glyphs, [](const auto& glyph) { return u_isalpha(glyph.character->code); });
+           && AreInOneRow(line, next);
 }
 
 // Such as a price, a date, "12 kg" or "p. 5".
 bool IsAmount(const CLayerLine& line)
 {
     constexpr size_t LongestWithLetters = 10;
-    return !HasLetters(line)
+    return CountLetters(line) == 0
            || (line.glyphs.size() <= LongestWithLetters
                && std::ranges::any_of(line.glyphs, [](const auto& glyph) { return u_isdigit(glyph.character->code); }));
 }
@@ -149,8 +143,8 @@ bool BelongsTo(const CLayerLine& text, const CLayerLine& part, bool isLabel, std
     if (part.box.right <= text.box.left)
         return (&part == &text + 1 || !IsWithinParagraph(lines, text))
                && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
-               && (isLabel || (HasLetters(text) && &part + 1 >= &text));
-    return text.box.right <= part.box.left && &text > &part && HasLetters(text);
+               && (isLabel || (CountLetters(text) > 0 && &part + 1 >= &text));
+    return text.box.right <= part.box.left && &text > &part && CountLetters(text) > 0;
 }
 
 } // namespace
@@ -188,13 +182,11 @@ void JoinRows(std::vector<CLayerLine>& strings)
         if (row.size() > 2)
             std::ranges::sort(row, {}, [](const CLayerLine& cell) { return cell.box.left; });
     std::vector<CLayerLine> lines;
-    for (CLayerLine next : strings) {
-        next.isNote = !lines.empty() && IsMarginNote(next, lines.back(), strings);
+    for (CLayerLine& next : strings)
         if (!lines.empty() && GoesOnInRow(lines.back(), next))
             Absorb(lines.back(), next);
         else
             lines.push_back(std::move(next));
-    }
     strings = std::move(lines);
 }
 
