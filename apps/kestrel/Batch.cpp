@@ -201,7 +201,6 @@ private:
             throw std::runtime_error("nothing on the page could be read; is it too faint or too small, or in another "
                                      "language than -l names?");
         progress_.Advise(layout);
-        RestoreNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());
         PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();

@@ -7,11 +7,6 @@
 
 namespace Kestrel {
 
-// NumberedLists: the items of a list tell what their numbers must be. Mends one that was read as letters ("I.", "to."),
-// where the number of the item before or after it says so, and puts a list that is set in columns into the order of its
-// numbers.
-void RestoreNumberedLists(std::span<CPageBlock> blocks);
-
 // Takes the blocks of a page, and applies the rules for dashes, signs, figures, letters and spaces to their lines.
 void RefineTypography(std::span<CPageBlock> blocks);
 
