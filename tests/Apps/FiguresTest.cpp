@@ -48,6 +48,8 @@ TEST(Figures, AreToldFromLettersByWhatStandsBesideThem)
         { "2 May 2021     5 1", "2 May 2021 5 1" },
         { "oil 0.75 I, milk 1/2 I, wine 2 I, clause 2.1 I", "oil 0.75 l, milk 1/2 l, wine 2 I, clause 2.1 I" },
         { "on 27/io for HK$i,3oo, 3o/x or 3o", "on 27/10 for HK$1,300, 3o/x or 3o" },
+        { "Fr. T042.50, 4T13.- or T234'567, but T500. or 5T12",
+          "Fr. 1'042.50, 4'113.- or 1'234'567, but T500. or 5T12" },
         { "when he came home that day at 7 I", "when he came home that day at 7 I" },
         { "5.20 and 599•29", "5.20 and 599.29" },
         { "502๐๐ and ๒๕๐๐", "50200 and ๒๕๐๐" },

@@ -43,4 +43,28 @@ void RestoreCommas(std::span<CTextCharacter* const> characters, int size)
     }
 }
 
+void RestoreApostrophes(CWords& words)
+{
+    constexpr int GroupLength = 3;
+    for (CRecognizerTextWord& word : words) {
+        CCharacters& characters = CharactersOf(word);
+        const auto letter = std::ranges::find_if(characters, IsLetter);
+        if (letter == characters.end() || !IsAmong(letter->character, u"TF"))
+            continue;
+        const auto mark = std::find_if_not(std::next(letter), characters.end(), IsDigit);
+        const bool endsGroup = characters.end() - mark > 1 && IsAmong(mark->character, u".'")
+                               && (IsDigit(mark[1]) || IsAmong(mark[1].character, u"-–—"));
+        // The other figure of the letter belongs to the group.
+        const bool isWithin = letter != characters.begin() && IsDigit(*std::prev(letter));
+        const auto length = mark - letter;
+        if (!endsGroup || (length != GroupLength + 1 && !(isWithin && length == GroupLength)))
+            continue;
+        CTextCharacter second = *letter;
+        letter->character = length == GroupLength ? u'\'' : u'1';
+        second.character = length == GroupLength ? u'1' : u'\'';
+        second.rect.left = letter->rect.right = (second.rect.left + second.rect.right) / 2;
+        characters.insert(std::next(letter), second);
+    }
+}
+
 } // namespace Kestrel

@@ -131,7 +131,7 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
         if (usualSpace > 0 && IsDigit(left) && IsDigit(right) && gap >= LeastSpace * usualSpace) {
             SetSpaceAfter(*word, true);
         } else if ((IsDigit(left) || IsDigit(right)) && IsAlphanumericOr(left, u"-–/,:;([")
-                   && IsAlphanumericOr(right, u"-–/%)]")) {
+                   && IsAlphanumericOr(right, u"'-–/%)]")) {
             const double space = gap - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
             if (space < WidestJoint * narrowestSpace && !IsSmallLetter(left) && !IsLetter(right) && !IsKnownWord(*word))
                 SetSpaceAfter(*word, false);

@@ -19,6 +19,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphen);
     TellSigns(line, xHeight, page.signs, page.looks);
+    RestoreApostrophes(words);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
     TellPostcodes(words, xHeight);
