@@ -91,6 +91,20 @@ TEST(Typography, AFractionMayHaveALitreBehindIt)
     EXPECT_EQ(Refine({ u"½ I milk", u"1,5 I water", u"2.1 I reclami" }), u"½ l milk\n1,5 l water\n2.1 I reclami\n");
 }
 
+TEST(Typography, OnAPageWithLitresAStickBehindANumberIsNoPronoun)
+{
+    for (const std::u16string quantity : { u"0.5 l", u"500 g" }) {
+        CPageBlock block = Block({ u"add " + quantity + u" of milk", u"then 10 I of water" });
+        for (CRecognizerTextLine& line : block.text.lines)
+            for (CRecognizerTextWord& word : line.words) {
+                word.variants.front().languageName = u"English";
+                word.variants.front().flags.Set(TextWordFlag::InDictionary);
+            }
+        RefineTypography({ &block, 1 });
+        EXPECT_EQ(block.text.lines.back().Text(), quantity == u"0.5 l" ? u"then 10 l of water" : u"then 10 I of water");
+    }
+}
+
 TEST(Typography, AOneThatLooksUnlikeTheOthersIsALitre)
 {
     CPageBlock block = Block({ u"Boiler 200 1 upright, 110 or 115 V, 16 A" });

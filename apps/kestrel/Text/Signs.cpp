@@ -99,113 +99,89 @@ void TellTimesSigns(CWords& words, int xHeight)
     }
 }
 
-// Where I and l look the same, "2 I kaltes Wasser" has a litre: only English has that pronoun, only Italian that
-// article, and a clause has its § or "Art." before it.
-bool MayBeLitreByPlace(const CWords& words, CWords::const_iterator sign)
-{
-    const auto next = std::next(sign);
-    if (sign == words.begin() || next == words.end() || sign->Best().characters.size() > 1)
-        return false;
-    const auto number = std::prev(sign);
-    const std::u16string& language = next->Best().languageName;
-    const bool isClause =
-        number != words.begin() && IsAmong(std::prev(number)->Best().characters.back().character, u"§.");
-    return !isClause && next->Best().flags.Has(TextWordFlag::InDictionary) && language != u"English"
-           && language != u"Italian" && std::ranges::any_of(next->Best().characters, IsSmallLetter);
-}
+// A stick, which may be a letter or a 1, behind a number and with room for a space between them.
+struct CStick {
+    std::u16string number; // up to the stick, which may be in the same word
+    CWords::const_iterator numberWord;
+    char16_t read; // what the library took the stick for
+    bool endsPhrase;
+};
 
-// By its look, the l of "200 l upright" and the pronoun of "at 17 I went" are no ones, if there is room for a space
-// before them.
-void TellLettersBehindNumbers(CWords& words, int xHeight, const CLookAlikes& page)
+std::optional<CStick> FindStick(const CWords& words, CWords::const_iterator word, size_t index, int xHeight)
 {
     constexpr double WidestGap = 1.25; // in heights of the small letters
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        for (size_t index = word == words.begin() ? 1 : 0; index < CharactersOf(*word).size(); ++index) {
-            const CCharacters& characters = CharactersOf(*word);
-            const CTextCharacter& sign = characters[index];
-            const CTextCharacter& left = index > 0 ? characters[index - 1] : CharactersOf(*std::prev(word)).back();
-            const double gap = double(GapBetween(left, sign)) / xHeight;
-            const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character)
-                                  || (!IsDigit(characters[index + 1])
-                                      && GapBetween(sign, characters[index + 1]) >= NarrowestSpace * xHeight);
-            const char16_t look = IsAmong(sign.character, u"1Il|!") ? page.TellStick(sign).value_or(0) : u'\0';
-            const bool isLitre =
-                look == u'l' || (look == u'|' && (sign.character == u'1' || MayBeLitreByPlace(words, word)));
-            if (!endsWord || !(isLitre || look == u'I') || gap < NarrowestSpace || gap > WidestGap
-                || !(IsDigit(left) || IsAmong(left.character, u"¼½¾")))
-                continue;
-            SetSpaceAfter(index > 0 ? *PartWord(words, word, index) : *std::prev(word), true);
-            CharactersOf(*word).front().character = isLitre ? u'l' : u'I';
-            index = 0;
-        }
-    }
+    const CCharacters& characters = word->Best().characters;
+    if (!IsAmong(characters[index].character, u"1Il|!") || (index == 0 && word == words.begin()))
+        return std::nullopt;
+    const auto numberWord = index > 0 ? word : std::prev(word);
+    const std::u16string number = numberWord->Best().Text().substr(0, index > 0 ? index : std::u16string::npos);
+    const int gap = GapBetween(numberWord->Best().characters[number.size() - 1], characters[index]);
+    const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character);
+    if (!endsWord || !(IsFigure(number.back()) || IsAmong(number.back(), u"¼½¾")) || gap < NarrowestSpace * xHeight
+        || gap > WidestGap * xHeight)
+        return std::nullopt;
+    return CStick{ number, numberWord, characters[index].character, index + 1 < characters.size() };
 }
 
-// Takes the last word of a cell. The number may be a part of it, or the word before it.
-void TellLitre(CWords& words, CWords::iterator word, int xHeight)
+// As in "½ l milk" and "0,75 l, please", unlike the "I" of an Italian clause "2.1 I".
+bool IsLitreOfFraction(const CStick& stick)
 {
-    constexpr double WidestGap = 1.25; // in heights of the small letters
-    const CTextCharacter sign = CharactersOf(*word).back();
-    if (!IsAmong(sign.character, u"1I|"))
-        return;
-    const bool isInNumber = CharactersOf(*word).size() > 1;
-    auto number = isInNumber || word == words.begin() ? word : std::prev(word);
-    const bool beginsLine = number == words.begin();
-    if (!beginsLine && std::ranges::none_of(CharactersOf(*std::prev(number)), IsLetter))
-        return;
-    // Without a word before them, "5 1" are two figures.
-    const bool isApart = !isInNumber && !number->Best().flags.Has(TextWordFlag::Continued);
-    if (beginsLine && isApart && sign.character == u'1')
-        return;
-    const size_t length = CharactersOf(*number).size() - (isInNumber ? 1 : 0);
-    const CTextCharacter& digit = CharactersOf(*number)[length - 1];
-    const int gap = GapBetween(digit, sign);
-    // In many faces, two ones have as much white between them as there is in a space.
-    const bool mayBeEleven = sign.character == u'1' && digit.character == u'1';
-    if (!IsDigit(digit) || mayBeEleven || gap < NarrowestSpace * xHeight || gap > WidestGap * xHeight)
-        return;
-    if (isInNumber)
-        number = PartWord(words, word, length);
-    SetSpaceAfter(*number, true);
-    // "In 1969 I" and "Act 2 I" end a line, but hardly a cell with others behind it.
-    const bool isCell = beginsLine || std::next(word) != words.end();
-    if (isCell || !std::ranges::all_of(CharactersOf(*number), IsDigit))
-        CharactersOf(*word).back().character = u'l';
-}
-
-// As in "½ l milk" and "0,75 l, please". The pronoun I may follow a whole number, and "I" an Italian clause "2.1".
-bool IsLitreOfFraction(const CWords& words, CWords::const_iterator word)
-{
-    const std::u16string sign = word->Best().Text();
-    const bool endsPhrase = sign.size() == 2 && IsAmong(sign.back(), u",;.)");
-    if (word == words.begin() || !IsAmong(sign.front(), u"I|") || (sign.size() > 1 && !endsPhrase))
-        return false;
-    const std::u16string number = std::prev(word)->Best().Text();
+    const std::u16string_view number = stick.number;
     const size_t mark = number.find_last_not_of(u"0123456789");
+    if (stick.read == u'1' || mark == number.npos)
+        return false;
     const size_t decimals = number.size() - 1 - mark;
-    if (mark == number.npos || decimals == 0)
-        return IsAmong(number.back(), u"¼½¾");
-    const bool mayBeClause = number[mark] == u'.' && !endsPhrase && !number.starts_with(u"0.");
-    return mark > 0 && decimals <= 2 && IsAmong(number[mark], u",./") && !mayBeClause;
+    const bool mayBeClause = number[mark] == u'.' && !stick.endsPhrase && !number.starts_with(u"0.");
+    return decimals == 0 || (mark > 0 && decimals <= 2 && IsAmong(number[mark], u",./") && !mayBeClause);
 }
 
-// The l of "Paint, 2.5 l" passes for an I or a 1, even within the number. It ends a cell of a few words.
-void TellLitres(CRecognizerTextLine& line, int xHeight, const CLookAlikes& page)
+// Where I and l look the same. "Art. 12 I" and "§ 823 I" have a numeral. A page that has litres for certain may have
+// more: elsewhere "at 17 I went" has the pronoun, and "1861 I Mille" an article.
+bool IsLitreByPlace(const CWords& words, const CStick& stick, CWords::const_iterator next, int xHeight, bool hasLitres)
 {
-    constexpr int MostWords = 7;
+    const bool beginsLine = stick.numberWord == words.begin();
+    const std::u16string before = beginsLine ? u"" : std::prev(stick.numberWord)->Best().Text();
+    const bool isFigure = stick.read == u'1';
+    if (before.ends_with(u'.') || before.ends_with(u'§'))
+        return false;
+    if (GetGapBefore(words, next, xHeight) >= 2 * xHeight) { // at the end of a cell
+        const bool isApart =
+            std::next(stick.numberWord) != next && !stick.numberWord->Best().flags.Has(TextWordFlag::Continued);
+        // In many faces, two ones have as much white between them as there is in a space.
+        if (isFigure && (stick.number.back() == u'1' || (beginsLine && isApart)))
+            return false;
+        return beginsLine || (std::ranges::any_of(before, u_isalpha) && (next != words.end() || hasLitres));
+    }
+    const std::u16string& language = next->Best().languageName;
+    const bool mayBeWord = language == u"English" || language == u"Italian";
+    return !isFigure && next->Best().flags.Has(TextWordFlag::InDictionary)
+           && (!mayBeWord || (hasLitres && stick.number.size() < 4));
+}
+
+// The l of "Paint, 2.5 l" passes for an I or a 1, even within the number, and the pronoun of "at 17 I went" for a 1.
+void TellLettersBehindNumbers(CRecognizerTextLine& line, int xHeight, const CLookAlikes& page, bool hasLitres)
+{
     CWords& words = line.words;
     // In Hebrew, Arabic and Thai the litre is another word, and a line may begin with the price.
     if (std::ranges::any_of(ListCharacters(line), [](const CTextCharacter* sign) {
             return sign->character >= u'\u0590' && sign->character < u'\u0E80';
         }))
         return;
-    TellLettersBehindNumbers(words, xHeight, page);
     for (auto word = words.begin(); word != words.end(); ++word)
-        if (IsLitreOfFraction(words, word))
-            CharactersOf(*word).front().character = u'l';
-    for (const CTextCell& cell : FindCells(line))
-        if (std::distance(cell.first, cell.last) < MostWords)
-            TellLitre(words, cell.last, xHeight);
+        for (size_t index = 0; index < CharactersOf(*word).size(); ++index) {
+            const std::optional<CStick> stick = FindStick(words, word, index, xHeight);
+            const char16_t look = stick ? page.TellStick(CharactersOf(*word)[index]).value_or(0) : u'1';
+            if (look == u'1')
+                continue;
+            const bool isLitre =
+                look == u'l' || (look == u'|' && stick->read == u'1') || IsLitreOfFraction(*stick)
+                || (look != u'I' && IsLitreByPlace(words, *stick, std::next(word), xHeight, hasLitres));
+            if (!isLitre && look != u'I')
+                continue;
+            SetSpaceAfter(index > 0 ? *PartWord(words, word, index) : *std::prev(word), true);
+            CharactersOf(*word).front().character = isLitre ? u'l' : u'I';
+            index = 0;
+        }
 }
 
 // A dash before a number is a minus sign if it stands as high as the middle of the figures. Where it was typed as a
@@ -362,6 +338,10 @@ CSignMeasures MeasureSigns(std::span<CPageBlock> blocks)
     for (CRecognizerTextLine& line : LinesOf(blocks)) {
         const int xHeight = std::max(GetXHeight(line), 1);
         measures.isCyrillic |= HasCyrillic(line.words);
+        for (auto word = line.words.begin(); word != line.words.end(); ++word) {
+            const std::optional<CStick> stick = FindStick(line.words, word, 0, xHeight);
+            measures.hasLitres |= stick && IsLitreOfFraction(*stick);
+        }
         for (CRecognizerTextWord& word : line.words)
             for (const CTextCharacter& mark : CharactersOf(word))
                 if (mark.character == u'.') {
@@ -393,7 +373,7 @@ void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page
     TellMinusSigns(words, xHeight);
     TellOrdinals(words, xHeight);
     TellRaisedSigns(words, page.isCyrillic);
-    TellLitres(line, xHeight, looks);
+    TellLettersBehindNumbers(line, xHeight, looks, page.hasLitres);
 }
 
 } // namespace Kestrel

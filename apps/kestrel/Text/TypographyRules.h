@@ -33,6 +33,7 @@ struct CSignMeasures {
     std::optional<double> fullStop; // its width
     double leastCommaDepth = 0;     // how far below the base line a mark must reach to be a comma
     bool isCyrillic = false;
+    bool hasLitres = false;
 };
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
 void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page, const CLookAlikes& looks);
