@@ -201,6 +201,7 @@ private:
             throw std::runtime_error("nothing on the page could be read; is it too faint or too small, or in another "
                                      "language than -l names?");
         progress_.Advise(layout);
+        OrderNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());
         PutInLogicalOrder(layout.Blocks());
         progress_.ClearStatus();

@@ -257,15 +257,17 @@ TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)
     EXPECT_EQ(block.text.Text(), u"年四・二時一・九\n");
 }
 
-TEST(Typography, ASentenceBeginsWithASpaceEvenUnderTheArmOfItsFirstLetter)
+TEST(Typography, ASpaceMayLieUnderTheArmOfALetter)
 {
-    CPageBlock block = Block({ u"first. The" });
-    std::list<CRecognizerTextWord>& words = block.text.lines.front().words;
-    SetSpaceAfter(words.front(), false);
-    words.back().variants.front().flags.Set(TextWordFlag::InDictionary);
-    words.back().variants.front().coreLength = 3;
-    RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"first. The\n");
+    for (const std::u16string text : { u"first. The", u"auf -5" }) {
+        CPageBlock block = Block({ text });
+        std::list<CRecognizerTextWord>& words = block.text.lines.front().words;
+        SetSpaceAfter(words.front(), false);
+        words.back().variants.front().flags.Set(TextWordFlag::InDictionary);
+        words.back().variants.front().coreLength = 3;
+        RefineTypography({ &block, 1 });
+        EXPECT_EQ(block.text.Text(), text + u"\n");
+    }
 }
 
 TEST(Typography, AMarkThatReachesBelowTheLineIsAComma)
@@ -294,18 +296,17 @@ TEST(Typography, AStopBetweenALabelAndItsAmountIsAColon)
 
 TEST(Typography, AnOInANumberIsAZero)
 {
-    EXPECT_EQ(Refine({ u"paid 7.4O back O.OO", u"No. CS0O15", u"by O. Henry" }),
-              u"paid 7.40 back 0.00\nNo. CS0015\nby O. Henry\n");
+    EXPECT_EQ(Refine({ u"paid 7.4O", u"No. CS0O15", u"by O. Henry" }), u"paid 7.40\nNo. CS0015\nby O. Henry\n");
     CPageBlock block = Block({ u"O2" });
     CharactersOf(block.text.lines.front().words.front()).front().rect.left -= 3;
     RefineTypography({ &block, 1 });
     EXPECT_EQ(block.text.Text(), u"O2\n");
 }
 
-TEST(Typography, TheOneOfAPostcodeMayStandApart)
+TEST(Typography, ThePlaceTellsTheFiguresOfAPostcode)
 {
-    EXPECT_EQ(Refine({ u"Norwich NR I 4QP", u"Platform A I 4th", u"PART A & 5TH" }),
-              u"Norwich NR1 4QP\nPlatform A I 4th\nPART A & 5TH\n");
+    EXPECT_EQ(Refine({ u"Leeds LS1I OAB, London El 6AN", u"Platform A I 4th", u"PART A & 5TH" }),
+              u"Leeds LS11 0AB, London E1 6AN\nPlatform A I 4th\nPART A & 5TH\n");
 }
 
 TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)
@@ -317,8 +318,7 @@ TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)
         std::u16string expected;
     };
     for (const auto& [read, start, gap, expected] :
-         { CCase{ u"ettför", 3, 6, u"ett för" }, CCase{ u"c.,too", 3, 4, u"c., too" },
-           CCase{ u"tuli.Yö", 5, 4, u"tuli. Yö" }, CCase{ u"{a,b,c}", 3, 4, u"{a,b,c}" } }) {
+         { CCase{ u"ettför", 3, 6, u"ett för" }, CCase{ u"{a,b,c}", 3, 4, u"{a,b,c}" } }) {
         CPageBlock block = Block({ read });
         CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
         for (size_t index = start; index < letters.size(); ++index)

@@ -54,14 +54,14 @@ void RestoreApostrophes(CWords& words)
         const auto mark = std::find_if_not(std::next(letter), characters.end(), IsDigit);
         const bool endsGroup = characters.end() - mark > 1 && IsAmong(mark->character, u".'")
                                && (IsDigit(mark[1]) || IsAmong(mark[1].character, u"-–—"));
-        // The other figure of the letter belongs to the group.
-        const bool isWithin = letter != characters.begin() && IsDigit(*std::prev(letter));
-        const auto length = mark - letter;
-        if (!endsGroup || (length != GroupLength + 1 && !(isWithin && length == GroupLength)))
+        const auto length = mark - std::next(letter);
+        // The 1 stands before the group of three, or is its first figure.
+        const bool isInGroup = length == GroupLength - 1 && letter != characters.begin() && IsDigit(*std::prev(letter));
+        if (!endsGroup || (length != GroupLength && !isInGroup))
             continue;
         CTextCharacter second = *letter;
-        letter->character = length == GroupLength ? u'\'' : u'1';
-        second.character = length == GroupLength ? u'1' : u'\'';
+        letter->character = isInGroup ? u'\'' : u'1';
+        second.character = isInGroup ? u'1' : u'\'';
         second.rect.left = letter->rect.right = (second.rect.left + second.rect.right) / 2;
         characters.insert(std::next(letter), second);
     }

@@ -45,7 +45,7 @@ char16_t TellDash(const CTextCharacter& dash, bool mayBeMisread, int xHeight, do
     const bool isWide = width > ShortestEnDash * xHeight && inHyphens > NarrowestEnDash;
     if (dash.character == u'-' && !(mayBeMisread && isWide && 2 * width > 5 * dash.rect.Height()))
         return u'-';
-    if (width >= ShortestEmDash * xHeight || width <= dash.rect.Height())
+    if (width >= ShortestEmDash * xHeight)
         return u'—';
     return inHyphens < WidestHyphen ? u'-' : u'–';
 }

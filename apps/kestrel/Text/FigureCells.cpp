@@ -11,9 +11,6 @@
 namespace Kestrel {
 namespace {
 
-// The figures behind the decimal sign of an amount.
-constexpr size_t Cents = 2;
-
 struct CLikeness {
     std::u16string_view signs;
     std::u16string_view figures;
@@ -98,42 +95,29 @@ void WriteFigures(const CTextCell& cell)
     }
 }
 
-// The sign before the cents of an amount such as "12.50"; 0 if the cell holds none.
-char16_t FindDecimalSign(const CTextCell& cell)
-{
-    const CCharacters& number = cell.first->Best().characters;
-    if (cell.first != cell.last || number.size() <= Cents + 1 || !IsDigit(number.front())
-        || !std::all_of(number.end() - Cents, number.end(), IsDigit))
-        return 0;
-    const char16_t sign = number[number.size() - Cents - 1].character;
-    return IsAmong(sign, u".,") ? sign : u'\0';
-}
-
 // Under "12.50" and flush with it, "7 00" has lost its point.
 void RestoreDecimalSign(const CTextCell& cell, std::span<const CTextCell> numbers)
 {
-    constexpr double WidestPoint = 1; // in heights of a figure
-    if (std::next(cell.first) != cell.last)
+    constexpr size_t Cents = 2;
+    const CCharacters& cents = cell.last->Best().characters;
+    const CRect rect = cell.last->Best().Rect();
+    if (std::next(cell.first) != cell.last || cents.size() != Cents || !std::ranges::all_of(cents, IsDigit)
+        || !IsDigit(cell.first->Best().characters.back())
+        || rect.left - cell.first->Best().Rect().right > rect.Height())
         return;
-    CCharacters& whole = CharactersOf(*cell.first);
-    const CCharacters& cents = CharactersOf(*cell.last);
-    const int height = cents.front().rect.Height();
-    const CRect gap(whole.back().rect.right, cents.front().rect.bottom - height / 4, cents.front().rect.left,
-                    cents.front().rect.bottom);
-    if (cents.size() != Cents || !std::ranges::all_of(whole, IsDigit) || !std::ranges::all_of(cents, IsDigit)
-        || gap.Width() > WidestPoint * height)
+    for (const CTextCell& other : numbers) {
+        const std::u16string amount = other.last->Best().Text();
+        const size_t sign = amount.size() - Cents - 1;
+        if (amount.size() <= Cents + 1 || !IsAmong(amount[sign], u".,")
+            || 2 * std::abs(other.Right() - cell.Right()) > rect.Height())
+            continue;
+        CTextCharacter point = CharactersOf(*cell.first).back();
+        point.character = amount[sign];
+        point.rect = { point.rect.right, rect.bottom - rect.Height() / 4, rect.left, rect.bottom };
+        CharactersOf(*cell.first).push_back(point);
+        SetSpaceAfter(*cell.first, false);
         return;
-    const auto isFlushAmount = [&](const CTextCell& other) {
-        return FindDecimalSign(other) != 0 && 2 * std::abs(other.Right() - cell.Right()) <= height;
-    };
-    const auto amount = std::ranges::find_if(numbers, isFlushAmount);
-    if (amount == numbers.end())
-        return;
-    CTextCharacter point = whole.back();
-    point.character = FindDecimalSign(*amount);
-    point.rect = gap;
-    whole.push_back(std::move(point));
-    SetSpaceAfter(*cell.first, false);
+    }
 }
 
 } // namespace

@@ -105,7 +105,7 @@ double MeasureSpaces(const CRecognizerTextLine& line)
     return gaps.empty() ? 0 : Median(gaps);
 }
 
-// The y of "only 1.9%" and the j of "31 janvier" reach over the space beside them.
+// Its last letter may reach over the space, as in "CEDEX 1".
 bool IsKnownWord(const CRecognizerTextWord& word)
 {
     constexpr int ShortestWord = 3;

@@ -5,55 +5,33 @@
 namespace Kestrel {
 namespace {
 
-// An O in a number is a zero, as in "7.4O" or "O.OO", unless it is broader than the figures beside it, as that of "O2"
-// and "H2O" is. That of Thai is a ring as well, but a number has figures of one kind.
+int WidestFigure(std::span<const CTextCharacter> characters, char16_t except = 0)
+{
+    int width = 0;
+    for (const CTextCharacter& sign : characters)
+        width = std::max(width, IsDigit(sign) && sign.character != except ? sign.rect.Width() : 0);
+    return width;
+}
+
+// An O in a number is a zero, as in "7.4O", unless it is broader than the figures beside it, as that of "O2" and "H2O"
+// is. That of Thai is a ring as well, but a number has figures of one kind.
 void TellZeros(CWords& words)
 {
-    const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
-    const auto isRound = [](const CTextCharacter& sign) { return IsAmong(sign.character, u"OО๐"); };
-    const auto isOfNumber = [&](const CTextCharacter& sign) { return IsDigit(sign) || isMark(sign) || isRound(sign); };
-    const auto isOther = [&](const CTextCharacter& sign) {
-        return u_isdigit(sign.character) ? !IsDigit(sign) : IsEuropeanLetter(sign) && !isRound(sign);
+    const auto isOfNumber = [](const CTextCharacter& sign) {
+        return IsDigit(sign) || IsAmong(sign.character, u".,OО๐");
     };
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        const bool hasOthers = std::ranges::any_of(characters, isOther);
-        for (auto first = std::ranges::find_if(characters, isOfNumber); first != characters.end();) {
+        for (auto first = characters.begin(); first != characters.end();) {
             const auto last = std::find_if_not(first, characters.end(), isOfNumber);
-            const bool isAmount = std::any_of(first, last, isMark) && std::count_if(first, last, isRound) > 1;
-            int figureWidth = 0;
-            for (auto sign = first; sign != last; ++sign)
-                figureWidth = std::max(figureWidth, IsDigit(*sign) ? sign->rect.Width() : 0);
-            for (auto sign = first; sign != last; ++sign)
-                if (isRound(*sign)
-                    && (figureWidth > 0 ? sign->character == u'๐' || 5 * sign->rect.Width() < 6 * figureWidth
-                                        : isAmount && !hasOthers))
-                    sign->character = u'0';
+            const int figureWidth = WidestFigure({ first, last });
+            for (CTextCharacter& sign : std::ranges::subrange(first, last))
+                if (figureWidth > 0
+                    && (sign.character == u'๐'
+                        || (IsAmong(sign.character, u"OО") && 5 * sign.rect.Width() < 6 * figureWidth)))
+                    sign.character = u'0';
             first = std::find_if(last, characters.end(), isOfNumber);
         }
-    }
-}
-
-// The 1 and 0 of old-style figures pass for an i and an o in "27/10" and "NT$510".
-void TellOldStyleFigures(CWords& words)
-{
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        const auto isCurrency = [](const CTextCharacter& sign) {
-            return u_charType(sign.character) == U_CURRENCY_SYMBOL;
-        };
-        const auto currency = std::ranges::find_if(characters, isCurrency);
-        const std::span number(currency == characters.end() ? characters.begin() : currency, characters.end());
-        const auto has = [&](char16_t sign) {
-            return std::ranges::count(number, sign, &CTextCharacter::character) > 0;
-        };
-        const auto isOther = [](const CTextCharacter& sign) {
-            return u_isalpha(sign.character) && !IsAmong(sign.character, u"io");
-        };
-        if ((currency != characters.end() || has(u'/')) && has(u'o') && std::ranges::any_of(number, IsDigit)
-            && std::ranges::none_of(number, isOther))
-            for (CTextCharacter& sign : number)
-                sign.character = ToFigure(sign.character);
     }
 }
 
@@ -86,8 +64,7 @@ void TellThousands(CWords& words)
         const auto next = std::next(word);
         const bool isCompany = next != words.end() && IsAmong(CharactersOf(*next).front().character, u"«„“\"");
         if (word != words.begin() && IsDigit(CharactersOf(*std::prev(word)).back()) && !isCompany
-            && characters.size() >= 3 && std::all_of(characters.begin(), characters.begin() + 3, IsNought)
-            && std::none_of(characters.begin() + 3, characters.end(), IsEuropeanLetter))
+            && characters.size() >= 3 && std::all_of(characters.begin(), characters.begin() + 3, IsNought))
             for (size_t index = 0; index < 3; ++index)
                 characters[index].character = u'0';
     }
@@ -120,15 +97,12 @@ void TellCodes(CWords& words, const CLookAlikes& page)
         return IsLetter(sign) && !IsAmong(sign.character, u"OIl");
     };
     const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
-    const auto widthOfFigure = [](const CTextCharacter& sign) {
-        return IsDigit(sign) && sign.character != u'0' ? sign.rect.Width() : 0;
-    };
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         if (word.Best().flags.Has(TextWordFlag::InDictionary) || std::ranges::none_of(characters, IsDigit))
             continue;
         const bool isNumber = std::ranges::none_of(characters, isTrueLetter);
-        const int figureWidth = std::ranges::max(characters | std::views::transform(widthOfFigure));
+        const int figureWidth = WidestFigure(characters, u'0');
         const bool isWord = std::ranges::count_if(characters, IsSmallLetter) > 2;
         const bool isAmount = isNumber && std::any_of(characters.begin(), std::prev(characters.end()), isMark);
         const bool hasPart = characters.size() > 1 && characters[1].character == u':';
@@ -150,7 +124,6 @@ void TellCodes(CWords& words, const CLookAlikes& page)
 void TellFigures(CWords& words, int xHeight, const CLookAlikes& page)
 {
     TellZeros(words);
-    TellOldStyleFigures(words);
     TellHexadecimals(words);
     TellThousands(words);
     TellLoneFigures(words, xHeight);

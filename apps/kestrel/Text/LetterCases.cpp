@@ -20,54 +20,19 @@ std::u16string Decompose(char16_t character)
                                          : std::u16string(1, character);
 }
 
-struct CMarkCounts {
-    int dots = 0; // below the letter
-    int horns = 0;
-    int above = 0;
-
-    explicit CMarkCounts(std::u16string_view marks)
-        : dots(int(std::ranges::count(marks, u'\u0323'))),
-          horns(int(std::ranges::count(marks, u'\u031B'))),
-          above(int(marks.size()) - dots - horns)
-    {
-    }
-};
-
 // The height from which a letter with these marks is a capital, in heights of the small letters.
 double GetLowestCapital(std::u16string_view marks)
 {
-    const CMarkCounts counts(marks);
-    return (counts.above > 0 ? 1.68 : counts.horns > 0 ? 1.29 : LowestCapital) + 0.32 * counts.dots;
+    const auto dots = std::ranges::count(marks, u'\u0323'); // below the letter
+    const auto horns = std::ranges::count(marks, u'\u031B');
+    const bool hasMarkAbove = std::ssize(marks) > dots + horns;
+    return (hasMarkAbove ? 1.68 : horns > 0 ? 1.29 : LowestCapital) + 0.32 * double(dots);
 }
 
 // As an o is, with or without marks.
 bool IsAlikeInBothCases(const CTextCharacter& letter)
 {
     return IsAmong(char16_t(u_tolower(Decompose(letter.character).front())), u"cosuvwxz");
-}
-
-// In words such as "Hồ" and "Đồng". Faces differ less in the height of marked capitals above others than in that above
-// small letters.
-void TellCasesBesideCapital(CCharacters& characters)
-{
-    const CTextCharacter& capital = characters.front();
-    const auto isSure = [](const CTextCharacter& letter) {
-        return u_isalpha(letter.character) && !IsAlikeInBothCases(letter);
-    };
-    const std::span others = std::span(characters).subspan(1);
-    if (!isSure(capital) || !u_isupper(capital.character) || Decompose(capital.character).size() > 1
-        || std::ranges::any_of(others, [&](auto& letter) { return isSure(letter) && u_isupper(letter.character); }))
-        return;
-    const bool hasSmallLetter = std::ranges::any_of(others, isSure);
-    for (CTextCharacter& letter : others) {
-        const std::u16string parts = Decompose(letter.character);
-        if (!IsAlikeInBothCases(letter) || parts.size() == 1)
-            continue;
-        const CMarkCounts marks(std::u16string_view(parts).substr(1));
-        const double lowestCapital = (marks.above > 1 ? 1.3 : marks.above > 0 ? 1.2 : 0.98) + 0.25 * marks.dots;
-        const bool isCapital = !hasSmallLetter && letter.rect.Height() >= lowestCapital * capital.rect.Height();
-        letter.character = char16_t(isCapital ? u_toupper(letter.character) : u_tolower(letter.character));
-    }
 }
 
 // The library reads Vietnamese without regard to the heights of letters, and nothing else tells the case of these.
@@ -77,41 +42,40 @@ void TellVietnameseCases(CWords& words, int xHeight)
         if (word.Best().languageName != u"Vietnamese")
             continue;
         CCharacters& characters = CharactersOf(word);
+        const auto hasSure = [&](auto isOfCase) {
+            return std::ranges::any_of(characters, [&](const CTextCharacter& letter) {
+                return isOfCase(letter.character) && !IsAlikeInBothCases(letter);
+            });
+        };
         // The height of a line without small letters may be that of its capitals.
-        const bool hasSureCapital = std::ranges::any_of(characters, [&](const CTextCharacter& letter) {
-            return IsLetter(letter) && std::isupper(letter.character) && !IsAlikeInBothCases(letter);
-        });
-        bool followsSmallLetter = false;
+        const bool hasCapital = hasSure(u_isupper);
+        const bool hasSmallLetter = hasSure(u_islower);
+        bool isFirst = true;
         for (CTextCharacter& letter : characters) {
             const std::u16string parts = Decompose(letter.character);
             const bool isTall =
                 letter.rect.Height() >= GetLowestCapital(std::u16string_view(parts).substr(1)) * xHeight;
-            if (IsAlikeInBothCases(letter) && isTall && !followsSmallLetter)
+            const bool mayBeCapital = isFirst || !hasSmallLetter;
+            if (IsAlikeInBothCases(letter) && isTall && mayBeCapital)
                 letter.character = char16_t(u_toupper(letter.character));
-            else if (IsAlikeInBothCases(letter) && !isTall && !hasSureCapital)
+            else if (IsAlikeInBothCases(letter) && (!mayBeCapital || (!isTall && !hasCapital)))
                 letter.character = char16_t(u_tolower(letter.character));
-            followsSmallLetter = u_islower(letter.character);
+            isFirst &= !u_isalpha(letter.character);
         }
-        TellCasesBesideCapital(characters);
     }
 }
 
 // Without a dictionary, the library takes these for small letters.
 void TellUkrainianCapitals(CWords& words, int xHeight)
 {
-    constexpr struct {
-        char16_t letter;
-        char16_t capital;
-        double lowestCapital;
-    } Rows[] = { { u'ї', u'Ї', 1.5 }, { u'ґ', u'Ґ', 1.45 } };
+    constexpr double LowestMarkedCapital = 1.5;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         const auto first =
             std::ranges::find_if(characters, [](const CTextCharacter& sign) { return u_isalpha(sign.character); });
-        for (const auto& row : Rows)
-            if (first != characters.end() && first->character == row.letter
-                && first->rect.Height() >= row.lowestCapital * xHeight)
-                first->character = row.capital;
+        if (first != characters.end() && IsAmong(first->character, u"їґ")
+            && first->rect.Height() >= LowestMarkedCapital * xHeight)
+            first->character = char16_t(u_toupper(first->character));
     }
 }
 

@@ -63,23 +63,6 @@ bool IsOrdinal(std::span<const CTextCharacter> unit)
     });
 }
 
-// The 1 of "NR1 4QP" has much white before it. Returns the district that it was joined to.
-CWords::iterator JoinLoneFigure(CWords& words, CWords::iterator figure)
-{
-    constexpr size_t LongestArea = 2;
-    if (figure == words.begin() || CharactersOf(*figure).size() > 1
-        || !IsFigure(ToFigure(CharactersOf(*figure).front().character)))
-        return figure;
-    const auto area = std::prev(figure);
-    CCharacters& characters = CharactersOf(*area);
-    const auto isCapital = [](const CTextCharacter& letter) { return IsLetter(letter) && !IsSmallLetter(letter); };
-    if (characters.size() > LongestArea || !std::ranges::all_of(characters, isCapital))
-        return figure;
-    characters.push_back(CharactersOf(*figure).front());
-    words.erase(figure);
-    return area;
-}
-
 } // namespace
 
 void TellPostcodes(CWords& words, int xHeight)
@@ -101,7 +84,6 @@ void TellPostcodes(CWords& words, int xHeight)
         // As in "THE A1 OLD ROAD".
         if (!IsDigit(sector) && !FigureByShape(sector) && next->Best().flags.Has(TextWordFlag::InDictionary))
             continue;
-        word = JoinLoneFigure(words, word);
         CCharacters& characters = CharactersOf(*word);
         const std::optional<std::u16string> district = ReadPostalDistrict(characters);
         const bool isDoubtful = !IsDigit(sector) || IsOrdinal(CharactersOf(*next));

@@ -53,19 +53,11 @@ void TellMiddleDots(CWords& words, int xHeight, double fullStop)
     }
 }
 
-// A number, or a letter that stands for one as in "(W × H)".
-bool IsFactor(CRecognizerTextWord& word, const CTextCharacter& nearest)
-{
-    return IsDigit(nearest) || std::ranges::count_if(CharactersOf(word), IsAlphanumeric) == 1;
-}
-
-// The sign of "15 × 20 cm" is lower than an x, and stands lower than an asterisk.
-bool MayBeTimesSign(const CRecognizerTextWord& word, const CTextCharacter& sign, int xHeight)
+// The sign of "15 × 20 cm" is lower than an x.
+bool MayBeTimesSign(const CTextCharacter& sign, int xHeight)
 {
     constexpr double HighestSign = 0.9;
-    const bool isLowAsterisk = sign.character == u'*' && !word.Best().flags.Has(TextWordFlag::FixedPitch)
-                               && 2 * (word.Best().baseLine - sign.rect.bottom) < xHeight;
-    return (IsAmong(sign.character, u"xX") || isLowAsterisk) && sign.rect.Height() <= HighestSign * xHeight;
+    return IsAmong(sign.character, u"xX") && sign.rect.Height() <= HighestSign * xHeight;
 }
 
 // As in "15×20".
@@ -73,7 +65,7 @@ void TellTimesSignInWord(CRecognizerTextWord& word, int xHeight)
 {
     CCharacters& characters = CharactersOf(word);
     for (size_t index = 1; index + 1 < characters.size(); ++index)
-        if (MayBeTimesSign(word, characters[index], xHeight) && IsInsideNumber(characters, index))
+        if (MayBeTimesSign(characters[index], xHeight) && IsInsideNumber(characters, index))
             characters[index].character = u'×';
 }
 
@@ -81,13 +73,12 @@ void TellLoneTimesSign(CWords& words, CWords::iterator word, int xHeight)
 {
     const auto next = std::next(word);
     CCharacters& characters = CharactersOf(*word);
-    if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(*word, characters[0], xHeight))
+    if (word == words.begin() || characters.size() > 1 || !MayBeTimesSign(characters[0], xHeight))
         return;
     const auto previous = std::prev(word);
     const bool isCount = std::ranges::all_of(CharactersOf(*previous), IsDigit); // as in "4 × screws"
     if (isCount
-        || (next != words.end() && IsFactor(*previous, CharactersOf(*previous).back())
-            && IsFactor(*next, CharactersOf(*next).front())))
+        || (next != words.end() && IsDigit(CharactersOf(*previous).back()) && IsDigit(CharactersOf(*next).front())))
         characters[0].character = u'×';
 }
 
@@ -104,12 +95,13 @@ struct CStick {
     std::u16string number; // up to the stick, which may be in the same word
     CWords::const_iterator numberWord;
     char16_t read; // what the library took the stick for
+    bool isApart;  // it found a space between them
     bool endsPhrase;
 };
 
 std::optional<CStick> FindStick(const CWords& words, CWords::const_iterator word, size_t index, int xHeight)
 {
-    constexpr double WidestGap = 1.25; // in heights of the small letters
+    constexpr double WidestGap = 1.5; // in heights of the small letters
     const CCharacters& characters = word->Best().characters;
     if (!IsAmong(characters[index].character, u"1Il|!") || (index == 0 && word == words.begin()))
         return std::nullopt;
@@ -117,10 +109,11 @@ std::optional<CStick> FindStick(const CWords& words, CWords::const_iterator word
     const std::u16string number = numberWord->Best().Text().substr(0, index > 0 ? index : std::u16string::npos);
     const int gap = GapBetween(numberWord->Best().characters[number.size() - 1], characters[index]);
     const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character);
-    if (!endsWord || !(IsFigure(number.back()) || IsAmong(number.back(), u"¼½¾")) || gap < NarrowestSpace * xHeight
-        || gap > WidestGap * xHeight)
+    const bool isApart = index == 0 && !numberWord->Best().flags.Has(TextWordFlag::Continued);
+    if (!endsWord || !(IsFigure(number.back()) || IsAmong(number.back(), u"¼½¾"))
+        || (!isApart && gap < NarrowestSpace * xHeight) || gap > WidestGap * xHeight)
         return std::nullopt;
-    return CStick{ number, numberWord, characters[index].character, index + 1 < characters.size() };
+    return CStick{ number, numberWord, characters[index].character, isApart, index + 1 < characters.size() };
 }
 
 // As in "½ l milk" and "0,75 l, please", unlike the "I" of an Italian clause "2.1 I".
@@ -135,27 +128,33 @@ bool IsLitreOfFraction(const CStick& stick)
     return decimals == 0 || (mark > 0 && decimals <= 2 && IsAmong(number[mark], u",./") && !mayBeClause);
 }
 
-// Where I and l look the same. "Art. 12 I" and "§ 823 I" have a numeral. A page that has litres for certain may have
-// more: elsewhere "at 17 I went" has the pronoun, and "1861 I Mille" an article.
-bool IsLitreByPlace(const CWords& words, const CStick& stick, CWords::const_iterator next, int xHeight, bool hasLitres)
+// "Art. 12 I" and "§ 823 I" have a numeral.
+bool IsClause(std::u16string_view wordBefore)
 {
-    const bool beginsLine = stick.numberWord == words.begin();
-    const std::u16string before = beginsLine ? u"" : std::prev(stick.numberWord)->Best().Text();
-    const bool isFigure = stick.read == u'1';
-    if (before.ends_with(u'.') || before.ends_with(u'§'))
+    return wordBefore.ends_with(u'.') || wordBefore.ends_with(u'§');
+}
+
+// As in "Paint 10 l   4.99".
+bool IsLitreOfCell(const CWords& words, const CStick& stick, CWords::const_iterator next, bool hasLitres)
+{
+    // In many faces, two ones have as much white between them as there is in a space.
+    if (stick.read == u'1' && stick.number.back() == u'1')
         return false;
-    if (GetGapBefore(words, next, xHeight) >= 2 * xHeight) { // at the end of a cell
-        const bool isApart =
-            std::next(stick.numberWord) != next && !stick.numberWord->Best().flags.Has(TextWordFlag::Continued);
-        // In many faces, two ones have as much white between them as there is in a space.
-        if (isFigure && (stick.number.back() == u'1' || (beginsLine && isApart)))
-            return false;
-        return beginsLine || (std::ranges::any_of(before, u_isalpha) && (next != words.end() || hasLitres));
-    }
-    const std::u16string& language = next->Best().languageName;
+    if (stick.numberWord == words.begin())
+        return stick.read != u'1' || !stick.isApart;
+    const std::u16string before = std::prev(stick.numberWord)->Best().Text();
+    return !IsClause(before) && std::ranges::any_of(before, u_isalpha) && (next != words.end() || hasLitres);
+}
+
+// A page that has litres for certain may have more. Elsewhere "at 17 I went" has the pronoun, and "1861 I Mille" an
+// article.
+bool IsLitreOfSentence(const CWords& words, const CStick& stick, const CRecognizerTextWord& next, bool hasLitres)
+{
+    const std::u16string& language = next.Best().languageName;
     const bool mayBeWord = language == u"English" || language == u"Italian";
-    return !isFigure && next->Best().flags.Has(TextWordFlag::InDictionary)
-           && (!mayBeWord || (hasLitres && stick.number.size() < 4));
+    return stick.read != u'1' && next.Best().flags.Has(TextWordFlag::InDictionary)
+           && (!mayBeWord || (hasLitres && stick.number.size() < 4))
+           && (stick.numberWord == words.begin() || !IsClause(std::prev(stick.numberWord)->Best().Text()));
 }
 
 // The l of "Paint, 2.5 l" passes for an I or a 1, even within the number, and the pronoun of "at 17 I went" for a 1.
@@ -173,9 +172,11 @@ void TellLettersBehindNumbers(CRecognizerTextLine& line, int xHeight, const CLoo
             const char16_t look = stick ? page.TellStick(CharactersOf(*word)[index]).value_or(0) : u'1';
             if (look == u'1')
                 continue;
-            const bool isLitre =
-                look == u'l' || (look == u'|' && stick->read == u'1') || IsLitreOfFraction(*stick)
-                || (look != u'I' && IsLitreByPlace(words, *stick, std::next(word), xHeight, hasLitres));
+            const auto next = std::next(word);
+            const bool endsCell = GetGapBefore(words, next, xHeight) >= 2 * xHeight;
+            const bool isLitre = look == u'l' || (look == u'|' && stick->read == u'1') || IsLitreOfFraction(*stick)
+                                 || (endsCell ? IsLitreOfCell(words, *stick, next, hasLitres)
+                                              : look != u'I' && IsLitreOfSentence(words, *stick, *next, hasLitres));
             if (!isLitre && look != u'I')
                 continue;
             SetSpaceAfter(index > 0 ? *PartWord(words, word, index) : *std::prev(word), true);
@@ -198,9 +199,10 @@ void TellMinusSigns(CWords& words, int xHeight)
     }
 }
 
-// The library takes the letters of "2.º" and "D.ª" for a degree sign and a raised a, and may leave the point out, which
-// Italian does not set.
-void TellOrdinals(CWords& words, int xHeight)
+// Signs that the library knows only as a likeness of others, but the character before them tells: the º of the Spanish
+// "n.º", the ª of "D.ª", the Russian № and "m²", which it reads as a raised figure. It may leave out the point of
+// "2.º", which Italian does not set.
+void TellRaisedSigns(CWords& words, int xHeight, bool isCyrillic)
 {
     constexpr double GapWithPoint = 0.45; // in heights of the small letters
     const auto isIn = [&](std::u16string_view language) {
@@ -208,50 +210,33 @@ void TellOrdinals(CWords& words, int xHeight)
             words, [=](const CRecognizerTextWord& word) { return word.Best().languageName == language; });
     };
     const bool setsPoint = isIn(u"Spanish") || isIn(u"Portuguese");
-    if (!setsPoint && !isIn(u"Italian"))
-        return;
-    for (CRecognizerTextWord& word : words) {
-        CCharacters& characters = CharactersOf(word);
-        for (size_t index = 1; index < characters.size(); ++index) {
-            CTextCharacter& sign = characters[index];
-            const CTextCharacter left = characters[index - 1];
-            const bool isRaised = sign.flags.Has(CharacterFlag::Superscript);
-            const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character);
-            if ((left.character != u'.' && !IsDigit(left)) || !endsWord)
-                continue;
-            if (sign.character == u'a' && isRaised) {
-                sign.character = u'ª';
-                sign.flags.Set(CharacterFlag::Superscript, false);
-            } else if (setsPoint && sign.character == u'°' && IsDigit(left)
-                       && GapBetween(left, sign) >= GapWithPoint * xHeight) {
-                sign.character = u'º';
-                CTextCharacter point = left;
-                point.character = u'.';
-                point.rect = { left.rect.right, left.rect.bottom, sign.rect.left, left.rect.bottom };
-                characters.insert(characters.begin() + index, point);
-            }
-        }
-    }
-}
-
-// Signs that the library knows only as a likeness of others, but the character before them tells: the º of the Spanish
-// "n.º", the Russian № and "m²", which it reads as a raised figure.
-void TellRaisedSigns(CWords& words, bool isCyrillic)
-{
+    const bool hasOrdinals = setsPoint || isIn(u"Italian");
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
         for (size_t index = 1; index < characters.size(); ++index) {
             CTextCharacter& left = characters[index - 1];
             CTextCharacter& sign = characters[index];
+            const bool isRaised = sign.flags.Has(CharacterFlag::Superscript);
+            const bool endsWord = index + 1 == characters.size() || !u_isalnum(characters[index + 1].character);
             if (sign.character == u'°' && left.character == u'.') {
                 sign.character = u'º';
             } else if (sign.character == u'°' && left.character == u'N' && isCyrillic) {
                 left.character = u'№';
                 left.rect |= sign.rect;
                 characters.erase(characters.begin() + index);
-            } else if (IsAmong(sign.character, u"23") && IsAmong(left.character, u"mм")
-                       && sign.flags.Has(CharacterFlag::Superscript)) {
+            } else if (sign.character == u'°' && setsPoint && endsWord && IsDigit(left)
+                       && GapBetween(left, sign) >= GapWithPoint * xHeight) {
+                sign.character = u'º';
+                CTextCharacter point = left;
+                point.character = u'.';
+                point.rect = { left.rect.right, left.rect.bottom, sign.rect.left, left.rect.bottom };
+                characters.insert(characters.begin() + index, point);
+            } else if (isRaised && (IsAmong(sign.character, u"23") && IsAmong(left.character, u"mм"))) {
                 sign.character = sign.character == u'2' ? u'²' : u'³';
+                sign.flags.Set(CharacterFlag::Superscript, false);
+            } else if (isRaised && sign.character == u'a' && hasOrdinals && endsWord
+                       && (left.character == u'.' || IsDigit(left))) {
+                sign.character = u'ª';
                 sign.flags.Set(CharacterFlag::Superscript, false);
             }
         }
@@ -286,21 +271,16 @@ void TellCommas(CWords& words, int xHeight, double leastDepth)
     }
 }
 
-// Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint. What
-// stands before the pages of an index, which have no cents, is a short leader.
+// Between a label and its amount, a full stop with a space on either side is a colon whose upper dot is too faint.
 void TellLoneColons(CWords& words, int xHeight)
 {
     constexpr size_t PointFromEnd = 3;
-    for (auto word = words.begin(); word != words.end(); ++word) {
-        const auto next = std::next(word);
-        if (word == words.begin() || next == words.end() || word->Best().Text() != u".")
-            continue;
-        const auto label = std::prev(word);
-        const char16_t labelEnd = label->Best().characters.back().character;
-        const std::u16string amount = next->Best().Text();
+    for (auto word = std::next(words.begin()); word != words.end() && std::next(word) != words.end(); ++word) {
+        const char16_t labelEnd = std::prev(word)->Best().characters.back().character;
+        const std::u16string amount = std::next(word)->Best().Text();
         const bool hasCents = amount.size() > PointFromEnd && IsAmong(amount[amount.size() - PointFromEnd], u".,");
-        if ((u_isalpha(labelEnd) || labelEnd == u')') && IsFigure(amount.front()) && hasCents
-            && HasRoom(words, word, 0, xHeight))
+        if (word->Best().Text() == u"." && HasRoom(words, word, 0, xHeight) && IsFigure(amount.front()) && hasCents
+            && (u_isalpha(labelEnd) || labelEnd == u')'))
             CharactersOf(*word).front().character = u':';
     }
 }
@@ -371,8 +351,7 @@ void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page
     TellTimesSigns(words, xHeight);
     JoinPercentSigns(words);
     TellMinusSigns(words, xHeight);
-    TellOrdinals(words, xHeight);
-    TellRaisedSigns(words, page.isCyrillic);
+    TellRaisedSigns(words, xHeight, page.isCyrillic);
     TellLettersBehindNumbers(line, xHeight, looks, page.hasLitres);
 }
 

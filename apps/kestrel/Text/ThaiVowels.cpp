@@ -31,19 +31,8 @@ bool Compose(CTextCharacter& first, const CTextCharacter& second)
     return true;
 }
 
-// The ring of a sara am may be read before the tone that stands on it.
-void PutRingsAfterTones(std::vector<CTextCharacter>& characters)
-{
-    constexpr std::u16string_view Tones = u"\u0E48\u0E49\u0E4A\u0E4B";
-    for (size_t index = 2; index < characters.size(); ++index)
-        if (characters[index - 2].character == u'\u0E4D' && IsAmong(characters[index - 1].character, Tones)
-            && characters[index].character == u'\u0E32')
-            std::swap(characters[index - 2], characters[index - 1]);
-}
-
 void ComposeVowels(std::vector<CTextCharacter>& characters)
 {
-    PutRingsAfterTones(characters);
     for (int index = 1; index < std::ssize(characters); ++index)
         if (Compose(characters[index - 1], characters[index]))
             characters.erase(characters.begin() + index);

@@ -7,6 +7,9 @@
 
 namespace Kestrel {
 
+// NumberedLists: puts a list that is set in columns into the order of its numbers.
+void OrderNumberedLists(std::span<CPageBlock> blocks);
+
 // Takes the blocks of a page, and applies the rules for dashes, signs, figures, letters and spaces to their lines.
 void RefineTypography(std::span<CPageBlock> blocks);
 

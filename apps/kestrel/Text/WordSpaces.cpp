@@ -44,7 +44,7 @@ bool BeginsSentence(const CRecognizerTextWord& word)
 }
 
 // The library draws formulas together, as in "x = 1", and numbers across a comma, as in "May 1, 1845". In "first. The"
-// the arm of the T lies over the space.
+// the arm of the T lies over the space, and in "of -5" that of the f.
 void RestoreSpaces(CWords& words, int xHeight)
 {
     constexpr double NarrowestSpaceAfterStop = 0.25;
@@ -57,7 +57,10 @@ void RestoreSpaces(CWords& words, int xHeight)
         if (left.size() < 2 || right.size() < 2)
             continue;
         const double narrowestSpace = IsEuropeanLetter(right.front()) ? NarrowestSpaceAfterMark : NarrowestSpace;
+        const bool isNegative =
+            IsEuropeanLetter(left.back()) && IsAmong(right[0].character, u"-–−") && IsDigit(right[1]);
         if ((IsAmong(left.back().character, u",;") && gap >= narrowestSpace)
+            || (isNegative && gap >= NarrowestSpaceAfterMark)
             || (left.back().character == u'.' && BeginsSentence(*word) && gap >= NarrowestSpaceAfterStop))
             SetSpaceAfter(*std::prev(word), true);
     }
@@ -77,22 +80,14 @@ double FindNarrowestSpace(const std::vector<int>& letterGaps, double leastSpace)
     return std::max(leastSpace, letterGaps.empty() ? 0 : 2.5 * Median(letterGaps));
 }
 
-// In many faces the tail of a J reaches under the letter before it, so its stem tells how far apart the two stand.
-int GapBeforeCapital(const CTextCharacter& left, const CTextCharacter& capital, int xHeight)
-{
-    const bool hasTail = capital.character == u'J' && u_islower(left.character)
-                         && 5 * (capital.rect.bottom - left.rect.bottom) > xHeight;
-    return hasTail ? capital.rect.right - xHeight / 5 - left.rect.right : GapBetween(left, capital);
-}
-
 // The first letter of a word that was drawn to the one before it, as in "Mr TAshworth"; 0 if there is none.
-size_t FindGluedCapital(const CCharacters& characters, int xHeight, double narrowestSpace)
+size_t FindGluedCapital(const CCharacters& characters, double narrowestSpace)
 {
     for (size_t index = 1; index + 1 < characters.size(); ++index) {
         const CTextCharacter &before = characters[index - 1], &capital = characters[index];
         const bool startsWord = u_isupper(capital.character) && u_isalpha(before.character)
                                 && (u_islower(before.character) || u_islower(characters[index + 1].character));
-        if (startsWord && GapBeforeCapital(before, capital, xHeight) >= narrowestSpace)
+        if (startsWord && GapBetween(before, capital) >= narrowestSpace)
             return index;
     }
     return 0;
@@ -123,30 +118,6 @@ size_t FindGluedLetter(const CRecognizerTextWord& word, int xHeight)
             && GapBetween(characters[index - 1], characters[index]) >= narrowestSpace)
             return index;
     return 0;
-}
-
-bool EndsSentence(const CCharacters& characters, size_t stop)
-{
-    return characters[stop].character == u'.' && stop >= 2 && stop + 1 < characters.size()
-           && u_islower(characters[stop - 2].character) && u_islower(characters[stop - 1].character)
-           && u_isupper(characters[stop + 1].character);
-}
-
-// Behind a comma or a sentence a narrower space will do, as in "c., too". In code such as "{all,important}" only some
-// commas have it.
-size_t FindGluedClause(const CCharacters& characters, int xHeight)
-{
-    size_t start = 0;
-    for (size_t index = characters.size(); index-- > 1;) {
-        const CTextCharacter& mark = characters[index - 1];
-        if (!IsEuropeanLetter(characters[index])
-            || !(IsAmong(mark.character, u",;") || EndsSentence(characters, index - 1)))
-            continue;
-        if (GapBetween(mark, characters[index]) < NarrowestSpaceAfterMark * xHeight)
-            return 0;
-        start = index;
-    }
-    return start;
 }
 
 int GapAfter(CWords::const_iterator word)
@@ -191,19 +162,15 @@ void CloseUpPoints(CWords& words, int xHeight)
     const double widest = FindWidestGap(words);
     // Those of a list, as in "1. 25   2. 40".
     const bool hasItems = IsNumberWithPoint(words.front().Best().Text());
-    bool isInAddress = false; // of the web or of mail
+    bool isInAddress = false; // of the web
     for (auto word = words.begin(); std::next(word) != words.end(); ++word) {
         const std::u16string left = word->Best().Text(), right = std::next(word)->Best().Text();
-        isInAddress |= left.starts_with(u"www") || left.find(u'@') != left.npos;
         if (word->Best().flags.Has(TextWordFlag::Continued))
             continue;
-        const bool goesOn =
-            (isInAddress && right.front() >= u'a' && right.front() <= u'z') || (!hasItems && IsAmount(left, right));
-        if ((left.back() == u'.' && goesOn && GapAfter(word) < widest)
+        isInAddress = left.back() == u'.' && u_islower(right.front()) && (isInAddress || left.starts_with(u"www"));
+        if (((isInAddress || (!hasItems && IsAmount(left, right))) && GapAfter(word) < widest)
             || (IsCurrencyOfCountry(left, right) && GapAfter(word) < WidestJoint * xHeight))
             SetSpaceAfter(*word, false);
-        else
-            isInAddress = false;
     }
 }
 
@@ -216,8 +183,7 @@ void PartGluedWords(CWords& words, int xHeight)
         AddLetterGaps(word, gaps);
     const double narrowestSpace = FindNarrowestSpace(gaps, 0.33 * xHeight);
     for (auto word = words.begin(); word != words.end(); ++word) {
-        size_t start = FindGluedClause(CharactersOf(*word), xHeight);
-        start = start > 0 ? start : FindGluedCapital(CharactersOf(*word), xHeight, narrowestSpace);
+        size_t start = FindGluedCapital(CharactersOf(*word), narrowestSpace);
         start = start > 0 ? start : FindGluedLetter(*word, xHeight);
         if (start > 0)
             word = PartWord(words, word, start);
