@@ -1,6 +1,8 @@
+#include "Layout/Ink/TextChains.h"
 #include "Layout/Picture/PictureSteps.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace Kestrel {
 
@@ -24,6 +26,19 @@ double RateLetters(std::span<const CBlob> blobs, int letterSize)
     }
     // A broken letter leaves two crumbs or more.
     return (letters - 0.5 * crumbs - groups) / std::max(letters + crumbs + groups, 1);
+}
+
+bool IsMoreLegible(const CPix& one, const CPix& other)
+{
+    constexpr int White = 255;
+    const auto findLetters = [](const CPix& even) {
+        const int height = HeightOf(even);
+        const CPix middle = Clip(even, { 0, height / 4, WidthOf(even), height - height / 4 });
+        return FindBlobs(RemoveLonePixels(Binarize(middle, std::midpoint(FindFaintStroke(even), White))));
+    };
+    const std::vector<CBlob> letters = findLetters(one);
+    const std::optional<int> size = MeasureLetterSize(letters);
+    return size && RateLetters(letters, *size) > RateLetters(findLetters(other), *size);
 }
 
 } // namespace Kestrel

@@ -9,9 +9,9 @@ namespace Kestrel {
 
 // Shades: a gray picture has paper of any shade under any light, with print that is black in one place and faded in the
 // next. Evened out, its paper is white and its ink black everywhere. Light print on a dark ground is inverted. Print of
-// the other side is bleached, unless stems that are hairlines would look like it. A picture with more noise than the
-// limit is softened a little.
-CPix EvenOut(const CPix& gray, bool hasHairlineStems, int maxNoise);
+// the other side is bleached, unless stems that are hairlines would look like it. A noisy picture may be softened a
+// little where that leaves more letters whole.
+CPix EvenOut(const CPix& gray, bool hasHairlineStems, bool mayBeSoftened);
 // Whether an 8-bit picture has more than two shades.
 bool HasShades(const CPix& gray);
 // Takes out the blur of a camera or a coarse scan.
@@ -22,6 +22,8 @@ int FindFaintStroke(const CPix& even);
 // Legibility: how well the letters of a page have come out of binarization. 1 if every piece of ink is a whole letter;
 // less for each that is a crumb of one, and for letters that run together.
 double RateLetters(std::span<const CBlob> blobs, int letterSize);
+// Whether one version of an evened picture has more letters whole than the other.
+bool IsMoreLegible(const CPix& one, const CPix& other);
 
 // Panels: the headings of tables, the bands of slides and leaflets, and whole pages that are white on black. The gray
 // picture with the print on such panels, light or dark, as black on white.

@@ -22,7 +22,6 @@ struct CLetteringTraits {
     int minThreshold, maxThreshold;
     // They look like the print of the other side.
     bool hasHairlineStems;
-    int maxNoise; // the dense characters of other scripts suffer more from softening than from grain
     // Lower print is enlarged to the other size, or gray print would lose its shape when binarized. That adds nothing
     // to bilevel print, but it does round off its steps. The teeth and loops of Arabic are small beside its letters.
     int minGraySize, enlargedGraySize;
@@ -34,11 +33,11 @@ constexpr double LetterLightness = 0.6;
 
 // In the order of `Lettering`.
 constexpr CLetteringTraits Traits[] = {
-    { LetterLightness, 0, White, false, 62, 18, 24, 15, 24 }, // cased
-    { LetterLightness, 0, White, true, 140, 18, 24, 15, 24 }, // square
-    { 0.42, 0, White, false, 140, 18, 24, 15, 24 },           // stacked
-    { 0.55, 0, White, false, 140, 27, 36, 23, 46 },           // joined
-    { 0.42, 150, 175, true, 140, 18, 24, 15, 24 },            // ideographic
+    { LetterLightness, 0, White, false, 18, 24, 15, 24 }, // cased
+    { LetterLightness, 0, White, true, 18, 24, 15, 24 },  // square
+    { 0.42, 0, White, false, 18, 24, 15, 24 },            // stacked
+    { 0.55, 0, White, false, 27, 36, 23, 46 },            // joined
+    { 0.42, 150, 175, true, 18, 24, 15, 24 },             // ideographic
 };
 
 // On the light side, so that hairlines survive.
@@ -187,7 +186,8 @@ CPix CScan::Binarize(PIX* picture)
         plain = ToGray(bilevel);
         // In a strip that is lower than any letter, there is nothing to even out by.
         if (HeightOf(plain) >= MinLetterHeight && HasShades(plain)) {
-            gray = EvenOut(plain, traits.hasHairlineStems, traits.maxNoise);
+            // The dense characters of other scripts suffer more from softening than from grain.
+            gray = EvenOut(plain, traits.hasHairlineStems, lettering_ == Lettering::Cased);
             threshold =
                 std::clamp(Lighten(FindFaintStroke(gray), traits.lightness), traits.minThreshold, traits.maxThreshold);
         }

@@ -275,28 +275,31 @@ bool HasShades(const CPix& gray)
     return false;
 }
 
-CPix EvenOut(const CPix& picture, bool hasHairlineStems, int maxNoise)
+CPix EvenOut(const CPix& picture, bool hasHairlineStems, bool mayBeSoftened)
 {
-    // Only dark print shows through from the other side, and faint print would be bleached with it.
-    constexpr int DarkPrint = 190;
-    constexpr int MaxBleaching = 128, MaxBleachingOfFaintPrint = 92;
-    int usualContrast = 0;
-    const auto stretch = [&](const CPix& gray) {
-        const CPix paper = MapPaper(gray);
-        const CPix contrast = MapContrast(gray, paper);
-        usualContrast = FindUsualContrast(contrast);
-        return Stretch(gray, paper, MapInk(contrast, usualContrast));
-    };
+    constexpr int LittleNoise = 62;
+    constexpr int StrongBleaching = 128, WeakBleaching = 92; // softened and faint strokes would go with the grain
+    constexpr int DarkPrint = 190;                           // only that shows through from the other side
     const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
-    CPix even = stretch(gray);
-    // Bleaching would take the faint strokes with the grain.
-    if (MeasureNoise(even) > maxNoise) {
-        even.reset();
-        even = stretch(Soften(gray));
+    int noise = 0;
+    const auto evenOut = [&](const CPix& source, int maxNoise) {
+        const CPix paper = MapPaper(source);
+        const CPix contrast = MapContrast(source, paper);
+        const int usualContrast = FindUsualContrast(contrast);
+        CPix even = Stretch(source, paper, MapInk(contrast, usualContrast));
+        noise = MeasureNoise(even);
+        const int maxShowThrough = usualContrast < DarkPrint ? WeakBleaching : StrongBleaching;
+        const int showThrough = hasHairlineStems ? 0 : MeasureShowThrough(even);
+        Bleach(even, std::max(std::min(noise, maxNoise), std::min(showThrough, maxShowThrough)));
+        return even;
+    };
+    CPix even = evenOut(gray, StrongBleaching);
+    // Softening mends strokes that are as grainy as the paper, but closes small letters.
+    if (mayBeSoftened && noise > LittleNoise) {
+        CPix soft = evenOut(Soften(gray), WeakBleaching);
+        if (IsMoreLegible(soft, even))
+            return soft;
     }
-    const int showThrough = hasHairlineStems ? 0 : MeasureShowThrough(even);
-    Bleach(even, std::min(std::max(MeasureNoise(even), showThrough),
-                          usualContrast < DarkPrint ? MaxBleachingOfFaintPrint : MaxBleaching));
     return even;
 }
 
