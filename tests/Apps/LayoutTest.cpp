@@ -1763,6 +1763,20 @@ TEST_F(Layout, EnlargesSmallGrayPrintAndEstimatesItsResolution)
     EXPECT_NEAR(CPageLayout(gray.get(), 9600).Resolution(), 150, 30);
 }
 
+TEST_F(Layout, TakesAwayGrainAsLargeAsDotsOnlyWhereFinerGrainLiesAbout)
+{
+    constexpr size_t Signs = 9, Specks = 2;
+    Print(U"Cash", { 100, 100 });
+    const CRect amount = Print(U"20.00", { 900, 100 }).front().box;
+    const auto countInk = [&] { return FindBlocks(CScan(page.get()), {}).front().front().ink.size(); };
+    for (const int x : { 400, 600 })
+        Fill({ x, amount.top + 4, x + 4, amount.top + 9 });
+    EXPECT_EQ(countInk(), Signs + Specks);
+    for (const int x : { 350, 500, 700 })
+        Fill({ x, amount.top + 9, x + 2, amount.top + 11 });
+    EXPECT_EQ(countInk(), Signs);
+}
+
 TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
 {
     const CRenderedLine line = Print(U"The harbour lay quiet when the boats came", { 100, 100 }).front();

@@ -110,6 +110,40 @@ bool IsSpeck(const CBlob& blob, const CScanLine& line, const CBlobList& marks, d
     return !(size >= MinAccent && FindLetterBelow(blob, line, marks)) && std::ranges::none_of(marks, isBrokenOff);
 }
 
+// The marks of print have a letter beside them, or a mark of their own size in line with them, as in a colon or a row
+// of dots. The dash of an empty cell has neither, but it is broader than a speck.
+bool StandsAlone(const CBlob& blob, const CScanLine& line, const CBlobList& marks)
+{
+    constexpr double NarrowestDash = 0.4; // in x-heights
+    if (!IsSmall(blob, line) || blob.Width() >= NarrowestDash * line.xHeight)
+        return false;
+    const int reach = Round(line.xHeight);
+    const CRect surroundings = blob.box.Inflated(reach, reach);
+    const auto isInLine = [&](const CBlob& other) {
+        return std::min(std::abs(other.box.bottom - blob.box.bottom), std::abs(other.box.left - blob.box.left))
+               < BaseLineReach * line.xHeight;
+    };
+    return std::ranges::none_of(marks, [&](const CBlob* other) {
+        const bool isAlike = 2 * other->ink < 3 * blob.ink && 2 * blob.ink < 3 * other->ink;
+        return other != &blob && other->box.Intersects(surroundings)
+               && (!IsSmall(*other, line) || (isAlike && isInLine(*other)));
+    });
+}
+
+// Grain comes in all sizes. Where most of what stands alone is finer than any mark, the rest is grain too.
+bool HasGrain(std::span<const CScanLine> lines)
+{
+    int excess = 0;
+    for (const CScanLine& line : lines) {
+        const double leastInk = MinFreeMark * GetDotInk(line);
+        const CBlobList marks = SelectMarks(line, leastInk);
+        for (const CBlob& blob : line.ink)
+            if (StandsAlone(blob, line, marks))
+                excess += blob.ink < leastInk ? 1 : -1;
+    }
+    return excess > 0;
+}
+
 // Upwards and to the right, so that the letters stay on their base line. In Hebrew only the upright hairlines break,
 // and its heavy bars would run together, so it grows upwards alone.
 void Thicken(CScanLine& line)
@@ -137,12 +171,15 @@ void Despeckle(std::span<CScanLine> lines)
     // The dots of Arabic would pass for crumbs, and thickening would join Thai marks to their letters.
     const double faintness = lines.empty() || HasStackedMarks(lines.front().lettering) ? 0 : MeasureFaintness(lines);
     const double crackWidth = std::lerp(NarrowCrack, WideCrack, faintness);
+    const bool hasGrain = HasGrain(lines);
     for (CScanLine& line : lines) {
         const double dotInk = GetDotInk(line);
         const CBlobList marks = SelectMarks(line, MinAccent * dotInk);
+        const auto isDirt = [&](const CBlob& blob) {
+            return IsSpeck(blob, line, marks, dotInk, crackWidth) || (hasGrain && StandsAlone(blob, line, marks));
+        };
         std::vector<CBlob> kept;
-        std::ranges::remove_copy_if(line.ink, std::back_inserter(kept),
-                                    [&](const CBlob& blob) { return IsSpeck(blob, line, marks, dotInk, crackWidth); });
+        std::ranges::remove_copy_if(line.ink, std::back_inserter(kept), isDirt);
         line.ink = std::move(kept);
         if (line.lettering == Lettering::Cased)
             MendHairlines(line);

@@ -10,8 +10,8 @@ namespace Kestrel {
 void ShareInk(std::span<const CBlob> blobs, std::span<CScanLine* const> lines);
 
 // Despeckle: takes out the dirt, so that it is not read as punctuation. That is what is clearly smaller than the dots
-// of these lines, unless it lies where a part of a letter would. Where the small pieces are not dirt but the crumbs of
-// faint print, thickens all ink to close the cracks.
+// of these lines, unless it lies where a part of a letter would, and on grainy paper also what stands alone. Where the
+// small pieces are not dirt but the crumbs of faint print, thickens all ink to close the cracks.
 void Despeckle(std::span<CScanLine> lines);
 
 // Hairlines: joins the serifs and terminals whose hairlines the print or the scanner has lost to their letters again.
