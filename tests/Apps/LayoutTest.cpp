@@ -1163,20 +1163,6 @@ TEST_F(Layout, MovesAnUnderlineWithTheWordsAboveIt)
     EXPECT_GT(CountInk(block.CutOut({ 0, baseLine + 4, 1900, baseLine + 10 })), 2 * line.box.Width());
 }
 
-TEST(ToneMarks, MoveOverTheirLetterTogether)
-{
-    constexpr int XHeight = 20;
-    const std::vector<CBlob> letters{ MakeSolidBlob({ 100, 100, 118, 120 }), MakeSolidBlob({ 125, 100, 129, 120 }) };
-    CScanLine line{ .base = CBaseCurve({ &letters[0], &letters[1] }, 0), .xHeight = XHeight, .ink = letters };
-    // The circumflex and the acute of an "ế", and the dot of an i.
-    for (const CRect& mark : { CRect(103, 92, 115, 97), CRect(114, 86, 121, 93), CRect(126, 90, 131, 94) })
-        line.ink.push_back(MakeSolidBlob(mark));
-    MoveMarksOverLetters(line);
-    EXPECT_EQ(line.ink[2].scanBox.left, 100);
-    EXPECT_EQ(line.ink[3].scanBox.right, 118);
-    EXPECT_EQ(line.ink[4].scanBox.left, 126);
-}
-
 // In the lower line, only the slope makes the two strokes as high as an ideograph.
 TEST_F(Layout, FindsALineOfIdeographsOnASlopeThoughNoneIsWhole)
 {

@@ -41,12 +41,7 @@ CPageScript ChoosePageScript(const CRecognizerParams& params)
     for (const auto& [letter, lettering] : FirstLetters)
         if (has(lettering))
             return { .lettering = lettering, .isRightToLeft = text.isRightToLeft, .closesUpLetters = false };
-    const auto hasTones = [](const CRecognitionLanguage& language) {
-        return language.letters.find(u'ế') != std::u16string::npos;
-    };
-    return { .closesUpLetters = isOrdinaryPrint,
-             .partsTouchingLetters = !params.IsFast(),
-             .hasTones = std::ranges::any_of(text.languages, hasTones) };
+    return { .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() };
 }
 
 CRecognizerParams WithoutIdeographs(CRecognizerParams params)

@@ -26,8 +26,6 @@ struct CPageScript {
     bool closesUpLetters = true;
     // Not for a fast reading, which leaves apart what this may break.
     bool partsTouchingLetters = true;
-    // Over a Vietnamese letter, a tone may stand beside another mark.
-    bool hasTones = false;
     // Small kana may stand beside the characters.
     bool hasFurigana = false;
     // Lines without an ideograph are laid out as European ones, in blocks of their own.

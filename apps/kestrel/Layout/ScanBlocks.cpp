@@ -142,8 +142,6 @@ std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
     for (std::vector<CScanLine>& column : columns) {
         if (!column.empty() && column.front().lettering != Lettering::Ideographic)
             CleanLines(column, scan.gray, scan.threshold, script.partsTouchingLetters);
-        if (script.hasTones)
-            std::ranges::for_each(column, MoveMarksOverLetters);
         AddBlocks(std::move(column), blocks);
     }
     if (script.closesUpLetters)

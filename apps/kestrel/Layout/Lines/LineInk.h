@@ -28,8 +28,4 @@ void RestoreFaintDots(CScanLine& line, const CPix& gray);
 // threshold is the one by which its ink was found.
 void PartTouchingLetters(CScanLine& line, const CPix& gray, int threshold);
 
-// ToneMarks: in Vietnamese, an acute or a hook beside a circumflex may reach past the letter. The recognizer would cut
-// there, and take the letter without it for a whole one, so the marks are kept over their letters.
-void MoveMarksOverLetters(CScanLine& line);
-
 } // namespace Kestrel

@@ -108,22 +108,13 @@ CPix CutSample(const CPix& gray, std::span<const CBlob> blobs)
     return Clip(gray, { 0, top, width, top + height });
 }
 
-double MeasureStrokeWidth(const CPix& bilevel)
+// Whether the strokes are so thin that the joints of Arabic will have broken.
+bool HasFaintStrokes(const CPix& bilevel)
 {
+    constexpr double MinPenStroke = 2.2; // in pixels
     const int ink = CountInk(bilevel);
     const int rim = ink - CountInk(Own(pixErodeBrick(nullptr, bilevel.get(), 2, 2)));
-    return double(ink) / std::max(rim, 1);
-}
-
-// Whether the strokes are so thin that the hairlines of ideographs, or the joints of Arabic, will have broken.
-bool HasFaintStrokes(const CPix& bilevel, std::span<const CBlob> blobs, Lettering lettering)
-{
-    constexpr double MinStrokeInIdeographs = 0.052;
-    constexpr double MinPenStroke = 2.2; // in pixels
-    if (lettering == Lettering::Joined)
-        return MeasureStrokeWidth(bilevel) < MinPenStroke;
-    const std::optional<int> size = lettering == Lettering::Ideographic ? MeasureIdeographSize(blobs) : std::nullopt;
-    return size && MeasureStrokeWidth(bilevel) < MinStrokeInIdeographs * *size;
+    return ink < MinPenStroke * rim;
 }
 
 CPix ToGray(const CPix& picture)
@@ -199,7 +190,7 @@ CPix CScan::Binarize(PIX* picture)
         bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
         blobs = FindBlobs(bilevel);
     }
-    if (!gray && HasFaintStrokes(bilevel, blobs, lettering_)) {
+    if (!gray && lettering_ == Lettering::Joined && HasFaintStrokes(bilevel)) {
         bilevel = Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2));
         blobs = FindBlobs(bilevel);
     }
