@@ -1095,21 +1095,33 @@ TEST_F(Layout, SetsALineByItsFiguresHoweverManyAsterisksItHas)
 
 TEST_F(Layout, TellsAPlusMinusSignFromAFigureByItsBars)
 {
-    for (const char32_t sign : { U'±', U'1', U't' }) {
+    constexpr struct {
+        char32_t sign;
+        std::u16string_view reading, result;
+    } Cases[] = { { U'±', u"1", u"±0" }, { U'±', u"=1=", u"±0" }, { U'1', u"1", u"10" }, { U't', u"1", u"10" } };
+    for (const auto& [sign, reading, result] : Cases) {
         pixClearAll(page.get());
         const CRenderedLine line = Print(U"within " + std::u32string(1, sign) + U"0.4", { 100, 100 }).front();
         CPageLayout layout(page.get(), 300);
         CPageBlock& block = layout.Blocks().at(0);
         const CPix print = layout.Ink(0).CutOut({ 0, 0, 1900, block.lines[0].bottom });
         const int shiftRight = MakeBlob(print, {}).scanBox.left - line.letters.front().box.left;
+        const auto boxOf = [&](size_t letter) {
+            return line.letters[letter].box.Shifted(shiftRight, block.lines[0].baseLine - line.baseLine);
+        };
         CRecognizerTextWord& word = block.text.lines.emplace_back().words.emplace_back();
-        word.variants.emplace_back();
-        for (const size_t letter : { 6, 7 })
-            word.variants.front().characters.push_back(
-                { .character = letter == 6 ? u'1' : u'0',
-                  .rect = line.letters[letter].box.Shifted(shiftRight, block.lines[0].baseLine - line.baseLine) });
+        auto& characters = word.variants.emplace_back().characters;
+        CRect part = boxOf(6);
+        const int width = part.Width() / int(reading.size());
+        for (const char16_t character : reading) {
+            part.right = part.left + width;
+            characters.push_back({ .character = character, .rect = part });
+            part.left = part.right;
+        }
+        characters.back().rect.right = boxOf(6).right;
+        characters.push_back({ .character = u'0', .rect = boxOf(7) });
         layout.CheckSigns();
-        EXPECT_EQ(word.Best().characters.front().character, sign == U'±' ? u'±' : u'1');
+        EXPECT_EQ(word.Best().Text(), result);
         word.variants.front().characters.front() = { .character = u'l', .rect = CRect(8, 20, 11, 50) };
         EXPECT_NO_THROW(layout.CheckSigns());
     }

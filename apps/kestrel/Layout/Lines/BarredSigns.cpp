@@ -23,7 +23,7 @@ bool HasBarBelow(const CRect& sign, const CStraightBlock& ink)
 }
 
 // Where the cross touches the bar, the library takes the sign for one of these.
-constexpr std::u16string_view PlusMinusLookAlikes = u"1tfiIl†‡";
+constexpr std::u16string_view PlusMinusLookAlikes = u"1tfiIl†‡*=+–£";
 
 bool IsPlusMinus(const CRect& sign, const CStraightBlock& ink)
 {
@@ -43,6 +43,23 @@ bool IsPlusMinus(const CRect& sign, const CStraightBlock& ink)
            && 4 * bars[1].top > 3 * height && 10 * bars[1].bottom > 9 * height;
 }
 
+// How many characters make up the plus-minus sign before a number; 0 if there is none. The library cuts a broad one
+// into
+// "=l=" or "=E".
+size_t CountPartsOfPlusMinus(std::span<const CTextCharacter> characters, const CStraightBlock& ink)
+{
+    if (!IsAmong(characters.front().character, PlusMinusLookAlikes))
+        return 0;
+    const size_t mostParts = characters.front().character == u'=' ? 3 : 1;
+    CRect sign;
+    for (size_t count = 1; count <= std::min(mostParts, characters.size()); ++count) {
+        sign |= characters[count - 1].rect;
+        if ((count == characters.size() || IsDigit(characters[count])) && IsPlusMinus(sign, ink))
+            return count;
+    }
+    return 0;
+}
+
 } // namespace
 
 void CheckBarredSigns(CPageBlock& block, const CStraightBlock& ink)
@@ -54,11 +71,13 @@ void CheckBarredSigns(CPageBlock& block, const CStraightBlock& ink)
                 CTextCharacter& character = characters[index];
                 const auto sign =
                     std::ranges::find(BarredSigns, character.character, &std::pair<char16_t, char16_t>::first);
-                if (sign != std::end(BarredSigns) && HasBarBelow(character.rect, ink))
+                if (sign != std::end(BarredSigns) && HasBarBelow(character.rect, ink)) {
                     character.character = sign->second;
-                else if (IsAmong(character.character, PlusMinusLookAlikes) && index + 1 < characters.size()
-                         && IsDigit(characters[index + 1]) && IsPlusMinus(character.rect, ink))
+                } else if (const size_t parts = CountPartsOfPlusMinus(std::span(characters).subspan(index), ink)) {
                     character.character = u'±';
+                    character.rect.right = characters[index + parts - 1].rect.right;
+                    characters.erase(characters.begin() + index + 1, characters.begin() + index + parts);
+                }
             }
         }
 }
