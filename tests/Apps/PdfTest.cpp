@@ -238,18 +238,6 @@ TEST_F(Pdf, TheCellsOfARowMayBePaintedInAnyOrder)
         leftwards += ShowAt(220, y, "driver") + ShowAt(120, y, "by bus") + ShowAt(25, y, "Ines Duarte");
     EXPECT_EQ(Read({ { { leftwards } } }).output, "Ines Duarte by bus driver\nInes Duarte by bus driver\n");
 
-    // Without rules, the figures show the rows, even if one of them is missing.
-    std::string names, towns, figures;
-    for (const int y : { 180, 155, 130, 105, 80, 55, 30 }) {
-        names += ShowAt(25, y, "Ines Duarte") + (y == 105 ? ShowAt(25, y - 11, "and sons") : "");
-        towns += ShowAt(140, y, "Exeter");
-        figures += y == 80 ? "" : ShowAt(220, y, std::to_string(y) + ".50");
-    }
-    EXPECT_EQ(Read({ { { names + towns + figures } } }).output,
-              "Ines Duarte Exeter 180.50\nInes Duarte Exeter 155.50\nInes Duarte Exeter 130.50\n"
-              "Ines Duarte\nand sons\n\nExeter 105.50\nInes Duarte Exeter\nInes Duarte Exeter 55.50\n"
-              "Ines Duarte Exeter 30.50\n");
-
     // An underline parts no rows.
     const std::string underlined = "20 185 m 280 185 l S 20 131 m 280 131 l S 25 153 m 155 153 l S\n"
                                    + ShowAt(65, 170, "Harbour") + ShowAt(25, 156, "Mill lane, by the bridge")

@@ -31,7 +31,7 @@ std::vector<CLayerLine> FindLayerLines(const CTextLayer& layer, std::span<const 
 // font by font, or twice for a shadow.
 void JoinTouching(std::vector<CLayerLine>& strings);
 // TableRows: some programs paint a table by its columns, or its cells in any order. Puts the strings of each row
-// together where rules, shades or a column of figures show the rows.
+// together where rules or shades show the rows.
 void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> rulings,
                      std::span<const CLayerDrawing> paths);
 // Far apart, strings are one line if they were painted one after the other, as the cells of a row are.
@@ -70,9 +70,8 @@ bool ContinuesPassage(std::span<const CLayerLine> lines, size_t index);
 // SpacedRuns: the words of a line are told by the white between their glyphs. Many programs write no spaces, and those
 // that do may give them any code. Takes all lines of a page, since it matters whether any of them has spaces.
 void MeasureLetterSpacing(std::span<CLayerLine> lines);
-// Appends the runs of a line, with a space of the given font wherever a gap or a ruling parts two words.
-void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
-                      std::vector<CLayerRun>& runs);
+// Appends the runs of a line, with a space of the given font wherever a gap parts two words.
+void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerRun>& runs);
 
 // OtherText: what may be text beside that of the layer: letters in pictures, and those that are drawn as outlines. The
 // page without the text, whose blocks these are, and without all drawings that are no letters. Null if nothing is left.

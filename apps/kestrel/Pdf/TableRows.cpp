@@ -1,7 +1,6 @@
 #include "Pdf/LayerSteps.h"
 
 #include <map>
-#include <unicode/uchar.h>
 
 namespace Kestrel {
 namespace {
@@ -10,8 +9,6 @@ namespace {
 constexpr int MaxGap = 8;
 // In ems.
 constexpr double MaxRowHeight = 8;
-// Fewer may be level by chance, as those of two addresses.
-constexpr int MinRows = 6;
 
 using CRules = std::multimap<int, CRect>;
 
@@ -87,111 +84,6 @@ CRect BoxOf(CStack cell)
     return box;
 }
 
-// Rather than cells, even if these have several lines.
-bool IsText(CStack column)
-{
-    int lines = 0;
-    for (size_t index = 1; index < column.size(); ++index)
-        lines += column[index].IsRunningText() && StandsRightUnder(column[index - 1], column[index]);
-    return 2 * lines > std::ssize(column);
-}
-
-// Whether they have their lines on the same levels. Other text may stand above and below the table.
-bool AreColumnsOfTable(CStack column, CStack next)
-{
-    if (IsText(column) || IsText(next))
-        return false;
-    std::vector<const CLayerLine*> rows;
-    for (const CLayerLine& cell : next) {
-        const auto nearest =
-            std::ranges::lower_bound(column, cell.baseLine - int(cell.fontSize / 2), {}, &CLayerLine::baseLine);
-        if (nearest != column.end() && AreInOneRow(*nearest, cell) && GapBetween(*nearest, cell) > 0)
-            rows.push_back(&cell);
-    }
-    const auto countWithin = [&](CStack cells) {
-        return std::ranges::count_if(cells, [&](const CLayerLine& cell) {
-            return rows.front()->baseLine <= cell.baseLine && cell.baseLine <= rows.back()->baseLine;
-        });
-    };
-    // A column may have a few entries only.
-    return rows.size() == next.size()
-           || (std::ssize(rows) >= MinRows
-               && 5 * std::ssize(rows) >= 4 * std::min(countWithin(column), countWithin(next)));
-}
-
-// They may have units. The entries of an index begin with a letter.
-bool HasFigures(CStack column)
-{
-    constexpr int LongestUnit = 3;
-    const auto isFigure = [](const CLayerLine& cell) {
-        const auto count = [&](auto kind) {
-            return std::ranges::count_if(cell.glyphs, [&](const auto& glyph) { return kind(glyph.character->code); });
-        };
-        return count(u_isdigit) > 0 && count(u_isalpha) <= LongestUnit
-               && !u_isalpha(cell.glyphs.front().character->code);
-    };
-    return std::ssize(column) >= MinRows && 2 * std::ranges::count_if(column, isFigure) > std::ssize(column);
-}
-
-// The base lines at which the rows begin. The key is a column whose cells have one line each.
-std::vector<int> FindRowTops(std::span<const CStack> columns, CStack key)
-{
-    const auto belongsToCell = [&](const CLayerLine& above, const CLayerLine& line) {
-        const auto isLevel = [&](CStack column) {
-            return std::ranges::any_of(column, [&](const CLayerLine& other) { return AreInOneRow(line, other); });
-        };
-        return StandsRightUnder(above, line) && !isLevel(key)
-               && 2 * std::ranges::count_if(columns, isLevel) <= std::ssize(columns);
-    };
-    // The base lines of the first and the last line.
-    std::vector<std::pair<int, int>> cells;
-    for (const CStack column : columns)
-        for (const CLayerLine& line : column)
-            if (&line != &column.front() && belongsToCell(*(&line - 1), line))
-                cells.back().second = line.baseLine;
-            else
-                cells.emplace_back(line.baseLine, line.baseLine);
-    std::ranges::sort(cells);
-
-    const int slip = static_cast<int>(key.front().fontSize / 2);
-    std::vector<int> tops;
-    int bottom = 0;
-    for (const auto& [first, last] : cells) {
-        if (tops.empty() || first > bottom + slip)
-            tops.push_back(first);
-        bottom = std::max(bottom, last);
-    }
-    return tops;
-}
-
-// The same for columns that were painted one after the other, where figures show a table.
-void FindRowsOfColumns(std::span<CLayerLine> strings, std::span<CRect> places)
-{
-    const std::vector<CStack> stacks = FindStacks(strings);
-    for (auto first = stacks.begin(), end = first; first != stacks.end(); first = end) {
-        CStack longest = *first;
-        CRect table = BoxOf(*first);
-        for (end = first + 1; end != stacks.end() && AreColumnsOfTable(longest, *end); ++end) {
-            longest = end->size() > longest.size() ? *end : longest;
-            table |= BoxOf(*end);
-        }
-        const std::span<const CStack> columns(first, end);
-        const auto figures = std::ranges::find_if(columns, HasFigures);
-        if (columns.size() == 1 || figures == columns.end()) {
-            end = first + 1;
-            continue;
-        }
-        std::vector<int> tops = FindRowTops(columns, *figures);
-        tops.push_back(table.bottom);
-        for (const CStack column : columns)
-            for (const CLayerLine& line : column)
-                if (CRect& place = places[&line - strings.data()]; place.IsEmpty()) {
-                    const auto next = std::ranges::upper_bound(tops, line.baseLine);
-                    place = { table.left, *std::prev(next), table.right, *next };
-                }
-    }
-}
-
 struct CRow {
     CRect place;
     std::vector<CLayerLine> strings;
@@ -235,7 +127,6 @@ void GatherTableRows(std::vector<CLayerLine>& strings, std::span<const CRect> ru
     std::vector<CRect> places;
     for (const CLayerLine& line : strings)
         places.push_back(FindRow(line, rules));
-    FindRowsOfColumns(strings, places);
 
     std::vector<CRow> rows;
     for (size_t index = 0; index < strings.size(); ++index) {
