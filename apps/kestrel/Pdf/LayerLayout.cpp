@@ -101,7 +101,7 @@ CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering let
     layer.documentKey = std::move(documentKey);
     std::vector<CLayerRun> runs;
     for (const CLayerLine& line : lines) {
-        AppendSpacedRuns(line, page_.rulings, static_cast<int>(layer.fonts.size()), runs);
+        AppendSpacedRuns(line, static_cast<int>(layer.fonts.size()), runs);
         lines_.push_back({ runs.size(), line.isInitial });
     }
     layer.runs = std::move(runs);

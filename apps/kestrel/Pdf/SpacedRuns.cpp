@@ -108,18 +108,6 @@ CLayerRun WithoutCharacters(CLayerRun run)
     return run;
 }
 
-// Whether a side of a cell or of a box to be ticked crosses the line between the two columns.
-bool HasUpright(const CLayerLine& line, int left, int right, std::span<const CRect> rulings)
-{
-    constexpr double MiddleOfLetter = 0.25;
-    const int middle = line.baseLine - static_cast<int>(MiddleOfLetter * line.fontSize);
-    const auto isWithin = [&](int side) { return left <= side && side <= right; };
-    return left < right && std::ranges::any_of(rulings, [&](const CRect& ruling) {
-               return ruling.top < middle && middle < ruling.bottom
-                      && (isWithin(ruling.left) || isWithin(ruling.right));
-           });
-}
-
 } // namespace
 
 void MeasureLetterSpacing(std::span<CLayerLine> lines)
@@ -129,16 +117,14 @@ void MeasureLetterSpacing(std::span<CLayerLine> lines)
         line.letterSpacing = FindLetterSpacing(line, areSpacesWritten);
 }
 
-void AppendSpacedRuns(const CLayerLine& line, std::span<const CRect> rulings, int spaceFont,
-                      std::vector<CLayerRun>& runs)
+void AppendSpacedRuns(const CLayerLine& line, int spaceFont, std::vector<CLayerRun>& runs)
 {
     const CLayerRun* openRun = nullptr;
     int reach = line.box.left;
     for (size_t index = 0; index < line.glyphs.size(); ++index) {
         const CLayerLine::CInkGlyph& glyph = line.glyphs[index];
         const CLayerCharacter& character = *glyph.character;
-        if (IsWordGap(line, index, reach) || HasUpright(line, reach, character.box.left, rulings)
-            || IsFirstLetterOfFootnote(line, index) || BeginsPartOfNumber(line, index)) {
+        if (IsWordGap(line, index, reach) || IsFirstLetterOfFootnote(line, index) || BeginsPartOfNumber(line, index)) {
             runs.push_back(MakeSeparator(glyph, reach, spaceFont));
             openRun = nullptr;
         }

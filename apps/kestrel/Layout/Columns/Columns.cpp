@@ -144,12 +144,6 @@ std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chain
 std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& dividers, int letterSize)
 {
     std::vector<CRect> cuts = dividers.cuts;
-    // An upright rule between the cells of a table may be broken into dashes where the level ones meet it.
-    std::erase_if(cuts, [&](const CRect& cut) {
-        const CRect inner = cut.Inflated(letterSize / 2, -letterSize / 2);
-        return std::ranges::any_of(chains,
-                                   [&](const CChain* chain) { return IsRule(*chain) && chain->box.Intersects(inner); });
-    });
     for (const CRect& frame : dividers.frames)
         for (const CRect& next : dividers.frames)
             if (frame.right <= next.left && Overlap(frame.top, frame.bottom, next.top, next.bottom) > 0)
