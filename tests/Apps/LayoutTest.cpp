@@ -1897,6 +1897,11 @@ TEST_F(Layout, KeepsLinesInWhichMostLettersHaveATail)
                             { 60, 300 }, { .pointSize = 10 }, "FreeSansOblique.otf"));
 }
 
+TEST_F(Layout, KeepsARowOfNumbersInBrackets)
+{
+    ExpectLines(page, Join({ Print(U"(1) (2) (3) (4) (5)", { 100, 100 }), Print(Paragraph, { 100, 200 }) }));
+}
+
 TEST_F(Layout, MeasuresALineWhoseOnlyTallLetterIsItsCapital)
 {
     ExpectLines(page, Print(U"A raven was seen once more near our new cave", { 100, 100 }));

@@ -277,7 +277,7 @@ LineVerdict JudgeLine(const CScanLine& line)
         return line.letterCount >= 4 ? LineVerdict::Text : LineVerdict::Doubtful;
     int letters = 0;
     int standing = 0;
-    int hanging = 0; // in some lines of Armenian, most letters have a tail
+    int hanging = 0; // as brackets do, and most letters in some lines of Armenian
     std::vector<double> speckDepths;
     for (const CBlob& blob : line.ink) {
         const double depth = blob.scanBox.bottom - line.base.Under(blob);
@@ -287,7 +287,7 @@ LineVerdict JudgeLine(const CScanLine& line)
         const double rise = line.base.Under(blob) - blob.scanBox.top;
         letters += isLetter;
         standing += isLetter && stands;
-        hanging += isLetter && !stands && depth > 0 && std::abs(rise - line.xHeight) <= 1 + 0.1 * line.xHeight;
+        hanging += isLetter && !stands && depth > 0 && rise >= 0.9 * line.xHeight - 1;
         if (!isLetter && !stands)
             speckDepths.push_back(depth);
     }
