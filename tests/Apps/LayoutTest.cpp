@@ -1837,6 +1837,26 @@ TEST_F(Layout, TakesTheBlurredTipOfAFigureForNoFaintDot)
     EXPECT_EQ(FindBlocks(CScan(gray.get()), {}).at(0).at(0).ink.size(), line.letters.size() + 1);
 }
 
+TEST_F(Layout, KeepsThePointOfAnAmountThroughGrainAndTheCrumbsOfARuling)
+{
+    const CRenderedLine line = Print(U"The rent rose to 802.20 in all", { 100, 100 }).front();
+    const CRect point = line.letters[16].box.Shifted(100, 100);
+    const CRect figure = line.letters[17].box.Shifted(100, 100);
+    const auto countPieces = [&](const CRect& spot, int shade, const CRect& crumb) {
+        const CPix gray = Own(pixConvert1To8(nullptr, page.get(), 255, 0));
+        BOX spotBox{ .x = spot.left, .y = spot.top, .w = spot.Width(), .h = spot.Height() };
+        pixSetInRectArbitrary(gray.get(), &spotBox, shade);
+        BOX crumbBox{ .x = crumb.left, .y = crumb.top, .w = crumb.Width(), .h = crumb.Height() };
+        pixSetInRectArbitrary(gray.get(), &crumbBox, 0);
+        return FindBlocks(CScan(gray.get()), {}).at(0).at(0).ink.size();
+    };
+    const size_t whole = line.letters.size() + 1; // with the dot of the i
+    const CRect crumb(point.left - 4, figure.top - 8, figure.right, figure.top - 5);
+    EXPECT_EQ(countPieces(point, 180, crumb), whole + 1);
+    const CRect grain = point.Shifted(0, -figure.Height() / 2);
+    EXPECT_EQ(countPieces(grain, 170, {}), whole); // no colon
+}
+
 TEST_F(Layout, PartsLettersAtADarkerShadeUnlessThatBreaksOthers)
 {
     const CRenderedLine line = Print(U"all men in a mill haul hemp in", { 100, 100 }).front();

@@ -15,8 +15,13 @@ constexpr double LetterHeight = 0.6;
 // Of the 255 that the print around it has.
 constexpr int MinDarkness = 50;
 
-// The box of the darkest spot of an area, at half its darkness, if white surrounds it and it is no larger than a dot.
-std::optional<CRect> FindSpot(const CPix& gray, CRect area, int side)
+struct CSpot {
+    CRect box; // at half its darkness
+    int darkness;
+};
+
+// The darkest spot of an area, if white surrounds it and it is no larger than a dot.
+std::optional<CSpot> FindSpot(const CPix& gray, CRect area, int side)
 {
     const CRect page(0, 0, WidthOf(gray), HeightOf(gray));
     area = area & page.Inflated(-2 * side - 1, -2 * side - 1);
@@ -39,9 +44,9 @@ std::optional<CRect> FindSpot(const CPix& gray, CRect area, int side)
             ++steps;
         return steps;
     };
-    const CRect spot(middle.x + 1 - reach(-1, 0), middle.y + 1 - reach(0, -1), middle.x + reach(1, 0),
-                     middle.y + reach(0, 1));
-    return std::max(spot.Width(), spot.Height()) <= 3 * side / 2 ? std::optional(spot) : std::nullopt;
+    const CRect box(middle.x + 1 - reach(-1, 0), middle.y + 1 - reach(0, -1), middle.x + reach(1, 0),
+                    middle.y + reach(0, 1));
+    return std::max(box.Width(), box.Height()) <= 3 * side / 2 ? std::optional(CSpot{ box, peak }) : std::nullopt;
 }
 
 class CDotRestorer {
@@ -53,10 +58,14 @@ public:
 
     void Run()
     {
-        std::vector<CInkGlyph> letters = FindGlyphs(line_);
+        // The crumbs of a ruling over the letters would join a dot to its neighbours.
+        CScanLine body = line_;
+        std::erase_if(body.ink,
+                      [&](const CBlob& blob) { return line_.base.Under(blob) - blob.scanBox.bottom > line_.xHeight; });
+        std::vector<CInkGlyph> letters = FindGlyphs(body);
         std::erase_if(letters, [&](const CInkGlyph& glyph) {
             return std::ranges::none_of(
-                glyph.blobs, [&](size_t blob) { return line_.ink[blob].Height() > LetterHeight * line_.xHeight; });
+                glyph.blobs, [&](size_t blob) { return body.ink[blob].Height() > LetterHeight * line_.xHeight; });
         });
         for (size_t index = 0; index < letters.size(); ++index) {
             const int left = letters[index].box.right;
@@ -73,15 +82,15 @@ private:
         const CRect lowerArea(left + margin, base - Round(0.3 * line_.xHeight), right - margin, base + 1);
         if (right - left < side_ + 2 || lowerArea.IsEmpty())
             return;
-        const std::optional<CRect> lower = FindSpot(gray_, lowerArea, side_);
-        if (!lower || !SetDot(*lower, left, right))
+        const std::optional<CSpot> lower = FindSpot(gray_, lowerArea, side_);
+        if (!lower || !SetDot(lower->box, left, right))
             return;
-        const CRect upperArea(lower->left - 1, base - Round(1.15 * line_.xHeight), lower->right + side_ / 2,
+        const CRect upperArea(lower->box.left - 1, base - Round(1.15 * line_.xHeight), lower->box.right + side_ / 2,
                               base - Round(0.55 * line_.xHeight));
         // The tip of a y may hang over the stop after it, and that of a 2 over the one before.
-        const std::optional<CRect> upper = FindSpot(gray_, upperArea, side_);
-        if (upper && upper->left >= left && upper->right <= right)
-            SetDot(*upper, left, right);
+        const std::optional<CSpot> upper = FindSpot(gray_, upperArea, side_);
+        if (upper && 5 * upper->darkness >= 2 * lower->darkness && upper->box.left >= left && upper->box.right <= right)
+            SetDot(upper->box, left, right);
     }
 
     // False when the spot belongs to something larger, such as a comma.
