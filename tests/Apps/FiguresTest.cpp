@@ -126,15 +126,16 @@ TEST(Figures, TwoHalvesOfAPercentSignAreNot96)
 
 TEST(WordSpaces, AreToldByTheSignsBesideThem)
 {
-    CPageBlock block =
-        MonospacedText({ u"RM 29.|70", u"in 1845. 12 men", u"see www.|example.|org now", u"No.|12 incl.|tax",
-                         u"Mr_T_Ashworth met McRae", u"420_g_sugar", u"NT|$510 or US $20", u"x_=_1" });
+    CPageBlock block = MonospacedText({ u"RM 29.|70", u"less -1,229.|70", u"in 1845. 12 men",
+                                        u"see www.|example.|org now", u"No.|12 incl.|tax", u"Mr_T_Ashworth met McRae",
+                                        u"420_g_sugar", u"NT|$510 or US $20", u"x_=_1" });
     for (CRecognizerTextLine& line : block.text.lines) {
         PartGluedWords(line.words, 16);
         SettleWordSpaces(line.words, 16);
     }
-    EXPECT_EQ(block.text.Text(), u"RM 29.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
-                                 u"Mr T Ashworth met McRae\n420 g sugar\nNT$510 or US $20\nx = 1\n");
+    EXPECT_EQ(block.text.Text(),
+              u"RM 29.70\nless -1,229.70\nin 1845. 12 men\nsee www.example.org now\nNo. 12 incl. tax\n"
+              u"Mr T Ashworth met McRae\n420 g sugar\nNT$510 or US $20\nx = 1\n");
 }
 
 } // namespace

@@ -142,9 +142,11 @@ bool IsNumberWithPoint(std::u16string_view text)
     return text.size() > 1 && text.back() == u'.' && std::ranges::all_of(text.substr(0, text.size() - 1), IsFigure);
 }
 
+// The whole may be "-3.", "1,244." or "$50.".
 bool IsAmount(std::u16string_view whole, std::u16string_view cents)
 {
-    return IsNumberWithPoint(whole) && cents.size() == 2 && std::ranges::all_of(cents, IsFigure);
+    return whole.size() > 1 && whole.back() == u'.' && IsFigure(whole[whole.size() - 2]) && cents.size() == 2
+           && std::ranges::all_of(cents, IsFigure);
 }
 
 // As in "NT$510", where the library begins a word with the sign.
