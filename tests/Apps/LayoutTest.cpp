@@ -1700,6 +1700,8 @@ TEST(LineNoise, IsWhatADrawingLeavesBesideTheText)
         EXPECT_EQ(withoutNoise({ says, stroke, scrawl, scrawl, scrawl, scrawl }, looksLikeText), u"says,");
         EXPECT_EQ(withoutNoise({ scrawl, stroke }, looksLikeText), u"");
         EXPECT_EQ(withoutNoise({ { u"4", { 47 } }, { u"eggs", { 41, 38, 40, 44 } } }, looksLikeText), u"4 eggs");
+        const CReading percent{ u"%", { 50 } };
+        EXPECT_EQ(withoutNoise({ percent, percent, percent }, looksLikeText), u"% % %");
         const CReading nil{ u"-", { 55 } };
         EXPECT_EQ(withoutNoise({ { u"6", { 55 } }, nil, nil, nil, nil }, looksLikeText), u"6 - - - -");
     }

@@ -25,9 +25,11 @@ constexpr ptrdiff_t MinVotesOfText = 8;
 constexpr ptrdiff_t MinVotesPerLetter = 4;
 constexpr char16_t Unread = u'\uFFFD';
 
+// Or a sign that no stroke passes for. Some rows of a table have only their units.
 bool IsLetter(char16_t character)
 {
-    return u_isUAlphabetic(character) || u_isdigit(character) || u_charType(character) == U_CURRENCY_SYMBOL;
+    return u_isUAlphabetic(character) || u_isdigit(character) || u_charType(character) == U_CURRENCY_SYMBOL
+           || character == u'%';
 }
 
 // Letters and figures that were read well speak for text. Marks never do, since any stroke may pass for one. A run of
