@@ -361,6 +361,11 @@ TEST_F(Pdf, ANoteInTheMarginFollowsTheTextBesideIt)
     EXPECT_THAT(readBeside("May", "/Plain 8 Tf"), testing::StartsWith("May"));
     EXPECT_THAT(readBeside("Why should it", "/Plain 10 Tf"), testing::StartsWith("Why should it"));
 
+    // Small print over the text that it runs into.
+    const std::string overlapping = ShowAt(5, 180, "Why should a dog be lazy?", "/Plain 4 Tf")
+                                    + ShowAt(25, 175, Lesson, "/Plain 4 Tf") + ShowAt(60, 171, Lesson, "/Plain 10 Tf");
+    EXPECT_THAT(Read({ { { overlapping } } }).output, testing::EndsWith(line));
+
     // The page number of a table of contents is none either.
     const std::string entry = "The harbour and its boats . . . . . . . . .";
     const std::string contents = ShowAt(10, 180, entry) + ShowAt(258, 180, "7") + ShowAt(10, 166, entry)

@@ -69,7 +69,8 @@ std::vector<CLayerLine> TakeMarginNotes(std::vector<CLayerLine>& lines)
         letters += CountLetters(note);
     // What interrupts the text must be notes, unless most lines are followed by something, as in a table.
     const bool areLabels = letters < FewestLetters * count || notes.size() > MostLines * count;
-    if (2 * count > texts.size() || (areLabels && !interruptText))
+    // Where print overlaps, the text itself may be part of the first one.
+    if (others.empty() || 2 * count > texts.size() || (areLabels && !interruptText))
         return {};
     lines = std::move(others);
     return notes;
