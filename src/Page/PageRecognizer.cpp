@@ -109,6 +109,10 @@ bool CPageRecognizer::DetectLanguages()
     recognizer_.SetFlags(mode);
     recognizer_.RestoreState();
     tips_.CheckDetectedLanguages(blockLanguages_);
+    // Where only the languages of other blocks were found, all that the parameters name are left.
+    for (int block = 0; block < layout_.BlockCount(); ++block)
+        if (!blockLanguages_[block].languages.Intersects(GetLanguageIds(layout_.Params(block).textLanguage)))
+            blockLanguages_[block].languages.Clear();
     return !isStopped_;
 }
 

@@ -51,6 +51,18 @@ std::vector<TextTypes> GetTextTypesToPreload(const CRecognizerParams& params)
     return types;
 }
 
+// The main one, unless it lacks letters of the word that another has.
+LanguageId FindLanguageOfWord(const CTextLanguages& text, LanguageId mainLanguage, std::u16string_view word)
+{
+    const Vsk::CUnicodeSet letters = Vsk::CUnicodeSet(word) & LettersSets::Letters();
+    const auto hasLetters = [&](const CBaseLanguage& language) { return language.letters.Contains(letters); };
+    const auto main = std::ranges::find(text.languages, mainLanguage, &CBaseLanguage::id);
+    if (main != text.languages.end() && hasLetters(*main))
+        return mainLanguage;
+    const auto other = std::ranges::find_if(text.languages, hasLetters);
+    return other != text.languages.end() ? other->id : mainLanguage;
+}
+
 void AddCjkReadings(const CRecognizerImage& cell, TextTypes textType, CCompactRecResult& result)
 {
     result = RecognizeWithEuroCjk(cell, result, { .textType = textType }).result;
@@ -120,7 +132,8 @@ void CRecognizerSession::AddUserWords(int paramsId, std::span<const CUserWord> w
 {
     const CContextAnalyzer& analyzer = GetContextAnalyzer(paramsId);
     for (const CUserWord& word : words)
-        analyzer.CacheDictionary().AddWord(word.text, word.kind, analyzer.MainLanguage());
+        analyzer.CacheDictionary().AddWord(
+            word.text, word.kind, FindLanguageOfWord(analyzer.TextLanguage(), analyzer.MainLanguage(), word.text));
 }
 
 void CRecognizerSession::ClearUserWords(int paramsId)

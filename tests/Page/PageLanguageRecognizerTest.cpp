@@ -26,6 +26,20 @@ CBlockText TextOf(const std::vector<Words>& groups)
     return { { line } };
 }
 
+TEST(PageLanguageRecognizer, IsOnlyOfUseAmongManyLanguagesWithoutIdeographs)
+{
+    const std::pair<const char*, DetectionStatus> cases[] = {
+        { "English,German", DetectionStatus::Confident },
+        { "English,German,French", DetectionStatus::Undecided },
+        { "English,German,Japanese", DetectionStatus::Confident },
+    };
+    for (const auto& [languages, status] : cases) {
+        const CRecognizerParams params{ .textLanguage = CTextLanguage::FromNames(languages),
+                                        .flags = ParamsFlag::DetectLanguages };
+        EXPECT_EQ(CPageLanguageRecognizer::GetBlockLanguages(params).status, status) << languages;
+    }
+}
+
 TEST(PageLanguageRecognizer, WeighsTheWordsOfEachLanguage)
 {
     using enum DetectionStatus;

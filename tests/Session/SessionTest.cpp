@@ -7,6 +7,7 @@
 
 #include <Kestrel/RecognizerInfo.h>
 #include <Kestrel/TextLayer.h>
+#include <Kestrel/Utf8.h>
 
 #include <filesystem>
 #include <fstream>
@@ -234,6 +235,21 @@ TEST_F(Session, FindsTheLanguageOfABlockAmongMany)
     EXPECT_EQ(page.Words()[1].Best().language, params.textLanguage.languages[1].id);
 }
 
+TEST_F(Session, ABlockIsNotReadInTheLanguageOfAnother)
+{
+    CRenderedPage prose(Prose);
+    CRenderedPage name(U"Зюзин К. Ф.");
+    std::vector<CPageBlock> blocks{ prose.block, name.block };
+    const char* const languages[] = { "English,German,French", "Russian,Ukrainian,Bulgarian" };
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        CRecognizerParams params = ParamsFor(languages[i]);
+        params.flags = ParamsFlag::DetectLanguages;
+        blocks[i].paramsId = session->RegisterParams(params);
+    }
+    session->RecognizePage(blocks);
+    EXPECT_EQ(Vsk::ToUtf8(blocks[1].text.Text()), "Зюзин К. Ф.\n");
+}
+
 TEST_F(Session, AStopWhileLanguagesAreDetectedLeavesTheBlockPending)
 {
     CRecognizerParams params = ParamsFor("English,German,French,Russian");
@@ -269,6 +285,16 @@ TEST_F(Session, UserWordsCountAsKnownUntilTheyAreCleared)
     session->AddUserWords(english, words);
     EXPECT_TRUE(isKnown());
     EXPECT_LT(page.Words().at(1).Best().scores[1], knownWeight);
+}
+
+TEST_F(Session, AUserWordIsOfTheLanguageThatHasItsLetters)
+{
+    const int both = session->RegisterParams(ParamsFor("English,Russian"));
+    const CUserWord words[] = { { u"зорблат" } };
+    session->AddUserWords(both, words);
+    CRenderedPage page(U"этот зорблат спит");
+    page.Recognize(*session, both);
+    EXPECT_TRUE(page.Words().at(1).Best().flags.Has(TextWordFlag::InDictionary));
 }
 
 TEST_F(Session, LearnedPatternsGoToTheirFileAndADamagedOneIsRefused)

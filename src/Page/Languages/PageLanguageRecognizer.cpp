@@ -33,7 +33,8 @@ void CPageLanguageRecognizer::Tally::Add(const CRecognizerTextWordVariant& word)
 CBlockLanguages CPageLanguageRecognizer::GetBlockLanguages(const CRecognizerParams& params)
 {
     CLanguageIdSet languages = GetLanguageIds(params.textLanguage);
-    if (languages.GetCount() > MaxLanguagesWithoutDetection && params.flags.Has(ParamsFlag::DetectLanguages))
+    if (languages.GetCount() > MaxLanguagesWithoutDetection && !languages.Intersects(CjkLanguages())
+        && params.flags.Has(ParamsFlag::DetectLanguages))
         return {};
     return { std::move(languages), DetectionStatus::Confident };
 }

@@ -19,7 +19,8 @@ struct CBlockLanguages {
 
 class CPageLanguageRecognizer {
 public:
-    // The languages of the parameters, or Undecided when they ask for detection.
+    // The languages of the parameters, or Undecided when they ask for detection. It is no use with ideographs, whose
+    // words are too short to tell their language by.
     static CBlockLanguages GetBlockLanguages(const CRecognizerParams& params);
 
     explicit CPageLanguageRecognizer(const CTextLanguages& textLanguage);
