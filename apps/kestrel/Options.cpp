@@ -128,7 +128,6 @@ COptions Complete(Arguments arguments)
         throw std::invalid_argument(std::string(error.what()) + "; see --list-languages");
     }
     SetPrintKind(params, TextStyles.at(arguments.type));
-    params.flags.Set(ParamsFlag::DetectLanguages, params.textLanguage.languages.size() > 2);
     params.flags.Set(ParamsFlag::CharacterVariants);
     params.flags.Set(ParamsFlag::FastMode, arguments.isFast);
     params.flags.Set({ ParamsFlag::WordVariants, ParamsFlag::ExactConfidence }, options.format == OutputFormat::Hocr);

@@ -50,7 +50,7 @@ Posture FindPosture(PIX* picture, const CPageLayout& layout, CPageScript script,
 
     CRecognizerParams trial = params;
     trial.flags.Set(ParamsFlag::FastMode);
-    trial.flags.Clear({ ParamsFlag::TrainUserPatterns, ParamsFlag::DetectLanguages });
+    trial.flags.Clear(ParamsFlag::TrainUserPatterns);
     const int paramsId = session.RegisterParams(trial);
     // A single good word says little for a page of which nothing else was read.
     const double share = std::min(TrustedShareOfText(layout.Blocks()), GetTrustedShare(layout));
