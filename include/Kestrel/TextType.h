@@ -19,7 +19,7 @@ enum class TextType : std::uint32_t {
     TableCell = 0x100,      // block kind 2: rules may run through the margins of a line
     RuledText = 0x200,      // block kind 3: as TableCell, and bars between words are separators
     Index = 0x400,          // boxed postal-index digits
-    NoSpacingRules = 0x800, // block kind 4, and the lines of the underline hypothesis
+    NoSpacingRules = 0x800, // block kind 4
     OcrA = 0x2000,
     OcrB = 0x4000,
     E13B = 0x8000,
