@@ -29,6 +29,9 @@ CCacheEditor::CCacheEditor(IUserPattern& patterns, const QString& fileName)
     list_.onNameEdited = [this](int row, const QString& name) {
         QTimer::singleShot(0, this, [=, this] { Rename(row, name); });
     };
+    // The pattern that has the focus stays in sight when the rows are sorted.
+    connect(&list_, &QAbstractItemModel::layoutChanged, this,
+            [this] { CurrentView().scrollTo(CurrentView().currentIndex()); });
     auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -137,7 +140,7 @@ void CCacheEditor::Rename(int row, const QString& name)
     if (name.toStdU16String() == item.GetName())
         return;
     if (!name.isEmpty() && item.SetName(name.toStdU16String(), &messages))
-        Refresh();
+        list_.Refresh();
     else
         CurrentView().edit(list_.index(row, CPatternsList::NameColumn));
 }
@@ -159,13 +162,7 @@ void CCacheEditor::EditProperties()
     for (const int row : GetSelectedRows())
         items.push_back(list_.ItemAt(row));
     if (!items.empty() && CPatternPropertiesDialog(std::move(items), this).exec() == Accepted)
-        Refresh();
-}
-
-void CCacheEditor::Refresh()
-{
-    list_.Refresh();
-    CurrentView().scrollTo(CurrentView().currentIndex());
+        list_.Refresh();
 }
 
 void CCacheEditor::accept()

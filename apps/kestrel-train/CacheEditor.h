@@ -31,7 +31,6 @@ private:
     void Rename(int row, const QString& name);
     void DeleteSelection();
     void EditProperties();
-    void Refresh();
 
     CPatternsList list_;
     QStackedWidget* views_;

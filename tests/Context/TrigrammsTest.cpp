@@ -68,6 +68,13 @@ TEST(Trigramms, AGraphemePassesWhenAnyOfItsReadingsDoes)
     RemoveUnusedUserGraphemes();
 }
 
+TEST(Trigramms, AThaiConsonantWithMarksReadsAsItsCharacters)
+{
+    const CTrigrammChecker checker(CompileWords("ที่นี่", "Thai"_language), "file", "Thai"_language);
+    EXPECT_TRUE(Passes(checker, "ที่ นี่"));
+    EXPECT_FALSE(Passes(checker, "นี่ ที่"));
+}
+
 TEST(Trigramms, AForeignOrDamagedFileIsRefused)
 {
     const std::vector<uint8_t> bytes = CompileWords("find", "English"_language);

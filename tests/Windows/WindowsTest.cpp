@@ -261,6 +261,22 @@ TEST_F(Windows, TheEditorRenamesRestylesSortsAndDeletes)
     EXPECT_EQ(Vsk::GetSetting("PatternsIsReportView"), "true");
 }
 
+TEST_F(Windows, TheEditorKeepsTheFocusedPatternInSightWhenItSorts)
+{
+    const CScopedSetting view("PatternsIsReportView", "true");
+    SavePatterns(U"жфяюгдлщ", u"abcdefgh");
+    const auto sortFromTheEnd = [](QDialog& dialog) {
+        dialog.resize(dialog.width(), 1);
+        auto& table = Find<QTreeView>(dialog);
+        QTest::keyClick(&table, Qt::Key_End);
+        QTest::mouseClick(table.header()->viewport(), Qt::LeftButton, {}, { 20, 5 });
+        const QModelIndex focus = table.currentIndex();
+        EXPECT_EQ(focus.row(), 0);
+        EXPECT_TRUE(table.viewport()->rect().contains(table.visualRect(focus).center()));
+    };
+    Edit({ sortFromTheEnd, Click("Cancel") });
+}
+
 TEST_F(Windows, WhatWasLearnedWhileReadingStaysInTheFile)
 {
     EXPECT_EQ(Shell("'" KESTREL_PROGRAM "' --user-patterns " + file + ' ' + Print(OrdinaryText)).first, 0);

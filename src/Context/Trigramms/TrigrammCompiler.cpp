@@ -61,6 +61,8 @@ void CTrigrammCompiler::BuildCharacterSets()
 // A grapheme with several readings gets, at each position, a code that stands for all their letters.
 void CTrigrammCompiler::BuildGraphemeStrings()
 {
+    // The table has the Thai stacks only once they were asked for.
+    AddCharacterGraphemes(codes_.Letters());
     const CTranslationTable& table = GetGlobalTranslationTable();
     for (const GridId grid : table.Graphemes()) {
         std::vector<CodeSet> positions;
