@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <system_error>
@@ -35,12 +36,22 @@ private:
     int descriptor_;
 };
 
-// Creates a file that did not exist before, also when many processes save the same target at once.
+// A link stays, and the file that it leads to is written.
+std::string FollowLinks(const std::string& path)
+{
+    std::error_code error;
+    const std::filesystem::path file = std::filesystem::canonical(path, error);
+    return error ? path : file.string();
+}
+
+// Creates a file that did not exist before, also when many processes save the same target at once. Its name does not
+// begin with that of the target, which may be as long as a name can be.
 int CreateBeside(const std::string& target, std::string& path)
 {
     constexpr mode_t ReadWriteForAll = 0666;
+    const std::string folder = target.substr(0, target.rfind('/') + 1);
     for (int attempt = 0;; ++attempt) {
-        path = target + ".new-" + std::to_string(getpid()) + '-' + std::to_string(attempt);
+        path = folder + "unfinished-" + std::to_string(getpid()) + '-' + std::to_string(attempt);
         const int descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, ReadWriteForAll);
         if (descriptor >= 0)
             return descriptor;
@@ -112,17 +123,21 @@ void CMappedFile::Releaser::operator()(const uint8_t* data) const
 void SaveFile(const std::string& path, std::span<const uint8_t> bytes)
 {
     struct stat status {};
-    if (stat(path.c_str(), &status) == 0 && !S_ISREG(status.st_mode)) {
+    const bool exists = stat(path.c_str(), &status) == 0;
+    if (exists && !S_ISREG(status.st_mode)) {
         // A device or a pipe is written to, never replaced.
         CDescriptor device(open(path.c_str(), O_WRONLY | O_CLOEXEC));
         CheckCall(device.Get() >= 0 && WriteAll(device.Get(), bytes) && device.Close(), path);
         return;
     }
 
+    const std::string target = FollowLinks(path);
     std::string temporary;
-    CDescriptor file(CreateBeside(path, temporary));
+    CDescriptor file(CreateBeside(target, temporary));
+    if (exists) // Some file systems know no permissions, and refuse.
+        fchmod(file.Get(), status.st_mode);
     if (WriteAll(file.Get(), bytes) && fsync(file.Get()) == 0 && file.Close()
-        && rename(temporary.c_str(), path.c_str()) == 0)
+        && rename(temporary.c_str(), target.c_str()) == 0)
         return;
 
     const int error = errno;
@@ -138,7 +153,7 @@ void CheckCanSaveFile(const std::string& path)
         return;
     }
     std::string temporary;
-    const CDescriptor file(CreateBeside(path, temporary));
+    const CDescriptor file(CreateBeside(FollowLinks(path), temporary));
     unlink(temporary.c_str());
 }
 

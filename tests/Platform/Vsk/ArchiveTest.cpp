@@ -79,5 +79,20 @@ TEST(Files, WhoeverReadsAFileKeepsItWhenANewOneIsSaved)
     EXPECT_THAT(CMappedFile(folder / "file").Bytes(), testing::ElementsAreArray(after));
 }
 
+TEST(Files, SavingKeepsLinksAndPermissionsAndTakesTheLongestName)
+{
+    namespace fs = std::filesystem;
+    const CTemporaryFolder folder;
+    const uint8_t bytes[] = { 1, 2, 3 };
+    const std::string longest = folder / std::string(255, 'x');
+    SaveFile(longest, {});
+    fs::permissions(longest, fs::perms::owner_read);
+    fs::create_symlink(longest, folder / "link");
+    SaveFile(folder / "link", bytes);
+    EXPECT_TRUE(fs::is_symlink(folder / "link"));
+    EXPECT_EQ(fs::status(longest).permissions(), fs::perms::owner_read);
+    EXPECT_THAT(CMappedFile(longest).Bytes(), testing::ElementsAreArray(bytes));
+}
+
 } // namespace
 } // namespace Vsk
