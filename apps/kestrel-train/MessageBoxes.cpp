@@ -11,7 +11,7 @@ QString Describe(TrainingMessage message)
 {
     switch (message) {
     case TrainingMessage::CharacterIsNotInLanguage:
-        return "The name holds a character that the languages of this text do not have.";
+        return "The languages that -l names do not have all of these characters.";
     case TrainingMessage::CharacterIsNotAllowed:
         return "A name cannot hold spaces or line breaks.";
     case TrainingMessage::LigatureIsTooLong:

@@ -4,6 +4,7 @@
 
 #include <QCheckBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -11,8 +12,23 @@
 #include <algorithm>
 
 namespace Kestrel {
+namespace {
 
-CPatternNameControl::CPatternNameControl(std::function<Vsk::CUnicodeSet()> getAllowedCharacters) : field_(new QLineEdit)
+// Otherwise Alt and the letter of a button that is disabled would put that letter in place of the name.
+class CNameField final : public QLineEdit {
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (event->modifiers().testFlag(Qt::AltModifier))
+            event->ignore();
+        else
+            QLineEdit::keyPressEvent(event);
+    }
+};
+
+} // namespace
+
+CPatternNameControl::CPatternNameControl(std::function<Vsk::CUnicodeSet()> getAllowedCharacters)
+    : field_(new CNameField)
 {
     QFont large = font();
     large.setPointSizeF(1.6 * large.pointSizeF());

@@ -131,7 +131,8 @@ protected:
 
 TEST_F(Windows, AnotherProcessReadsALetterThatWasTaughtWithTheKeyboard)
 {
-    EXPECT_EQ(Train({ Print(U"ж is the letter that is used most") }, { Enter("e") }),
+    const CAction pressNoButton = Press(Qt::Key_Q, Qt::AltModifier);
+    EXPECT_EQ(Train({ Print(U"ж is the letter that is used most") }, { pressNoButton, Enter("e") }),
               "e is the letter that is used most\n");
     const std::string readOddPage = "'" KESTREL_PROGRAM "' " + Print(OddPage);
     EXPECT_THAT(Shell(readOddPage + " --user-patterns " + file), Pair(0, OddPageText));
