@@ -31,8 +31,11 @@ std::vector<CUserWord> ReadWords(const std::string& path)
     const std::string bytes = ReadFile(path);
     std::istringstream text(bytes.substr(bytes.starts_with(ByteOrderMark) ? ByteOrderMark.size() : 0));
     std::vector<CUserWord> words;
-    for (std::string word; text >> word;)
+    for (std::string word; text >> word;) {
         words.push_back({ Vsk::FromUtf8(word) });
+        if (words.back().text.find(u'\uFFFD') != std::u16string::npos)
+            throw std::runtime_error("not a list of words in UTF-8");
+    }
     return words;
 }
 
@@ -92,7 +95,7 @@ private:
         if (count > 0)
             progress_.Say("warning: " + std::ranges::find(output_.files, true, &COutputFile::replacesOther)->path
                           + (count > 1 ? " and " + std::to_string(count - 1) + " more" : "")
-                          + " will be replaced, though it came from elsewhere or was changed since");
+                          + " will be replaced, though it may come from elsewhere or have been changed since");
     }
 
     void OpenSessionAndRegister()

@@ -318,6 +318,41 @@ TEST_F(Program, ReadsTheTilesOfAnArchive)
                 FieldsAre(0, "kept in small squares for a quick look at any part of the page\n", ""));
 }
 
+TEST_F(Program, ReadsPrintOnTransparentPaper)
+{
+    Print("page.pbm", U"nothing behind the letters");
+    const CPix page = Load("page.pbm");
+    pixWrite((folder / "page.png").c_str(), Own(pixConvertTo8(page.get(), false)).get(), IFF_PNG);
+    constexpr size_t HeaderSize = 33;
+    const std::string whiteIsTransparent("\0\0\0\2tRNS\0\xFF\x5B\x91\x22\xB5", 14);
+    std::ofstream(folder / "shade.png") << ReadFile(folder / "page.png").insert(HeaderSize, whiteIsTransparent);
+
+    // A plane that is all black, and one that tells where the ink is.
+    TIFF* const tiff = TIFFOpen((folder / "planes.tif").c_str(), "w");
+    const uint16_t transparency[] = { EXTRASAMPLE_UNASSALPHA };
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, WidthOf(page));
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, HeightOf(page));
+    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 2);
+    TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, transparency);
+    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_SEPARATE);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+    std::vector<uint8_t> row(WidthOf(page));
+    for (const int plane : { 0, 1 }) {
+        for (int y = 0; y < HeightOf(page); ++y) {
+            for (int x = 0; x < WidthOf(page); ++x) {
+                l_uint32 isBlack = 0;
+                pixGetPixel(page.get(), x, y, &isBlack);
+                row[x] = plane == 1 && isBlack ? 255 : 0;
+            }
+            TIFFWriteScanline(tiff, row.data(), y, plane);
+        }
+    }
+    TIFFClose(tiff);
+    EXPECT_THAT(Shell("kestrel shade.png planes.tif"),
+                FieldsAre(0, "nothing behind the letters\n\fnothing behind the letters\n", ""));
+}
+
 TEST_F(Program, TurnsAPhotographAsTheCameraWasHeld)
 {
     Print("page.pbm", U"a page from the camera");
@@ -413,6 +448,7 @@ TEST_F(Program, OtherFailuresGetOneLineAndTheirExitCode)
         { "page.pbm -o /proc/page.txt", 2 },
         { "page.pbm page.pbm -o /proc", 2 },
         { "page.pbm --words missing", 1 },
+        { "page.pbm --words page.pbm", 1 },
         { "page.pbm --set DataFolder=missing", 1 },
         { "page.pbm -o /dev/full", 1 },
         { "page.pbm >/dev/full", 1 },

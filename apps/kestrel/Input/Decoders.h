@@ -4,6 +4,7 @@
 #include "Layout/Pix.h"
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace Kestrel {
@@ -25,5 +26,8 @@ CDecodedImage DecodeJpeg(std::string_view bytes);
 // takes four times the memory of a gray one, and clearing that costs more than reading the text; and the white of a
 // page unpacks ten times as fast all at once as row by row. Null for any other kind of PNG, and for a damaged one.
 CPix DecodePlainPngAsGray(std::string_view bytes);
+
+// Makes a gray PNG opaque in which one shade, that of the paper, is transparent. Leptonica would find it blank.
+void DropTransparentShade(std::string& png);
 
 } // namespace Kestrel

@@ -104,6 +104,8 @@ CImageFile::CImageFile(const std::string& path) : bytes_(ReadFile(path))
         findFileFormatBuffer(DataOf(bytes_), &format_);
     if (format_ == IFF_UNKNOWN)
         throw std::runtime_error("not a TIFF, PNG, JPEG, PNM or PDF file");
+    if (format_ == IFF_PNG)
+        DropTransparentShade(bytes_);
 
     places_ = L_FORMAT_IS_TIFF(format_) ? CTiffDirectories(bytes_).FindAll() : std::vector<uint64_t>(1);
     if (places_.empty())

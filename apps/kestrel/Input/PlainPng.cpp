@@ -14,6 +14,9 @@
 namespace Kestrel {
 namespace {
 
+// The parts of a file, and of each chunk in it.
+constexpr size_t SignatureSize = 8, HeadSize = 8, CheckSize = 4;
+
 enum class Filter : uint8_t { None, Left, Above, Average, Nearest };
 
 struct CPlainPng {
@@ -56,7 +59,6 @@ CPoint ReadResolution(std::string_view scale)
 
 std::optional<CPlainPng> Unwrap(std::string_view bytes)
 {
-    constexpr size_t SignatureSize = 8, HeadSize = 8, CheckSize = 4;
     CPlainPng png;
     for (bytes.remove_prefix(SignatureSize); bytes.size() >= HeadSize + CheckSize;) {
         const size_t size = ReadNumber(bytes);
@@ -180,6 +182,26 @@ CPix DecodePlainPngAsGray(std::string_view bytes)
     const size_t graySize = size_t(pixGetWpl(gray.get())) * sizeof(l_uint32) * png->height;
     pixSetData(gray.get(), static_cast<l_uint32*>(std::realloc(memory, graySize)));
     return gray;
+}
+
+void DropTransparentShade(std::string& png)
+{
+    constexpr size_t ColorType = 25;
+    constexpr char Gray = 0;
+    const std::string_view bytes = png;
+    if (bytes.size() <= ColorType || bytes[ColorType] != Gray)
+        return;
+    for (size_t place = SignatureSize; place + HeadSize <= bytes.size();) {
+        const size_t size = HeadSize + ReadNumber(bytes.substr(place)) + CheckSize;
+        const std::string_view name = bytes.substr(place + 4, 4);
+        if (name == "IDAT")
+            return;
+        if (name == "tRNS") {
+            png.erase(place, size);
+            return;
+        }
+        place += size;
+    }
 }
 
 } // namespace Kestrel

@@ -59,8 +59,8 @@ int GetResolution(const CTiff& tiff, uint32_t tag)
     return int(std::lround(Get<float>(tiff, tag) * (isMetric ? CentimetersInInch : 1)));
 }
 
-// Image archives keep their pages in tiles, which Leptonica does not read.
-CPix DecodeTiles(std::string_view bytes, uint64_t place)
+// Image archives keep their pages in tiles, and programs for pictures keep the colours apart. Leptonica reads neither.
+CPix DecodeTilesOrPlanes(std::string_view bytes, uint64_t place)
 {
     const CTiff tiff = Open(bytes);
     if (!tiff || !TIFFSetSubDirectory(tiff.get(), place))
@@ -73,6 +73,10 @@ CPix DecodeTiles(std::string_view bytes, uint64_t place)
         return nullptr;
     // The library puts red into the lowest byte, and Leptonica into the highest.
     pixEndianByteSwap(pix.get());
+    uint16_t extraSamples = 0;
+    const uint16_t* kinds = nullptr;
+    if (TIFFGetField(tiff.get(), TIFFTAG_EXTRASAMPLES, &extraSamples, &kinds) && extraSamples > 0)
+        pixSetSpp(pix.get(), 4); // with transparency
     if (Get<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) == 1)
         return Own(pixConvertTo1(pix.get(), 128));
     return pix;
@@ -91,8 +95,11 @@ CDecodedImage DecodeTiff(std::string_view bytes, uint64_t place)
     hasLoss = false;
     TIFFSetErrorHandlerExt(NoteError);
     TIFFSetWarningHandlerExt(NoteWarning);
-    const bool hasTiles = CTiffDirectories(bytes).GetNumber(place, TIFFTAG_TILEWIDTH) != 0;
-    const CPix pix = hasTiles ? DecodeTiles(bytes, place) : DecodeStrips(bytes, place);
+    const CTiffDirectories directories(bytes);
+    const bool hasTiles = directories.GetNumber(place, TIFFTAG_TILEWIDTH) != 0;
+    const bool hasPlanes = directories.GetNumber(place, TIFFTAG_SAMPLESPERPIXEL) > 1
+                           && directories.GetNumber(place, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE;
+    const CPix pix = hasTiles || hasPlanes ? DecodeTilesOrPlanes(bytes, place) : DecodeStrips(bytes, place);
     return { pix, hasLoss };
 }
 
