@@ -183,6 +183,13 @@ TEST(Hypotheses, SlantedWordsWithoutACertainSpaceAreRead)
         EXPECT_EQ(reader.Read(CTestLine(U"I ' it '", UnseenFaces[1], typesetting)), "I ' it '");
 }
 
+TEST(Hypotheses, UnderscoresFarBelowTheLineAreRead)
+{
+    CLineReader reader;
+    for (const char* face : { "DejaVuSansMono.ttf", "DejaVuSans-Bold.ttf" })
+        EXPECT_EQ(reader.Read(CTestLine(U"size_t my_long_name", face)), "size_t my_long_name") << face;
+}
+
 TEST(Hypotheses, AResetForgetsTheLineThatWaitsForTheNext)
 {
     struct CCountingRecognizer final : CTextRecognizer {

@@ -40,6 +40,12 @@ bool BelongsToOtherLine(const CMetricImage& cell, const CLineParams& line)
            && cell.Width() < 3 * h;
 }
 
+// It may lie so far below the line that it weighs no more than a speck.
+bool IsUnderscore(const CMetricImage& cell)
+{
+    return cell.baseLineOffset <= 0 && 2 * cell.Width() > cell.xHeight && cell.Width() >= 4 * cell.Height();
+}
+
 CMetricImage CutOutCell(const CLineBoundsIterator& start, const CLineBoundsIterator& end, int baseRow, CellCheck check)
 {
     CImageCutOut cutOut = start.Bound().ExtractImageBetween(end.Bound(), true);
@@ -78,7 +84,7 @@ CMetricImage ComputeGraphBounds(const CLineBoundsIterator& start, const CLineBou
         && !isGlyph())
         return {};
     const int ink = cell.image.GetTotalBlackPixelCount();
-    if (ink <= 2 * line.BodyWeightLimit()) {
+    if (ink <= 2 * line.BodyWeightLimit() && !IsUnderscore(cell)) {
         const std::vector<int> rowPixels = cell.CountRowPixels();
         if (ink <= line.BodyWeightLimit() && line.IsSpeck(cell.rect.top, rowPixels, baseRow) && !isGlyph())
             return {};
