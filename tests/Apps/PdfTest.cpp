@@ -803,6 +803,7 @@ TEST_F(Pdf, ADamagedPictureIsReadAsFarAsItGoesButItsPageHasFailed)
     std::ofstream(folder / "fax.tif") << fax;
     std::string photo = ReadFile(folder / "photo.jpg");
     std::ofstream(folder / "short.jpg") << photo.substr(0, photo.size() / 2);
+    std::ofstream(folder / "odd.jpg") << std::string(photo).replace(photo.size() / 2, 2, "\xFF\xF6");
     // Without the second half, but with the mark at the end.
     photo.erase(photo.size() / 2, photo.size() / 2 - 2);
     std::ofstream(folder / "photo.jpg") << photo;
@@ -813,7 +814,7 @@ TEST_F(Pdf, ADamagedPictureIsReadAsFarAsItGoesButItsPageHasFailed)
     pdf.picture = Stream(photo, "/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8/Filter/DCTDecode/Width "
                                     + width + "/Height " + height);
     Save("a.pdf", pdf);
-    for (const std::string name : { "fax.tif", "short.jpg", "a.pdf" })
+    for (const std::string name : { "fax.tif", "short.jpg", "odd.jpg", "a.pdf" })
         EXPECT_THAT(Shell("kestrel " + name),
                     FieldsAre(1, testing::StartsWith("This line is whole.\n"),
                               "kestrel: " + name + ": the page is damaged, and some of its text may be missing\n"));

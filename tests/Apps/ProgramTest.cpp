@@ -558,6 +558,23 @@ TEST_F(Program, FailsWhereLinesOfBrokenPrintAreLostButNotWhereThereAreNone)
                 FieldsAre(1, "", MatchesRegex("kestrel: crumbs.png: nothing on the page could be read[^\n]*\n")));
 }
 
+TEST_F(Program, ReadsNothingOnAnEmptyPageThatTheOtherSideShowsThrough)
+{
+    std::u32string text;
+    for (int line = 0; line < 24; ++line)
+        text += U"the garden on the other side of the bridge by the old mill\n";
+    Print("page.pbm", text);
+    const CPix print = Own(pixFlipLR(nullptr, Load("page.pbm").get())), back = Own(pixCreate(1600, 2200, 8));
+    uint32_t chance = 1;
+    for (int y = 0; y < HeightOf(back); ++y)
+        for (int x = 0; x < WidthOf(back); ++x) {
+            chance = chance * 1'664'525 + 1'013'904'223;
+            pixSetPixel(back.get(), x, y, 220 - IsBlack(print, x, y) * 14 + int(chance >> 16) % 6);
+        }
+    pixWrite((folder / "back.png").c_str(), back.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel back.png"), FieldsAre(0, "", ""));
+}
+
 TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
 {
     Print("page.pbm", U"Пожилая женщина медленно шла вдоль берега\nи долго смотрела на воду, которая уже замерзала\n"

@@ -12,8 +12,9 @@ namespace Kestrel {
 // Whether a message says that some of the picture is lost. Many sound files have slips of form too.
 inline bool TellsOfLoss(std::string_view message)
 {
-    constexpr std::string_view Signs[] = { "Premature EOF", "remature end of", "bad Huffman code", "instead of RST",
-                                           "avoid buffer overrun" };
+    constexpr std::string_view Signs[] = { "Premature EOF",       "remature end of",     "bad Huffman code",
+                                           "instead of RST",      "Unsupported marker",  "Unsupported JPEG process",
+                                           "JPEG file structure", "avoid buffer overrun" };
     return std::ranges::any_of(Signs, [&](std::string_view sign) { return message.find(sign) != message.npos; });
 }
 

@@ -65,6 +65,7 @@ CDecodedImage DecodePixels(const l_uint8* bytes, size_t size)
         return {};
     const bool hasInks = isYcck || isCmyk;
     const CPix pix = Own(pixCreateNoInit(extent.x, extent.y, hasInks ? 32 : 8));
+    pixSetAll(pix.get()); // what a damaged file lacks
     l_uint32* const words = pixGetData(pix.get());
     const int wordsInRow = pixGetWpl(pix.get());
     const std::unique_ptr<void, decltype(&tjDestroy)> decoder(tjInitDecompress(), tjDestroy);

@@ -1,5 +1,6 @@
 #include "Layout/Picture/PlainRows.h"
 
+#include "Layout/Ink/Blob.h"
 #include "Layout/Median.h"
 
 #include <numeric>
@@ -111,6 +112,8 @@ int CountPlainRows(PIX* picture)
 {
     constexpr double Pixels = 500'000;
     constexpr int MaxStep = 2;
+    if (std::min(pixGetWidth(picture), pixGetHeight(picture)) < MinLetterHeight)
+        return 0;
     CPix gray = Own(pixGetDepth(picture) == 1 ? pixScaleToGray2(picture) : pixConvertTo8(picture, 0));
     const auto getScale = [&] { return float(std::sqrt(Pixels / WidthOf(gray) / HeightOf(gray))); };
     while (getScale() < 0.5) // much faster by halves

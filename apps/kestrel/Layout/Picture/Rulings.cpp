@@ -203,6 +203,8 @@ std::vector<CBlob> TakeOutBrokenRules(std::vector<CBlob>& blobs, const CRect& pa
         } else if (blob.Height() < 3 * letterSize) {
             letters.push_back(halve(blob.scanBox));
         }
+    if (std::ssize(pieces) < MinPieces || page.Width() < 2)
+        return {};
     const CPix coarse = Own(pixReduceRankBinary2(ink.get(), 1, nullptr));
     const CPix found = FindStraightRules(coarse, letterSize / 2, letters, letterSize / 2);
     for (const CBlob& rule : FindBlobs(found)) {

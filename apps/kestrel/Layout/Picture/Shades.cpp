@@ -280,14 +280,21 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems, bool mayBeSoftened)
     constexpr int LittleNoise = 62;
     constexpr int StrongBleaching = 128, WeakBleaching = 92; // softened and faint strokes would go with the grain
     constexpr int DarkPrint = 190;                           // only that shows through from the other side
+    constexpr int FaintestPrint = 18, FaintestNoisyPrint = 26, StrongNoise = 200;
     const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
     int noise = 0;
     const auto evenOut = [&](const CPix& source, int maxNoise) {
         const CPix paper = MapPaper(source);
         const CPix contrast = MapContrast(source, paper);
-        const int usualContrast = FindUsualContrast(contrast);
+        int usualContrast = FindUsualContrast(contrast);
         CPix even = Stretch(source, paper, MapInk(contrast, usualContrast));
         noise = MeasureNoise(even);
+        // On a page with hardly a word, that of the other side or of the grain is the usual contrast.
+        if (usualContrast < (noise > StrongNoise ? FaintestNoisyPrint : FaintestPrint)) {
+            usualContrast = DarkPrint;
+            even = Stretch(source, paper, MapInk(contrast, usualContrast));
+            noise = MeasureNoise(even);
+        }
         const int maxShowThrough = usualContrast < DarkPrint ? WeakBleaching : StrongBleaching;
         const int showThrough = hasHairlineStems ? 0 : MeasureShowThrough(even);
         Bleach(even, std::max(std::min(noise, maxNoise), std::min(showThrough, maxShowThrough)));
