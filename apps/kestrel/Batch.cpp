@@ -4,6 +4,7 @@
 #include "Heap.h"
 #include "Input/ImageFile.h"
 #include "Layout/PageLayout.h"
+#include "Layout/Picture/RaggedPrint.h"
 #include "Output/Document.h"
 #include "Output/OutputFiles.h"
 #include "Pdf/LayerLayout.h"
@@ -189,17 +190,16 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout(page.pix.get(), page.resolution, script_);
-        layout.SetParams(paramsId_, europeanParamsId_);
-        RecognizeOrSkim(layout.Blocks());
-        if (script_.lettering == Lettering::Ideographic)
-            MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
-        layout.TidyLines();
-        layout.CheckSigns();
+        CPageLayout layout = ReadPicture(page.pix.get(), page.resolution);
         CheckPosture(page, layout);
-        // What is taught is read well only from the next page on.
-        const bool isHopeless =
-            options_.trainingHost == nullptr && (IsHopeless(layout.Blocks()) || IsPrintLost(page.pix.get(), layout));
+        bool isHopeless = IsLost(page, layout);
+        if (isHopeless) {
+            CPageLayout other = ReadPicture(SmoothRaggedPrint(page.pix.get()).get(), page.resolution);
+            if (CountCharacters(other.Blocks()).trusted > CountCharacters(layout.Blocks()).trusted) {
+                layout = std::move(other);
+                isHopeless = IsLost(page, layout);
+            }
+        }
         if (isHopeless && !KeepCertainLines(layout.Blocks()))
             throw std::runtime_error("nothing on the page could be read; is it too faint or too small, or in another "
                                      "language than -l names?");
@@ -213,6 +213,24 @@ private:
         if (isHopeless)
             throw std::runtime_error(
                 "most of the page could not be read; only the lines that are certain were written");
+    }
+
+    CPageLayout ReadPicture(PIX* picture, std::optional<int> resolution)
+    {
+        CPageLayout layout(picture, resolution, script_);
+        layout.SetParams(paramsId_, europeanParamsId_);
+        RecognizeOrSkim(layout.Blocks());
+        if (script_.lettering == Lettering::Ideographic)
+            MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
+        layout.TidyLines();
+        layout.CheckSigns();
+        return layout;
+    }
+
+    // What is taught is read well only from the next page on.
+    bool IsLost(const CScannedPage& page, const CPageLayout& layout) const
+    {
+        return options_.trainingHost == nullptr && (IsHopeless(layout.Blocks()) || IsPrintLost(page.pix.get(), layout));
     }
 
     // Throws when the page lies wrongly.

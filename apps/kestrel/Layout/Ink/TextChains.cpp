@@ -43,7 +43,7 @@ public:
         mask_ = Own(pixCloseSafeBrick(nullptr, mask_.get(), gap, gap / 2 + 1));
         mask_ = Own(pixDilateBrick(nullptr, Open(mask_, size, size).get(), 3, 3));
         for (const CBlob& blob : blobs) {
-            if (IsPictureSized(blob, letterSize) && IsDrawing(blob, chains)) {
+            if (IsPictureSized(blob, letterSize) && IsDrawing(blob, chains) && !IsDesk(blob, page, letterSize)) {
                 const CRect& box = blob.scanBox;
                 pixRasterop(mask_.get(), box.left / Cell, box.top / Cell, box.Width() / Cell, box.Height() / Cell,
                             PIX_SET, nullptr, 0, 0);
@@ -73,6 +73,14 @@ private:
         const CPix middle = Own(pixCreate(picture.Width() / 2, picture.Height() / 2, 1));
         Paint(middle, picture.pixels, -picture.Width() / 4, -picture.Height() / 4);
         return 5 * textInk < picture.ink && CountInk(middle) > MinInkInMiddle * picture.ink;
+    }
+
+    // Solid from one side of the scan to the other, it has the page lying on it.
+    static bool IsDesk(const CBlob& blob, const CRect& page, int letterSize)
+    {
+        constexpr double MinSpan = 0.9;
+        return (blob.scanBox.Width() > MinSpan * page.Width() || blob.scanBox.Height() > MinSpan * page.Height())
+               && 2 * CountInk(Open(blob.pixels, 2 * letterSize, 2 * letterSize)) > blob.ink;
     }
 
     static constexpr int Cell = 8;
@@ -202,8 +210,11 @@ std::optional<int> MeasureLetterSize(std::span<const CBlob> blobs)
 
 bool IsEvidentText(const CChain& chain)
 {
+    // Only the fat letters of a headline fill their boxes as spots do.
+    constexpr int HeadlineHeight = 40;
+    const double maxFill = chain.BodyHeight() >= HeadlineHeight ? 0.85 : 0.75;
     return chain.Count() >= 3 && chain.Alignment() >= 0.6 && chain.box.Width() > 3 * chain.BodyHeight() / 2
-           && Median(chain.letters, &CBlob::Fill) < 0.75 && !chain.IsRowOfLumps();
+           && Median(chain.letters, &CBlob::Fill) < maxFill && !chain.IsRowOfLumps();
 }
 
 CBlobList FindLettersOfWords(std::span<const CBlob> blobs)

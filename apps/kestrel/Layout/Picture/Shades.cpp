@@ -70,6 +70,15 @@ CHistogram SampleTile(const CPix& gray, int left, int top)
     return shades;
 }
 
+// Letters are thin, but a sheet of paper on a dark desk is light throughout.
+bool HasLightSheet(const CPix& gray)
+{
+    constexpr int BlockSide = 16;
+    constexpr double MinShare = 0.05;
+    const CPix darkest = Own(pixScaleGrayMinMax(gray.get(), BlockSide, BlockSide, L_CHOOSE_MIN));
+    return darkest && FindShade(darkest, nullptr, 1 - MinShare, 1) > White / 2;
+}
+
 // Most of the picture is dark, and what stands out from that is light.
 bool IsLightOnDark(const CPix& gray)
 {
@@ -77,8 +86,8 @@ bool IsLightOnDark(const CPix& gray)
     l_float32 mean = 0;
     pixGetAverageMasked(gray.get(), nullptr, 0, 0, step, L_MEAN_ABSVAL, &mean);
     const int median = FindShade(gray, nullptr, 0.5, step);
-    // A sheet of paper on a dark desk would make the mean far lighter.
-    return median < White / 2 && mean > median + 2 && mean < median + 35;
+    // A large sheet would make the mean far lighter.
+    return median < White / 2 && mean > median + 2 && mean < median + 35 && !HasLightSheet(gray);
 }
 
 CPix Smooth(const CPix& map, int reachX, int reachY)
