@@ -71,6 +71,8 @@ bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, 
     std::vector<int> shifts;
     const auto addShifts = [&](std::span<const CRowSide> rows, std::span<const CRowSide> others, int sign) {
         for (const CRowSide& row : rows) {
+            if (row.base < others.front().base - letterSize || row.base > others.back().base + letterSize)
+                continue; // nothing stands beside it
             const auto distance = [&](const CRowSide& other) { return std::abs(other.base - row.base); };
             shifts.push_back(sign * (std::ranges::min(others, {}, distance).base - row.base));
         }

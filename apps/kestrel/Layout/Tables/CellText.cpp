@@ -58,11 +58,23 @@ struct CFlow {
     int sentences = 0; // that run from one long line into the next
 };
 
+// No space between the words of a sentence is as wide.
+bool HasWideGap(const CCellLine& line, int letterSize)
+{
+    constexpr int LeastGap = 2;
+    return std::ranges::adjacent_find(line.letters,
+                                      [&](const CBlob* letter, const CBlob* next) {
+                                          return next->box.left - letter->box.right >= LeastGap * letterSize;
+                                      })
+           != line.letters.end();
+}
+
 // A sentence goes on in a line that begins with a small letter, or that stands indented between others.
 void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyle& style, CFlow& flow)
 {
     const int letterSize = style.letterSize;
     const int ascender = MeasureAscender(cell, letterSize);
+    const bool mayBeFigures = cell.right - cell.left < LeastWidthBeside * letterSize; // old-style ones look like words
     int sentences = 0;
     int indented = 0;
     bool isLongText = false;
@@ -84,7 +96,8 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
         const bool beginsSmall = next.Base() - first->box.top < ascender - letterSize / 3;
         const bool hasRoom = end + letterSize + FirstWordWidth(next, style) <= cell.right - cell.left;
         const bool isFigure = AreFigures(next.letters);
-        const bool isEntry = hasRoom || isFigure || HasLeader(line.letters);
+        const bool isEntry =
+            hasRoom || isFigure || HasLeader(line.letters) || mayBeFigures || HasWideGap(next, letterSize);
         isList = isList || isFigure || getIndent(next) > MaxIndent * letterSize;
         flow.entries += isEntry;
         flow.wraps += !isEntry;
