@@ -16,6 +16,7 @@
 #include "Text/Typography.h"
 #include "Trust.h"
 
+#include <Kestrel/Settings.h>
 #include <Kestrel/Utf8.h>
 
 #include <filesystem>
@@ -191,6 +192,32 @@ private:
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
         CPageLayout layout = ReadPicture(page.pix.get(), page.resolution);
+        const bool isHopeless = !tellsOnlyLines_ && !FinishText(page, layout);
+        progress_.ClearStatus();
+        document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
+                           [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
+        if (isHopeless)
+            throw std::runtime_error(
+                "most of the page could not be read; only the lines that are certain were written");
+    }
+
+    CPageLayout ReadPicture(PIX* picture, std::optional<int> resolution)
+    {
+        CPageLayout layout(picture, resolution, script_);
+        layout.SetParams(paramsId_, europeanParamsId_);
+        RecognizeOrSkim(layout.Blocks());
+        if (tellsOnlyLines_)
+            return layout;
+        if (script_.lettering == Lettering::Ideographic)
+            MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
+        layout.TidyLines();
+        layout.CheckSigns();
+        return layout;
+    }
+
+    // Returns whether the text can be believed; if not, only its certain lines are left. Throws when there are none.
+    bool FinishText(const CScannedPage& page, CPageLayout& layout)
+    {
         CheckPosture(page, layout);
         bool isHopeless = IsLost(page, layout);
         if (isHopeless) {
@@ -207,24 +234,7 @@ private:
         OrderNumberedLists(layout.Blocks());
         RefineTypography(layout.Blocks());
         PutInLogicalOrder(layout.Blocks());
-        progress_.ClearStatus();
-        document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
-                           [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
-        if (isHopeless)
-            throw std::runtime_error(
-                "most of the page could not be read; only the lines that are certain were written");
-    }
-
-    CPageLayout ReadPicture(PIX* picture, std::optional<int> resolution)
-    {
-        CPageLayout layout(picture, resolution, script_);
-        layout.SetParams(paramsId_, europeanParamsId_);
-        RecognizeOrSkim(layout.Blocks());
-        if (script_.lettering == Lettering::Ideographic)
-            MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
-        layout.TidyLines();
-        layout.CheckSigns();
-        return layout;
+        return !isHopeless;
     }
 
     // What is taught is read well only from the next page on.
@@ -324,6 +334,8 @@ private:
     }
 
     const COptions& options_;
+    // Then the places of the lines stand where their text would be.
+    const bool tellsOnlyLines_ = Vsk::GetSetting("LinesExtractionOnly") == "true";
     const CPageScript script_ = ChoosePageScript(options_.params);
     CProgress progress_;
     std::unique_ptr<IDocumentWriter> writer_;

@@ -38,6 +38,13 @@ TEST_F(Program, ListsItsLanguagesAndSettings)
                 FieldsAre(0, AllOf(HasSubstr("DisableRecognizerTips=false\n    Give"), explainsAll), ""));
 }
 
+TEST_F(Program, ListsTheFoundLinesInPlaceOfTheirText)
+{
+    Print("page.pbm", U"It was the best of times,\nit was the worst of times,\nit was the age of wisdom");
+    EXPECT_THAT(Shell("kestrel page.pbm --set LinesExtractionOnly=true"),
+                FieldsAre(0, MatchesRegex("(Line:U=[0-9]+,B=[0-9A-Z=,]+\n){3}"), ""));
+}
+
 TEST_F(Program, TellsTheDashesApart)
 {
     Print("page.pbm", U"a well-known road – and then—nothing more");
