@@ -12,6 +12,7 @@
 #include "Progress.h"
 #include "Skimming.h"
 #include "Text/Cjk/EuropeanRuns.h"
+#include "Text/InkChecks/InkChecks.h"
 #include "Text/RightToLeft/LogicalOrder.h"
 #include "Text/Typography.h"
 #include "Trust.h"
@@ -211,7 +212,7 @@ private:
         if (script_.lettering == Lettering::Ideographic)
             MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
         layout.TidyLines();
-        layout.CheckSigns();
+        CheckSigns(layout);
         return layout;
     }
 

@@ -4,6 +4,7 @@
 #include "Rendering/RenderedText.h"
 #include "Support/Session/RenderedPage.h"
 #include "Text/Cjk/EuropeanRuns.h"
+#include "Text/InkChecks/InkChecks.h"
 #include "Text/TextParts.h"
 #include "Text/Typography.h"
 #include "Trust.h"
@@ -67,7 +68,7 @@ protected:
         session->RecognizePage(layout->Blocks());
         MendEuropeanRuns(*layout, europeanParamsId, [&](std::span<CPageBlock> runs) { session->RecognizePage(runs); });
         layout->TidyLines();
-        layout->CheckSigns();
+        CheckSigns(*layout);
         RefineTypography(layout->Blocks());
         std::u16string text;
         for (const CPageBlock& block : layout->Blocks())
@@ -391,7 +392,7 @@ TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)
                                                                 { 16, u'들' } };
     for (const auto& [index, mistake] : mistakes)
         syllables.at(index)->character = mistake;
-    layout->CheckSigns();
+    CheckSigns(*layout);
     std::u16string text;
     for (const CTextCharacter* syllable : syllables)
         text += syllable->character;

@@ -1,5 +1,4 @@
 #include "Layout/Columns/RowSides.h"
-#include "Layout/InkChecks.h"
 #include "Layout/LineNoise.h"
 #include "Layout/Lines/LineInk.h"
 #include "Layout/Lines/RowSlopes.h"
@@ -12,6 +11,7 @@
 #include "Layout/StraightBlock.h"
 #include "Layout/Tables/Cells.h"
 #include "Rendering/RenderedText.h"
+#include "Text/InkChecks/InkChecks.h"
 
 #include <gmock/gmock.h>
 
@@ -1120,10 +1120,10 @@ TEST_F(Layout, TellsAPlusMinusSignFromAFigureByItsBars)
         }
         characters.back().rect.right = boxOf(6).right;
         characters.push_back({ .character = u'0', .rect = boxOf(7) });
-        layout.CheckSigns();
+        CheckSigns(layout);
         EXPECT_EQ(word.Best().Text(), result);
         word.variants.front().characters.front() = { .character = u'l', .rect = CRect(8, 20, 11, 50) };
-        EXPECT_NO_THROW(layout.CheckSigns());
+        EXPECT_NO_THROW(CheckSigns(layout));
     }
 }
 
@@ -1599,8 +1599,19 @@ TEST_F(Layout, TakesNoRoundLetterForABox)
             if (isInside(x, y, 10, 11.5) && !isInside(x, y, 6, 9.5))
                 pixSetPixel(letter.get(), x, y, 1);
     std::vector<CBlob> blobs = FindBlobs(letter);
-    DissolveRulings(blobs, 24, false);
+    DissolveRulings(blobs, 24, Lettering::Cased);
     EXPECT_EQ(blobs.size(), 1);
+}
+
+// As a final mem is.
+TEST_F(Layout, TakesABoxOfHebrewForALetter)
+{
+    DrawFrame({ 100, 100, 130, 132 });
+    for (const auto& [lettering, count] : { std::pair(Lettering::Cased, 0), std::pair(Lettering::Square, 1) }) {
+        std::vector<CBlob> blobs = FindBlobs(page);
+        DissolveRulings(blobs, 24, lettering);
+        EXPECT_EQ(blobs.size(), count);
+    }
 }
 
 TEST_F(Layout, FindsPanelsOnATurnedPage)
@@ -1790,7 +1801,6 @@ TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
     }
 }
 
-// A worn print head leaves faint streaks.
 TEST_F(Layout, TakesNoColumnOfSmearedFiguresForAPicture)
 {
     constexpr int Amounts = 5, LetterSize = 20, Height = 30, Pitch = 54;
@@ -1803,6 +1813,7 @@ TEST_F(Layout, TakesNoColumnOfSmearedFiguresForAPicture)
     EXPECT_EQ(std::ranges::count(chains, Height, &CChain::BodyHeight), Amounts);
 }
 
+// A worn print head leaves faint streaks.
 TEST_F(Layout, KeepsTheLettersOfFadedPrintWhole)
 {
     const CRenderedLine line = Print(U"The harbour lay quiet when the boats came", { 100, 100 }).front();

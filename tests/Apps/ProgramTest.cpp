@@ -663,7 +663,8 @@ TEST_F(Program, ARowOfOrnamentsIsNoTextButAWordOrAFormulaIs)
 TEST_F(Program, ABlankPageIsEmptyText)
 {
     DumpImage(CRLEImage::Blank(1200, 1600), folder / "blank.pbm");
-    EXPECT_THAT(Shell("kestrel blank.pbm"), FieldsAre(0, "", ""));
+    DumpImage(CRLEImage::Blank(1200, 1), folder / "row.pbm");
+    EXPECT_THAT(Shell("kestrel blank.pbm && kestrel row.pbm"), FieldsAre(0, "", ""));
 }
 
 TEST_F(Program, HocrIsValidXmlWhateverTheTextAndTheName)

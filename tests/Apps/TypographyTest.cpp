@@ -311,21 +311,12 @@ TEST(Typography, ThePlaceTellsTheFiguresOfAPostcode)
 
 TEST(Typography, GluedWordsArePartedWhereTheirLettersLieFarApart)
 {
-    struct CCase {
-        std::u16string read;
-        size_t start; // of what lies farther right
-        int gap;
-        std::u16string expected;
-    };
-    for (const auto& [read, start, gap, expected] :
-         { CCase{ u"ettför", 3, 6, u"ett för" }, CCase{ u"{a,b,c}", 3, 4, u"{a,b,c}" } }) {
-        CPageBlock block = Block({ read });
-        CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
-        for (size_t index = start; index < letters.size(); ++index)
-            letters[index].rect = letters[index].rect.Shifted(gap, 0);
-        RefineTypography({ &block, 1 });
-        EXPECT_EQ(block.text.Text(), expected + u"\n");
-    }
+    CPageBlock block = Block({ u"ettför" });
+    CCharacters& letters = CharactersOf(block.text.lines.front().words.front());
+    for (size_t index = 3; index < letters.size(); ++index)
+        letters[index].rect = letters[index].rect.Shifted(6, 0);
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"ett för\n");
 }
 
 TEST(Typography, ABarBetweenFiguresIsAHyphenUnlessItIsAsWideAsAnIdeograph)

@@ -48,7 +48,6 @@ CPix TurnUpright(CPix pix, uint64_t orientation)
 // Mixes the inks of a printer, whose files keep the white that each of them leaves.
 l_uint32 MixInks(l_uint32 inks)
 {
-    constexpr int White = 255;
     l_int32 red = 0, green = 0, blue = 0, black = 0;
     extractRGBAValues(inks, &red, &green, &blue, &black);
     l_uint32 mixed = 0;

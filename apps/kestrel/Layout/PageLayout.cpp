@@ -1,6 +1,5 @@
 #include "Layout/PageLayout.h"
 
-#include "Layout/InkChecks.h"
 #include "Layout/LineNoise.h"
 
 namespace Kestrel {
@@ -109,21 +108,6 @@ void CPageLayout::TidyLines()
         std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
         for (size_t line = 0; line < lines.size(); ++line)
             DropNoise(lines[line], !straight.IsDoubtful(line));
-    }
-}
-
-void CPageLayout::CheckSigns()
-{
-    for (size_t index = 0; index < blocks_.size(); ++index) {
-        CPageBlock& block = blocks_[index];
-        const CStraightBlock& ink = sources_[index].straight;
-        CheckVoicingMarks(block, ink);
-        if (script_.lettering == Lettering::Ideographic && !block.flags.Has(BlockFlag::Vertical)) {
-            CheckMinusTriangles(block, ink);
-            CheckHangulVowels(block, ink);
-        }
-        CheckBarredSigns(block, ink);
-        CheckArabicDots(block, ink);
     }
 }
 

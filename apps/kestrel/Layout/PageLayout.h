@@ -18,6 +18,7 @@ public:
     const std::vector<CPageBlock>& Blocks() const { return blocks_; }
     // The second set reads the European blocks of an ideographic page.
     void SetParams(int paramsId, int europeanParamsId);
+    CPageScript Script() const { return script_; }
     // Of the picture.
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
@@ -27,8 +28,6 @@ public:
     // After recognition, before all else: puts the cells of each line together, and drops what was read in drawings,
     // stamps and dirt.
     void TidyLines();
-    // Then the ink tells characters that hardly differ, such as ± from + and パ from バ.
-    void CheckSigns();
 
 private:
     struct CSource {

@@ -1,5 +1,7 @@
 #include "Layout/PartOrder.h"
 
+#include "Bounds.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <numeric>
@@ -45,9 +47,7 @@ std::vector<CRun> FindRuns(std::span<const CRect> parts)
 // rest of its column.
 void WidenLoneRuns(std::span<CRun> runs)
 {
-    CRect page;
-    for (const CRun& run : runs)
-        page |= run.box;
+    const CRect page = BoundsOf(runs, &CRun::box);
     for (CRun& run : runs) {
         const auto isBeside = [&](const CRun& other) {
             return &other != &run && other.box.top < run.box.bottom && run.box.top < other.box.bottom;

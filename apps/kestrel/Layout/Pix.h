@@ -44,7 +44,9 @@ inline bool IsBlack(const CPix& bilevel, int x, int y)
     return value != 0;
 }
 
-// Of a gray picture, from black to white.
+constexpr int White = 255; // the shade of blank paper; that of ink is 0
+
+// Of a gray picture.
 inline int ShadeAt(const CPix& gray, int x, int y)
 {
     return GET_DATA_BYTE(pixGetData(gray.get()) + size_t(y) * pixGetWpl(gray.get()), x);

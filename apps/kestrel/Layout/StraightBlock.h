@@ -12,8 +12,8 @@ class CStraightBlock {
 public:
     CStraightBlock(const CScanBlock& lines, int resolution);
 
-    // All but the parameter set. The image lives as long as this object. Where lone figures
-    // stand far apart on a line, each is a line of its own here. The library would take them for a spaced-out word.
+    // All but the parameter set. The image lives as long as this object. Where lone figures or dashes stand far apart
+    // on a line, each is a line of its own here. The library would take them for a spaced-out word, or for dirt.
     const CPageBlock& Block() const { return block_; }
     // Puts the lines of the block together again, with what was read in them.
     void JoinCells(CPageBlock& block) const;

@@ -1,4 +1,6 @@
 #include "Output/Writers.h"
+
+#include "Bounds.h"
 #include "Text/RightToLeft/LogicalOrder.h"
 
 #include <Kestrel/Utf8.h>
@@ -66,10 +68,8 @@ int MeanConfidence(const CRecognizerTextWordVariant& word)
 
 CRect BoundsOf(const CRecognizerTextLine& line)
 {
-    CRect bounds;
-    for (const CRecognizerTextWord& word : line.words)
-        bounds |= word.Best().Rect();
-    return bounds;
+    return BoundsOf(
+        line.words, [](const CRecognizerTextWord& word) { return word.Best().Rect(); });
 }
 
 class CPageMarkup {

@@ -1,3 +1,4 @@
+#include "Bounds.h"
 #include "Pdf/LayerSteps.h"
 
 #include <algorithm>
@@ -19,14 +20,6 @@ std::vector<CLayerLine*> FindParts(const CPartsByBaseLine& parts, double top, do
         if (!part->second->glyphs.empty() && !part->second->box.IsEmpty() && test(*part->second))
             found.push_back(part->second);
     return found;
-}
-
-int WidthOf(std::span<CLayerLine* const> parts)
-{
-    CRect box;
-    for (const CLayerLine* const part : parts)
-        box |= part->box;
-    return box.Width();
 }
 
 void Join(CLayerLine& line, std::span<CLayerLine* const> parts)
@@ -86,7 +79,8 @@ void JoinFractions(std::vector<CLayerLine>& parts, std::span<const CRect> bars)
         const auto denominator =
             FindParts(byBaseLine, bar.bottom + HighestDenominator * em, bar.bottom + LowestDenominator * em, isWithin);
         // The side of a cell is longer than the text in it.
-        const int width = std::max(WidthOf(numerator), WidthOf(denominator));
+        const int width =
+            std::max(BoundsOf(numerator, &CLayerLine::box).Width(), BoundsOf(denominator, &CLayerLine::box).Width());
         if (numerator.empty() || denominator.empty() || bar.Width() > width + MaxOverhang * em)
             continue;
         Join(line, numerator);

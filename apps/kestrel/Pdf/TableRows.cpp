@@ -1,3 +1,4 @@
+#include "Bounds.h"
 #include "Pdf/LayerSteps.h"
 
 #include <map>
@@ -76,14 +77,6 @@ std::vector<CStack> FindStacks(std::span<CLayerLine> strings)
         });
 }
 
-CRect BoxOf(CStack cell)
-{
-    CRect box;
-    for (const CLayerLine& line : cell)
-        box |= line.box;
-    return box;
-}
-
 struct CRow {
     CRect place;
     std::vector<CLayerLine> strings;
@@ -94,10 +87,10 @@ struct CRow {
 // Sorts the cells, unless one goes over others, as a heading over several columns does.
 void SortCells(std::vector<CStack>& cells)
 {
+    const auto boxOf = [](CStack cell) { return BoundsOf(cell, &CLayerLine::box); };
+    const auto overlap = [&](CStack cell, CStack next) { return boxOf(next).left < boxOf(cell).right; };
     std::vector<CStack> sorted = cells;
-    std::ranges::stable_sort(
-        sorted, {}, [](CStack cell) { return BoxOf(cell).left; });
-    const auto overlap = [](CStack cell, CStack next) { return BoxOf(next).left < BoxOf(cell).right; };
+    std::ranges::stable_sort(sorted, {}, [&](CStack cell) { return boxOf(cell).left; });
     if (std::ranges::adjacent_find(sorted, overlap) == sorted.end())
         cells = std::move(sorted);
 }

@@ -19,7 +19,7 @@ public:
     {
         rect &= CRect(0, 0, page_.size.x, page_.size.y);
         std::optional<int> top;
-        int darkest = 255;
+        int darkest = White;
         int lightest = 0;
         for (int y = rect.top; y < rect.bottom; ++y) {
             for (const int gray : std::span(page_.gray).subspan(size_t(y) * page_.size.x + rect.left, rect.Width())) {

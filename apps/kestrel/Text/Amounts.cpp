@@ -59,10 +59,9 @@ void RestoreApostrophes(CWords& words)
         const bool isInGroup = length == GroupLength - 1 && letter != characters.begin() && IsDigit(*std::prev(letter));
         if (!endsGroup || (length != GroupLength && !isInGroup))
             continue;
-        CTextCharacter second = *letter;
+        CTextCharacter second = TakeRightHalf(*letter);
         letter->character = isInGroup ? u'\'' : u'1';
         second.character = isInGroup ? u'1' : u'\'';
-        second.rect.left = letter->rect.right = (second.rect.left + second.rect.right) / 2;
         characters.insert(std::next(letter), second);
     }
 }

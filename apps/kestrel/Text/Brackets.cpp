@@ -22,10 +22,9 @@ void RestoreEmptyBrackets(CWords& words, int xHeight)
             continue;
         if (sign->character == u'O' && 8 * (sign->rect.bottom - std::prev(sign)->rect.bottom) < xHeight)
             continue;
-        CTextCharacter closing = *sign;
+        CTextCharacter closing = TakeRightHalf(*sign);
         sign->character = u'(';
         closing.character = u')';
-        closing.rect.left = sign->rect.right = (sign->rect.left + sign->rect.right) / 2;
         characters.insert(std::next(sign), closing);
     }
 }

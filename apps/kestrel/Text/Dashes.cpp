@@ -65,15 +65,9 @@ void TellStrokeQuotes(CCharacters& characters, int xHeight)
         return sign.character == u'-' && 2 * sign.rect.Height() > xHeight
                && 4 * sign.rect.Width() < 3 * sign.rect.Height();
     };
-    for (size_t index = 0; index + 1 < characters.size(); ++index) {
-        CTextCharacter& mark = characters[index];
-        const CTextCharacter& next = characters[index + 1];
-        if (!isStroke(mark) || !isStroke(next))
-            continue;
-        mark.character = index == 0 ? u'„' : u'"';
-        mark.rect |= next.rect;
-        characters.erase(characters.begin() + index + 1);
-    }
+    for (size_t index = 0; index + 1 < characters.size(); ++index)
+        if (isStroke(characters[index]) && isStroke(characters[index + 1]))
+            JoinWithNext(characters, characters.begin() + index, index == 0 ? u'„' : u'"');
 }
 
 } // namespace

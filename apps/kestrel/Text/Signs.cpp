@@ -221,9 +221,7 @@ void TellRaisedSigns(CWords& words, int xHeight, bool isCyrillic)
             if (sign.character == u'°' && left.character == u'.') {
                 sign.character = u'º';
             } else if (sign.character == u'°' && left.character == u'N' && isCyrillic) {
-                left.character = u'№';
-                left.rect |= sign.rect;
-                characters.erase(characters.begin() + index);
+                JoinWithNext(characters, characters.begin() + index - 1, u'№');
             } else if (sign.character == u'°' && setsPoint && endsWord && IsDigit(left)
                        && GapBetween(left, sign) >= GapWithPoint * xHeight) {
                 sign.character = u'º';
@@ -296,11 +294,8 @@ void JoinPercentSigns(CWords& words)
                    && whole.Width() < whole.Height();
         };
         const auto left = std::ranges::adjacent_find(characters, areHalves);
-        if (left == characters.end())
-            continue;
-        left->character = u'%';
-        left->rect |= std::next(left)->rect;
-        characters.erase(std::next(left));
+        if (left != characters.end())
+            JoinWithNext(characters, left, u'%');
     }
 }
 

@@ -119,6 +119,22 @@ inline CWords::iterator PartWord(CWords& words, CWords::iterator word, size_t le
     return words.insert(word, std::move(start));
 }
 
+// Leaves the left half of a character, and returns the other.
+inline CTextCharacter TakeRightHalf(CTextCharacter& character)
+{
+    CTextCharacter half = character;
+    half.rect.left = character.rect.right = (character.rect.left + character.rect.right) / 2;
+    return half;
+}
+
+// Makes one character of two.
+inline void JoinWithNext(CCharacters& characters, CCharacters::iterator left, char16_t whole)
+{
+    left->character = whole;
+    left->rect |= std::next(left)->rect;
+    characters.erase(std::next(left));
+}
+
 // All lines of a page.
 inline auto LinesOf(std::span<CPageBlock> blocks)
 {

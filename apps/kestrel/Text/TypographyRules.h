@@ -38,11 +38,11 @@ struct CSignMeasures {
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
 void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page, const CLookAlikes& looks);
 
-// Amounts: no amount has two points, so the first of "1.234.56" may be a comma that has lost its tail. Then it still
-// reaches lower than the other, which that of a version or an article number does not. The size is that of the figures.
-void RestoreCommas(std::span<CTextCharacter* const> characters, int size);
-// The 1 and the mark of the Swiss "1'042.50" and "4'113.00" pass for a T or an F.
+// Amounts: the 1 and the mark of the Swiss "1'042.50" and "4'113.00" pass for a T or an F.
 void RestoreApostrophes(CWords& words);
+// No amount has two points, so the first of "1.234.56" may be a comma that has lost its tail. Then it still reaches
+// lower than the other, which that of a version or an article number does not. The size is that of the figures.
+void RestoreCommas(std::span<CTextCharacter* const> characters, int size);
 
 // WordSpaces: parts what the library has drawn together, wherever there is room for a space.
 void PartGluedWords(CWords& words, int xHeight);

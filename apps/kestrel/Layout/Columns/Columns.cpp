@@ -1,5 +1,6 @@
 #include "Layout/Columns/Columns.h"
 
+#include "Bounds.h"
 #include "Layout/Columns/Gutters.h"
 #include "Layout/Columns/LongestGutter.h"
 #include "Layout/Ink/TextChains.h"
@@ -227,14 +228,6 @@ void SortByRow(CChainList& chains)
         chains, {}, [](const CChain* chain) { return MiddleRow(*chain); });
 }
 
-CRect GetBox(const CChainList& chains)
-{
-    CRect box;
-    for (const CChain* chain : chains)
-        box |= chain->box;
-    return box;
-}
-
 } // namespace
 
 std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize, const CDividers& dividers)
@@ -258,7 +251,8 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
         const std::vector<CChainList> columns =
             page.empty() ? std::vector<CChainList>() : Divide(page, dividers, letterSize, true);
         std::vector<CRect> boxes;
-        std::ranges::transform(columns, std::back_inserter(boxes), GetBox);
+        for (const CChainList& column : columns)
+            boxes.push_back(BoundsOf(column, &CChain::box));
         for (const size_t index : FindReadingOrder(boxes)) {
             texts.emplace_back();
             for (const CChain* chain : columns[index])

@@ -1,5 +1,6 @@
 #include "Layout/Columns/Gutters.h"
 
+#include "Bounds.h"
 #include "Layout/Columns/TableColumns.h"
 #include "Layout/Ink/Leaders.h"
 #include "Layout/Ink/TextChains.h"
@@ -7,7 +8,6 @@
 
 #include <functional>
 #include <limits>
-#include <numeric>
 #include <utility>
 
 namespace Kestrel {
@@ -132,6 +132,51 @@ void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSi
     ExcludeTableRows(channel, left, right, letterSize);
 }
 
+bool HasLeaders(const CChainList& side)
+{
+    return std::ranges::count_if(
+               side, [](const CChain* chain) { return HasLeader(chain->letters); })
+           > 1;
+}
+
+// Two figures, which are as high as capitals but narrower.
+bool IsShortNumber(const CChain& chain, int letterSize)
+{
+    return chain.Count() == 2
+           && std::ranges::all_of(
+               chain.letters,
+               [&](const CBlob* letter) {
+                   return 5 * letter->Height() > 6 * letterSize && 5 * letter->Height() > 6 * letter->Width();
+               });
+}
+
+// How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
+std::optional<int> FindFigures(const CChainList& list, std::span<const CRowSide> rows, int letterSize)
+{
+    std::vector<int> ends;
+    for (const CChain* chain : list)
+        if (AreFigures(chain->letters) || IsShortNumber(*chain, letterSize))
+            ends.push_back(chain->box.right);
+    const auto lone = std::ranges::count(rows, true, &CRowSide::hasFigures);
+    if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows))
+        return std::nullopt;
+    return Median(ends) - BoundsOf(list, &CChain::box).left;
+}
+
+// Those right of the channel that belong to the dishes left of it, whatever follows them.
+std::ptrdiff_t CountPrices(const std::array<CChainList, 2>& sides, const CGutter& channel, int letterSize)
+{
+    return std::ranges::count_if(
+        sides[1],
+        [&](const CChain* price) {
+            const auto isInRow = [&](const CChain* dish) {
+                return std::abs(dish->bodyBottom - price->bodyBottom) <= MaxSlip * letterSize;
+            };
+            return price->box.left < channel.x + 4 * letterSize && AreFigures(price->letters)
+                   && std::ranges::any_of(sides[0], isInRow);
+        });
+}
+
 } // namespace
 
 std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
@@ -190,46 +235,15 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
 bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSize)
 {
     const std::array<CChainList, 2> sides = GetSides(chains, channel);
-    const std::array rows{ MeasureSide(chains, channel, false, letterSize),
-                           MeasureSide(chains, channel, true, letterSize) };
-    const auto hasLeaders = [](const CChainList& side) {
-        return std::ranges::count_if(side, [](const CChain* chain) { return HasLeader(chain->letters); }) > 1;
-    };
-    if (std::ranges::all_of(sides, hasLeaders))
+    if (std::ranges::all_of(sides, HasLeaders))
         return true;
-    // Two figures, which are as high as capitals but narrower.
-    const auto isShortNumber = [&](const CChain& chain) {
-        return chain.Count() == 2 && std::ranges::all_of(chain.letters, [&](const CBlob* letter) {
-                   return 5 * letter->Height() > 6 * letterSize && 5 * letter->Height() > 6 * letter->Width();
-               });
-    };
-    // How far from the left edge of a list its figures end, be they the prices of dishes or the times of a programme.
-    const auto findFigures = [&](int side) -> std::optional<int> {
-        int left = std::numeric_limits<int>::max();
-        std::vector<int> ends;
-        for (const CChain* chain : sides[side]) {
-            left = std::min(left, chain->box.left);
-            if (AreFigures(chain->letters) || isShortNumber(*chain))
-                ends.push_back(chain->box.right);
-        }
-        const auto lone = std::ranges::count(rows[side], true, &CRowSide::hasFigures);
-        if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows[side]))
-            return std::nullopt;
-        return Median(ends) - left;
-    };
-    const std::optional<int> left = findFigures(0);
-    const std::optional<int> right = findFigures(1);
-    if (left && right && std::abs(*left - *right) <= 2 * letterSize)
+    const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
+    const std::vector<CRowSide> right = MeasureSide(chains, channel, true, letterSize);
+    const std::optional<int> leftFigures = FindFigures(sides[0], left, letterSize);
+    const std::optional<int> rightFigures = FindFigures(sides[1], right, letterSize);
+    if (leftFigures && rightFigures && std::abs(*leftFigures - *rightFigures) <= 2 * letterSize)
         return true;
-    // Prices belong to the dishes left of them, whatever follows.
-    const auto isPrice = [&](const CChain* chain) {
-        const auto isInRow = [&](const CChain* dish) {
-            return std::abs(dish->bodyBottom - chain->bodyBottom) <= MaxSlip * letterSize;
-        };
-        return chain->box.left < channel.x + 4 * letterSize && AreFigures(chain->letters)
-               && std::ranges::any_of(sides[0], isInRow);
-    };
-    return 4 * std::ranges::count_if(sides[1], isPrice) < 3 * std::min(std::ssize(rows[0]), std::ssize(rows[1]))
+    return 4 * CountPrices(sides, channel, letterSize) < 3 * std::min(std::ssize(left), std::ssize(right))
            && !PartsCells(chains, channel, letterSize);
 }
 

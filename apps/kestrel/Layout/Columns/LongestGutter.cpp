@@ -1,5 +1,6 @@
 #include "Layout/Columns/LongestGutter.h"
 
+#include "Bounds.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
@@ -81,9 +82,7 @@ void EndAtHeadline(CGutter& gutter, const CChainList& chains, int letterSize)
 bool EndsInPageNumber(const CChainList& text, int letterSize)
 {
     constexpr int LongestNumber = 5;
-    CRect box;
-    for (const CChain* chain : text)
-        box |= chain->box;
+    const CRect box = BoundsOf(text, &CChain::box);
     const CChain& last = *text.back();
     return last.Count() <= LongestNumber && MiddleRow(last) > MiddleRow(**std::prev(text.end(), 2)) + letterSize
            && std::abs(last.box.left + last.box.right - box.left - box.right) < 4 * letterSize;

@@ -4,6 +4,40 @@
 
 namespace Kestrel {
 
+namespace {
+
+// The chains stand on one side of the gutter.
+CRowSide MeasureRow(const CChainList& row, int gutter, int letterSize, double cellGap)
+{
+    const double wideGap = 4 * letterSize;
+    CBlobList letters;
+    std::vector<std::pair<int, int>> spans; // from the gutter
+    for (const CChain* chain : row) {
+        letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
+        spans.push_back(chain->box.left >= gutter ? std::pair(chain->box.left - gutter, chain->box.right - gutter)
+                                                  : std::pair(gutter - chain->box.right, gutter - chain->box.left));
+    }
+    std::ranges::sort(spans);
+    const int start = spans.front().first;
+    int end = spans.front().second, cellEnd = end, entryEnd = end, wideGaps = 0;
+    for (const auto& [near, far] : spans) {
+        wideGaps += near - entryEnd >= wideGap;
+        entryEnd = std::max(entryEnd, far);
+        end = near - end < wideGap ? std::max(end, far) : end;
+        cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
+    }
+    // The marks over a word are a chain of their own.
+    const CChain* widest = std::ranges::max(row, {}, [](const CChain* chain) { return chain->box.Width(); });
+    return { .distance = start,
+             .width = end - start,
+             .cellWidth = cellEnd - start,
+             .entryWidth = (wideGaps == 1 ? entryEnd : end) - start,
+             .base = widest->bodyBottom,
+             .hasFigures = AreFigures(letters) };
+}
+
+} // namespace
+
 bool IsRule(const CChain& chain)
 {
     return chain.letters.empty();
@@ -17,51 +51,23 @@ int MiddleRow(const CChain& chain)
 std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
                                   double cellGap)
 {
-    std::vector<CRowSide> rows;
-    std::vector<std::pair<int, int>> spans;
-    int base = 0;
-    int widest = 0;
-    CBlobList letters;
-    const auto closeRow = [&] {
-        if (spans.empty())
-            return;
-        std::ranges::sort(spans);
-        auto [start, end] = spans.front();
-        int cellEnd = end;
-        int entryEnd = end;
-        int wideGaps = 0;
-        for (const auto& [near, far] : spans) {
-            wideGaps += near - entryEnd >= 4 * letterSize;
-            entryEnd = std::max(entryEnd, far);
-            end = near - end < 4 * letterSize ? std::max(end, far) : end;
-            cellEnd = near - cellEnd < cellGap * letterSize ? std::max(cellEnd, far) : cellEnd;
-        }
-        rows.push_back({ start, end - start, cellEnd - start, (wideGaps == 1 ? entryEnd : end) - start, base,
-                         AreFigures(std::exchange(letters, {})) });
-        spans.clear();
-    };
-    int row = 0;
     // A page of noise has thousands of short gutters, so only the chains beside this one are looked at.
     const auto rowOf = [](const CChain* chain) { return MiddleRow(*chain); };
     const auto first = std::ranges::lower_bound(chains, gutter.top, {}, rowOf);
     const auto last = std::ranges::lower_bound(first, chains.end(), gutter.bottom, {}, rowOf);
+    std::vector<CRowSide> rows;
+    CChainList row;
     for (const CChain* chain : std::ranges::subrange(first, last)) {
-        const CRect& box = chain->box;
-        if (IsRule(*chain) || (box.left >= gutter.x) != isRight)
+        if (IsRule(*chain) || (chain->box.left >= gutter.x) != isRight)
             continue;
-        if (MiddleRow(*chain) > row + letterSize)
-            closeRow();
-        row = spans.empty() ? MiddleRow(*chain) : row;
-        letters.insert(letters.end(), chain->letters.begin(), chain->letters.end());
-        // The marks over a word are a chain of their own.
-        if (spans.empty() || box.Width() > widest) {
-            base = chain->bodyBottom;
-            widest = box.Width();
+        if (!row.empty() && MiddleRow(*chain) > MiddleRow(*row.front()) + letterSize) {
+            rows.push_back(MeasureRow(row, gutter.x, letterSize, cellGap));
+            row.clear();
         }
-        spans.push_back(isRight ? std::pair(box.left - gutter.x, box.right - gutter.x)
-                                : std::pair(gutter.x - box.right, gutter.x - box.left));
+        row.push_back(chain);
     }
-    closeRow();
+    if (!row.empty())
+        rows.push_back(MeasureRow(row, gutter.x, letterSize, cellGap));
     return rows;
 }
 

@@ -40,6 +40,29 @@ std::vector<CTableColumn> FindTableColumns(const CChainList& chains, int letterS
     return columns;
 }
 
+// From the first to the last column of the table that the gap before a column is a part of. What stands farther apart
+// than the two beside the gap, such as a menu beside the table, is none of its columns.
+CTableColumn FindTable(std::span<const CTableColumn> columns, size_t next)
+{
+    const int white = columns[next].left - columns[next - 1].right;
+    const auto isNearNext = [&](size_t column) {
+        return 2 * (columns[column + 1].left - columns[column].right) <= 3 * white;
+    };
+    size_t first = next - 1;
+    while (first > 0 && isNearNext(first - 1))
+        --first;
+    size_t last = next;
+    while (last + 1 < columns.size() && isNearNext(last))
+        ++last;
+    return { columns[first].left, columns[last].right };
+}
+
+void DropOthers(CChainList& chains, const CTableColumn& place)
+{
+    std::erase_if(
+        chains, [&](const CChain* chain) { return chain->box.right <= place.left || chain->box.left >= place.right; });
+}
+
 // An index, or a list that is set in columns. These are as wide as one another, while those of a table fit their cells.
 bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
 {
@@ -191,26 +214,15 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;
     });
     const std::vector<CTableColumn> columns = FindTableColumns(table, letterSize);
-    const auto next =
+    const auto after =
         std::ranges::find_if(columns, [&](const CTableColumn& column) { return column.right > channel.x; });
-    if (next == columns.begin() || next == columns.end())
+    if (after == columns.begin() || after == columns.end())
         return false;
-    // What stands farther apart than the two sides, such as a menu beside the table, is no part of it.
-    const int white = next->left - std::prev(next)->right;
-    const auto areNear = [&](const CTableColumn& column, const CTableColumn& other) {
-        return 2 * (other.left - column.right) <= 3 * white;
-    };
-    auto first = std::prev(next);
-    while (first != columns.begin() && areNear(*std::prev(first), *first))
-        --first;
-    auto last = next;
-    while (std::next(last) != columns.end() && areNear(*last, *std::next(last)))
-        ++last;
-    std::erase_if(
-        table, [&](const CChain* chain) { return chain->box.right <= first->left || chain->box.left >= last->right; });
+    const auto before = std::prev(after);
+    DropOthers(table, FindTable(columns, after - columns.begin()));
 
     // The words of a justified line may lie far apart, but not as far as the columns.
-    const double cellGap = std::clamp(0.75 * white / letterSize, MinGutterWidth, 3.0);
+    const double cellGap = std::clamp(0.75 * (after->left - before->right) / letterSize, MinGutterWidth, 3.0);
     const std::vector<CRowSide> left = MeasureSide(table, channel, false, letterSize, cellGap);
     const std::vector<CRowSide> right = MeasureSide(table, channel, true, letterSize, cellGap);
     if (left.empty() || right.empty())
@@ -218,10 +230,8 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     const CellSteps steps = CompareCells(left, right, letterSize);
     // Where texts have their middles on one line, the cells farther off may hide those beside the channel.
     CellSteps nearSteps = CellSteps::None;
-    if (std::min(next->Width(), std::prev(next)->Width()) >= 2 * letterSize) { // no bullets
-        std::erase_if(table, [&](const CChain* chain) {
-            return chain->box.right <= std::prev(next)->left || chain->box.left >= next->right;
-        });
+    if (std::min(before->Width(), after->Width()) >= 2 * letterSize) { // no bullets
+        DropOthers(table, { before->left, after->right });
         nearSteps = CompareCells(MeasureSide(table, channel, false, letterSize),
                                  MeasureSide(table, channel, true, letterSize), letterSize);
     }

@@ -1,5 +1,6 @@
 #include "Layout/Ideographs/IdeographLines.h"
 
+#include "Bounds.h"
 #include "Layout/Columns/Columns.h"
 #include "Layout/Ideographs/IdeographRows.h"
 #include "Layout/Ideographs/WritingDirection.h"
@@ -249,14 +250,6 @@ bool IsEuropean(const CMeasuredRow& row)
            && std::ranges::none_of(stacks, mayBeIdeograph);
 }
 
-CRect GetBox(const CBlobList& pieces)
-{
-    CRect box;
-    for (const CBlob* piece : pieces)
-        box |= piece->box;
-    return box;
-}
-
 // Whether their middles lie between the level rules of one table. Two rules may be those at the head and foot of a
 // page.
 bool AreInRuledTable(const CRect& first, const CRect& second, std::span<const CRect> levelRules)
@@ -279,8 +272,8 @@ bool AreInRuledTable(const CRect& first, const CRect& second, std::span<const CR
 // Rows that mostly end halfway to the next column are the cells of a table.
 bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const CRect> levelRules, int size)
 {
-    const CRect first = GetBox(left);
-    const CRect second = GetBox(right);
+    const CRect first = BoundsOf(left, &CBlob::box);
+    const CRect second = BoundsOf(right, &CBlob::box);
     if (AreInRuledTable(first, second, levelRules))
         return true;
     if (first.right > second.left || Overlap(first.top, first.bottom, second.top, second.bottom) <= 0)

@@ -1,5 +1,6 @@
 #include "Layout/Ideographs/WritingDirection.h"
 
+#include "Bounds.h"
 #include "Layout/Median.h"
 
 #include <algorithm>
@@ -73,9 +74,7 @@ std::optional<int> MeasureIdeographSize(std::span<const CBlob> blobs)
 bool IsSetInColumns(std::span<const CBlob> blobs, int size)
 {
     const std::vector<CRect> pieces = FindPieces(blobs, size);
-    CRect text;
-    for (const CRect& piece : pieces)
-        text |= piece;
+    const CRect text = BoundsOf(pieces);
     // A single line or column has no neighbours.
     if (std::min(text.Width(), text.Height()) < 2 * size)
         return text.Height() > 2 * text.Width();

@@ -1,5 +1,6 @@
 #include "Layout/Ink/Blob.h"
 
+#include "Bounds.h"
 #include "Layout/Median.h"
 
 #include <cmath>
@@ -19,9 +20,7 @@ class CSlopeSearch {
 public:
     CSlopeSearch(const CBlobList& letters, int stripWidth)
     {
-        CRect extent;
-        for (const CBlob* letter : letters)
-            extent |= letter->scanBox;
+        const CRect extent = BoundsOf(letters, &CBlob::scanBox);
         bottom_ = extent.bottom;
         stripWidth_ = std::min(stripWidth, extent.Width());
         stripCount_ = extent.Width() / stripWidth_ + 1;

@@ -25,7 +25,7 @@ std::optional<CSpot> FindSpot(const CPix& gray, CRect area, int side)
 {
     const CRect page(0, 0, WidthOf(gray), HeightOf(gray));
     area = area & page.Inflated(-2 * side - 1, -2 * side - 1);
-    const auto darknessAt = [&](int x, int y) { return 255 - ShadeAt(gray, x, y); };
+    const auto darknessAt = [&](int x, int y) { return White - ShadeAt(gray, x, y); };
     CPoint middle;
     int peak = 0;
     for (int y = area.top; y < area.bottom; ++y) {

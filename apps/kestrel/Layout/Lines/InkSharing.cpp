@@ -220,6 +220,19 @@ bool IsNextToInk(const CBlob& blob, const CScanLine& line)
     return std::ranges::any_of(line.ink, [&](const CBlob& other) { return other.scanBox.Intersects(surroundings); });
 }
 
+// How far the blob is from where the marks of the line have their place.
+double DistanceFromMarks(const CBlob& blob, const CScanLine& line)
+{
+    const CElevation elevation(blob, line);
+    const CMarkZone zone = GetMarkZone(line.lettering);
+    const double apart = std::min(DistanceFromLetters(blob, line), MarkReach);
+    // Marks above a line are far more common than marks below one, but a comma begins within its line.
+    const bool beginsInLine = Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0;
+    // A Thai tone belongs to the vowel that it stands on, and that to its consonant.
+    const bool isOnLetter = line.lettering == Lettering::Stacked && IsNextToInk(blob, line);
+    return std::abs(elevation.Middle() - zone.centre) + 0.3 * apart - isOnLetter - 0.5 * beginsInLine;
+}
+
 // Whether the blob has found its place among the lines near it, or has none whatever they still grow by.
 bool Place(const CBlob& blob, std::span<CScanLine* const> lines, std::span<CScanLine* const> allLines,
            const CNeighbours& neighbours)
@@ -233,15 +246,9 @@ bool Place(const CBlob& blob, std::span<CScanLine* const> lines, std::span<CScan
         const bool isFar = outside > GetReach(blob, elevation, *line);
         if (isFar && !IsMarkInColumn(blob, *line, allLines))
             continue;
-        const double apart = std::min(DistanceFromLetters(blob, *line), MarkReach);
-        if (elevation.BodyShare() > 0.6 && (outside > 0 || apart < MarkReach))
+        if (elevation.BodyShare() > 0.6 && (outside > 0 || DistanceFromLetters(blob, *line) < MarkReach))
             crossed.push_back(line);
-        const CMarkZone zone = GetMarkZone(line->lettering);
-        // Marks above a line are far more common than marks below one, but a comma begins within its line.
-        // A Thai tone belongs to the vowel that it stands on, and that to its consonant.
-        const bool isOnLetter = line->lettering == Lettering::Stacked && IsNextToInk(blob, *line);
-        const double distance = std::abs(elevation.Middle() - zone.centre) + 0.3 * apart + isFar * outside - isOnLetter
-                                - (Overlap(elevation.low, elevation.high, zone.hanging, 1) > 0 ? 0.5 : 0);
+        const double distance = DistanceFromMarks(blob, *line) + isFar * outside;
         if ((nearest == nullptr || distance < nearestDistance) && FitsLine(blob, *line)) {
             nearest = line;
             nearestDistance = distance;

@@ -111,34 +111,6 @@ bool DifferInSize(const CChain& row, const CChain& other)
     return 5 * higher > 8 * lower;
 }
 
-// The address in a letterhead stands beside a name that is set far larger. Where that is so in several rows, they are
-// those of a table or a listing, whose cells belong together. So do a word and its price.
-void PartLetterhead(std::vector<CChain>& rows)
-{
-    constexpr ptrdiff_t MaxRows = 2; // a name and what is under it
-    const auto hasTwoSizes = [](const CChain& row) {
-        const std::vector<CChain> cells = LinkLetters(row.letters, CellGap);
-        return IsEvidentText(cells.front()) && std::ranges::any_of(cells, [&](const CChain& cell) {
-                   return IsEvidentText(cell) && !AreFigures(cell.letters) && DifferInSize(cell, cells.front());
-               });
-    };
-    const auto beginsLarge = [](const CChain& row) {
-        const std::vector<CChain> cells = LinkLetters(row.letters, CellGap);
-        return MeasureTallerLetters(cells.front().letters) > MeasureTallerLetters(cells.back().letters);
-    };
-    const auto count = std::ranges::count_if(rows, hasTwoSizes);
-    if (count > MaxRows || (count > 1 && std::ranges::any_of(rows, [&](const CChain& row) {
-                                return hasTwoSizes(row) && !beginsLarge(row);
-                            })))
-        return;
-    const auto letterhead = std::ranges::stable_partition(rows, std::not_fn(hasTwoSizes));
-    std::vector<CChain> cells;
-    for (const CChain& row : letterhead)
-        std::ranges::move(LinkLetters(row.letters, CellGap), std::back_inserter(cells));
-    rows.erase(letterhead.begin(), letterhead.end());
-    std::ranges::move(cells, std::back_inserter(rows));
-}
-
 // Words in another cell of a table, or beside handwriting or a stamp.
 bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
 {
@@ -311,7 +283,6 @@ std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSl
     std::vector<CChain> allRows;
     for (const CBlobList& letters : parts) {
         std::vector<CChain> rows = LinkLetters(letters, std::numeric_limits<double>::infinity());
-        PartLetterhead(rows);
         for (CChain& row : rows)
             std::erase_if(row.letters, IsLeader);
         std::erase_if(rows, [](const CChain& row) { return row.letters.empty(); });

@@ -1,5 +1,5 @@
-// White between letters that is no space: beside the narrow letters of a monospaced face.
-// The recognizer knows a fixed pitch only when a whole line has it, so the letters are closed up before it sees them.
+// White between letters that is no space: beside the narrow letters of a monospaced face. The recognizer knows a fixed
+// pitch only when a whole line has it, so the letters are closed up before it sees them.
 #pragma once
 
 #include "Layout/ScanBlocks.h"

@@ -4,7 +4,6 @@ namespace Kestrel {
 
 namespace {
 
-constexpr int White = 255;
 // How much farther from white than the usual threshold the darker one lies.
 constexpr double Darkening = 1.6;
 // In x-heights.

@@ -1,5 +1,6 @@
 #include "Layout/Picture/Bend.h"
 
+#include "Bounds.h"
 #include "Layout/Ink/Chain.h"
 
 #include <Eigen/Cholesky>
@@ -26,17 +27,15 @@ CTerms TermsAt(const CRect& text, double x, double y)
 
 } // namespace
 
-CBend::CBend(std::span<CBlob> letters)
+CBend::CBend(std::span<CBlob> letters) : text_(BoundsOf(letters, &CBlob::scanBox))
 {
     constexpr int Rounds = 4, MinLettersInLine = 6;
     constexpr double CellsApart = 8;     // in body heights
     constexpr double Tolerance = 0.5;    // in body heights; letters of the next line may have strayed into a curved one
     constexpr double Stiffness = 0.0003; // keeps the page flat where little text tells otherwise
     CBlobList list;
-    for (const CBlob& letter : letters) {
-        text_ |= letter.scanBox;
+    for (const CBlob& letter : letters)
         list.push_back(&letter);
-    }
     // The better the letters lie, the more of a curved line are found to belong together, and at last the cells of a
     // row.
     for (int round = 0; round < Rounds; ++round) {

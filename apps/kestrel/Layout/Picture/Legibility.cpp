@@ -30,7 +30,6 @@ double RateLetters(std::span<const CBlob> blobs, int letterSize)
 
 bool IsMoreLegible(const CPix& one, const CPix& other)
 {
-    constexpr int White = 255;
     const auto findLetters = [](const CPix& even) {
         const int height = HeightOf(even);
         const CPix middle = Clip(even, { 0, height / 4, WidthOf(even), height - height / 4 });

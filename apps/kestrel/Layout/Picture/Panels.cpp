@@ -197,7 +197,7 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int 
     const CPix print = Own(pixGammaTRC(nullptr, panel.get(), 1, std::min(ground, ink), std::max(ground, ink)));
     if (ink > ground)
         pixInvert(print.get(), print.get());
-    pixMultConstantGray(print.get(), float(paper) / 255);
+    pixMultConstantGray(print.get(), float(paper) / White);
     const CPix outside = Own(pixInvert(nullptr, area.get()));
     pixSetMasked(print.get(), outside.get(), paper);
     // Buttons and the like are panels on a panel.

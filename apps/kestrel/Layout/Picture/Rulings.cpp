@@ -251,13 +251,15 @@ CRules FindRules(std::span<const CBlob> blobs, std::span<const CBlob> brokenRule
     return rules;
 }
 
-void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs)
+void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering lettering)
 {
+    const bool isAmongIdeographs = lettering == Lettering::Ideographic;
     const int maxRaggedEdge = std::max(2, letterSize / 10);
     std::vector<CBlob> freed;
     std::vector<CRect> boxes;
     std::erase_if(blobs, [&](const CBlob& blob) {
-        if (!isAmongIdeographs && IsFrame(blob, letterSize)) {
+        const bool mayBeLetter = lettering == Lettering::Square && blob.Height() < 2 * letterSize;
+        if (!isAmongIdeographs && !mayBeLetter && IsFrame(blob, letterSize)) {
             if (std::max(blob.Width(), blob.Height()) < 3 * letterSize)
                 boxes.push_back(blob.scanBox);
             return true;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Layout/Ink/Blob.h"
+#include "Layout/PageScript.h"
 
 namespace Kestrel {
 
@@ -24,9 +25,9 @@ std::vector<CBlob> TakeOutBrokenRules(std::vector<CBlob>& blobs, const CRect& pa
 
 CRules FindRules(std::span<const CBlob> blobs, std::span<const CBlob> brokenRules, double slope, int letterSize);
 
-// Replaces each by the letters that touch it. The new blobs are not levelled. Ideographs fill their line, so many
-// of them touch a rule, and a single rule counts as well.
-void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, bool isAmongIdeographs);
+// Replaces each by the letters that touch it. The new blobs are not levelled. Ideographs fill their line, so many of
+// them touch a rule, and a single rule counts as well. Some letters of Hebrew are boxes.
+void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering lettering);
 
 // Drops what is left between the parts of a grid whose rules have fallen into pieces.
 void RemovePiecesOfRules(std::vector<CBlob>& blobs, const CRules& rules, int letterSize);

@@ -28,7 +28,6 @@ struct CLetteringTraits {
     int minBilevelSize, enlargedBilevelSize;
 };
 
-constexpr int White = 255;
 constexpr double LetterLightness = 0.6;
 
 // In the order of `Lettering`.
@@ -354,7 +353,7 @@ void CScan::TakeAwayRules()
         isIdeographic ? std::vector<CBlob>() : TakeOutBrokenRules(blobs, rect, *letterSize);
     LevelBlobs(brokenRules, slope);
     rules = FindRules(blobs, brokenRules, slope, *letterSize);
-    DissolveRulings(blobs, *letterSize, isIdeographic);
+    DissolveRulings(blobs, *letterSize, lettering_);
     if (isIdeographic)
         RemovePictures(blobs, rect, *letterSize);
     LevelBlobs(blobs, slope);

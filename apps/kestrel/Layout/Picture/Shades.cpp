@@ -10,7 +10,6 @@ namespace Kestrel {
 
 namespace {
 
-constexpr int White = 255;
 // In a picture that is evened out, nothing lighter is taken for the core of a stroke.
 constexpr int FaintestStroke = 190;
 // The ink is measured in cells, and the paper in tiles of several cells. Leptonica swaps the bytes within each group of

@@ -1,5 +1,6 @@
 #include "Layout/Tables/Cells.h"
 
+#include "Bounds.h"
 #include "Layout/Columns/Gutters.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Tables/CellText.h"
@@ -53,9 +54,7 @@ std::vector<CBlobList> CutAtLevelRules(const CBlobList& column, std::span<const 
 // What stands between the upright rules, from left to right.
 std::vector<CCell> CutAtUprightRules(const CBlobList& row, std::span<const CRect> rules)
 {
-    CRect whole;
-    for (const CBlob* piece : row)
-        whole |= piece->box;
+    const CRect whole = BoundsOf(row, &CBlob::box);
     const int middle = (whole.top + whole.bottom) / 2;
     std::map<int, CCell> byRule; // the one on the right
     for (const CBlob* piece : row) {
@@ -284,19 +283,37 @@ bool AreOneRow(const CCell& cell, const CCell& next, int letterSize)
            && std::abs(next.lines.front().Base() - cell.lines.front().Base()) <= SameRow * letterSize;
 }
 
+// A row that reads by its cells gives a part for each. The rows between two such rows are one part.
+std::vector<CBlobList> GatherParts(std::span<const CTableRow> rows, int letterSize)
+{
+    std::vector<CBlobList> parts;
+    bool isOpen = false;
+    for (const CTableRow& row : rows) {
+        for (size_t cell = 0; cell < row.cells.size(); ++cell) {
+            // Cells of one line that stand on one row are read together.
+            const bool isNew = cell == 0
+                                   ? row.readsByCell || !isOpen
+                                   : row.readsByCell && !AreOneRow(row.cells[cell - 1], row.cells[cell], letterSize);
+            CBlobList& part = isNew ? parts.emplace_back() : parts.back();
+            part.insert(part.end(), row.cells[cell].letters.begin(), row.cells[cell].letters.end());
+        }
+        isOpen = !row.readsByCell;
+    }
+    return parts;
+}
+
 } // namespace
 
 std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, int letterSize, CPageScript script,
                                  const CLineFinder& findLines)
 {
     CCellStyle style{ letterSize, script.isRightToLeft, script.lettering == Lettering::Cased };
-    if (!findLines)
+    std::vector<CRect> uprights = rules.upright;
+    if (!findLines) {
         style.closestPitch =
             MeasureClosestPitch(FindPieces(std::vector{ CCell{ .letters = column } }, letterSize), letterSize);
-
-    std::vector<CRect> uprights = rules.upright;
-    if (!findLines)
         std::ranges::move(FindWhiteUprights(column, letterSize), std::back_inserter(uprights));
+    }
     std::vector<CTableRow> rows;
     const auto add = [&](std::vector<CCell> cells, bool isRuledRow) {
         if (script.isRightToLeft)
@@ -319,21 +336,7 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
                     add(FindCells(one, letterSize), false);
     }
     JudgeRows(rows, style);
-
-    std::vector<CBlobList> parts;
-    bool isOpen = false;
-    for (const CTableRow& row : rows) {
-        for (size_t cell = 0; cell < row.cells.size(); ++cell) {
-            // Cells of one line that stand on one row are read together.
-            const bool isNew = cell == 0
-                                   ? row.readsByCell || !isOpen
-                                   : row.readsByCell && !AreOneRow(row.cells[cell - 1], row.cells[cell], letterSize);
-            CBlobList& part = isNew ? parts.emplace_back() : parts.back();
-            part.insert(part.end(), row.cells[cell].letters.begin(), row.cells[cell].letters.end());
-        }
-        isOpen = !row.readsByCell;
-    }
-    return parts;
+    return GatherParts(rows, letterSize);
 }
 
 } // namespace Kestrel

@@ -59,15 +59,11 @@ void RestoreDots(CCharacters& characters)
     } Teeth[] = { { u".,،", u'ب', u'ي' }, { u"'*", u'ن', u'ت' } };
     if (characters.size() < 3)
         return;
-    const CTextCharacter& mark = characters.back();
-    CTextCharacter& letter = characters[characters.size() - 2];
+    const auto letter = characters.end() - 2;
     for (const auto& row : Teeth)
-        if ((letter.character == row.tooth || letter.character == row.letter) && IsAmong(mark.character, row.marks)) {
-            letter.character = row.letter;
-            letter.rect |= mark.rect;
-            characters.pop_back();
-            return;
-        }
+        if ((letter->character == row.tooth || letter->character == row.letter)
+            && IsAmong(characters.back().character, row.marks))
+            return JoinWithNext(characters, letter, row.letter);
 }
 
 } // namespace

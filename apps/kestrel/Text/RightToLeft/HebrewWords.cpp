@@ -34,11 +34,9 @@ void RestoreHighDash(CRecognizerTextWord& word, int hebrewHeight)
     CCharacters& characters = CharactersOf(word);
     if (characters.size() < 2 || characters.back().character != u'—' || 2 * HeightOf(characters.back()) < hebrewHeight)
         return;
-    CTextCharacter& hyphen = characters.back();
-    CTextCharacter letter = hyphen;
-    hyphen.character = u'-';
+    CTextCharacter letter = TakeRightHalf(characters.back());
+    characters.back().character = u'-';
     letter.character = u'ב';
-    hyphen.rect.right = letter.rect.left = (hyphen.rect.left + hyphen.rect.right) / 2;
     characters.push_back(letter);
 }
 

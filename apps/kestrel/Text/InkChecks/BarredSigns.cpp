@@ -1,4 +1,4 @@
-#include "Layout/InkChecks.h"
+#include "Text/InkChecks/InkChecks.h"
 
 #include "Text/TextParts.h"
 
@@ -44,8 +44,7 @@ bool IsPlusMinus(const CRect& sign, const CStraightBlock& ink)
 }
 
 // How many characters make up the plus-minus sign before a number; 0 if there is none. The library cuts a broad one
-// into
-// "=l=" or "=E".
+// into "=l=" or "=E".
 size_t CountPartsOfPlusMinus(std::span<const CTextCharacter> characters, const CStraightBlock& ink)
 {
     if (!IsAmong(characters.front().character, PlusMinusLookAlikes))

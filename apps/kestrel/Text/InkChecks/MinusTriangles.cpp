@@ -1,5 +1,6 @@
-#include "Layout/InkChecks.h"
+#include "Text/InkChecks/InkChecks.h"
 
+#include "Bounds.h"
 #include "Text/Cjk/CjkCharacters.h"
 
 namespace Kestrel {
@@ -10,10 +11,7 @@ namespace {
 std::pair<size_t, int> MeasureRows(const CPix& sign, int top, int bottom)
 {
     const std::vector<CBlob> pieces = FindBlobs(Clip(sign, { 0, top, WidthOf(sign), std::max(top + 1, bottom) }));
-    CRect box;
-    for (const CBlob& piece : pieces)
-        box |= piece.scanBox;
-    return { pieces.size(), box.Width() };
+    return { pieces.size(), BoundsOf(pieces, &CBlob::scanBox).Width() };
 }
 
 // Its foot is whole, unlike that of an A, and its middle is empty or full, unlike that of an ideograph.

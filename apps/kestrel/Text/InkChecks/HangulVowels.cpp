@@ -1,4 +1,4 @@
-#include "Layout/InkChecks.h"
+#include "Text/InkChecks/InkChecks.h"
 
 #include "Text/Cjk/CjkCharacters.h"
 

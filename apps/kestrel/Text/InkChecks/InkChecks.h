@@ -1,10 +1,14 @@
-// Characters that differ by so little that the recognizer misses it, so the ink itself has the last word. The block
-// holds what was read from the ink. Each of these is in the file of its name, in Lines/ or Ideographs/.
+// Characters that differ by so little that the recognizer misses it, so the ink itself has the last word.
 #pragma once
 
-#include "Layout/StraightBlock.h"
+#include "Layout/PageLayout.h"
 
 namespace Kestrel {
+
+// Makes all the checks on a page that has been read, once its lines are tidy.
+void CheckSigns(CPageLayout& layout);
+
+// Each of these is in the file of its name. The block holds what was read from the ink.
 
 // ± ≤ and ≥ are + < and > with a bar below, which the recognizer leaves out as no part of any letter.
 void CheckBarredSigns(CPageBlock& block, const CStraightBlock& ink);
