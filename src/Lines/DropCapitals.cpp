@@ -80,7 +80,8 @@ CRecResult RecognizeWith(const CRecognizerStores& stores, const CRecognizerImage
     const CRect& rect = cell.Rect();
     if (rect.Width() < 3 * rect.Height() && rect.Height() < 3 * rect.Width()) {
         stores.omnifont->RecognizeFeatures(result, cell, ScriptPosition::Normal, false);
-        result.RemoveGraphemes("| 1 l I l1 [ ] ! !1 l2 i, vav nunf ar_l"_grids);
+        // What is so wide is no stick, but it may be an I with serifs.
+        result.RemoveGraphemes("| 1 l l1 [ ] ! !1 l2 i, vav nunf ar_l"_grids);
     }
     result.MergeAndPrune(MinVariantConfidence);
     result.KeepGraphemes(CurrentParams().alphabet);

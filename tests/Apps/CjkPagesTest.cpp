@@ -124,6 +124,27 @@ TEST_F(CjkPages, EachLanguageReadsAloneAndWithEnglish)
     }
 }
 
+TEST_F(CjkPages, FullWidthFiguresHaveNoSpacesBetweenThem)
+{
+    const std::tuple<const char*, std::u32string, const char*> lines[] = {
+        { "ja", U"東京では１２月に雪が降ることがあります。", "東京では12月に雪が降ることがあります。\n" },
+        { "ja", U"午前１０時４０分に始まります。", "午前10時40分に始まります。\n" },
+        { "zh", U"一共有１，２００个学生。", "一共有1,200个学生。\n" },
+        { "zh", U"我们有两个班，人数是 20 30 个。", "我们有两个班，人数是20 30个。\n" },
+    };
+    for (const auto& [language, printed, text] : lines) {
+        pixClearAll(page.get());
+        Print(printed, { 60, 100 });
+        EXPECT_EQ(Read(language), text);
+    }
+
+    pixClearAll(page.get());
+    PrintColumn(U"今日は朝から雨が降っていた。", 600);
+    PrintColumn(U"１２人の子供は家で本を読んだ。", 520);
+    PrintColumn(U"夜になると空は晴れた。", 440);
+    EXPECT_THAT(Read("ja"), HasSubstr("\n12人の子供は"));
+}
+
 TEST_F(CjkPages, CharactersThatTouchAreParted)
 {
     const std::tuple<const char*, std::u32string, std::u32string> lines[] = {

@@ -59,6 +59,14 @@ TEST_F(DropCapitals, InitialIsReadAndLeftOutOfTheBlock)
               CRect(0, ink.top - 3, ink.right + 3, std::max(180, ink.bottom + 3) + 1));
 }
 
+TEST_F(DropCapitals, AnIWithSerifsIsRead)
+{
+    const CRLEImage initial = Initial(U"I");
+    Search(initial, initial.GetBlackBounds());
+    ASSERT_TRUE(finder.HasDropCapOnLine(0));
+    EXPECT_EQ(finder[0].result.front().grid, "I"_grid);
+}
+
 TEST_F(DropCapitals, InitialOnASlantedPageIsReadUpright)
 {
     CRLEImage initial = Initial(U"R");

@@ -37,6 +37,36 @@ bool KeepsPitch(std::span<CTextCharacter* const> characters, int first, int size
            && std::ranges::all_of(steps, [&](double step) { return std::abs(step - pitch) < 0.2 * pitch; });
 }
 
+// Whether the characters on both sides of a break are full-width figures or the like. These stand in squares, as the
+// ideographs on at least one side of them do.
+bool FillSquares(std::span<CTextCharacter* const> characters, int index, int size)
+{
+    // The step from one square to the next, in ideographs.
+    constexpr double NarrowestStep = 0.97;
+    constexpr double WidestStep = 1.25;
+    const int count = static_cast<int>(characters.size());
+    const auto isEuropean = [&](int place) { return characters[place]->character < 0x80; };
+    // A comma or a full stop stands at the edge of its square.
+    const auto isAtEdge = [&](int place) { return IsAmong(characters[place]->character, u",."); };
+    const auto startsNextSquare = [&](int place) {
+        int left = place - 1;
+        int right = place;
+        while (left > 0 && isAtEdge(left))
+            --left;
+        while (right + 1 < count && isAtEdge(right))
+            ++right;
+        const double step = StepBetween(*characters[left], *characters[right]) / ((right - left) * size);
+        return step > NarrowestStep && step < WidestStep;
+    };
+    int first = index;
+    while (first > 0 && isEuropean(first) && startsNextSquare(first))
+        --first;
+    int last = index - 1;
+    while (last + 1 < count && isEuropean(last) && startsNextSquare(last + 1))
+        ++last;
+    return (!isEuropean(first) && (!isEuropean(last) || last + 1 == count)) || (first == 0 && !isEuropean(last));
+}
+
 // A decimal point, or the comma before three more figures.
 bool PartsNumber(std::span<CTextCharacter* const> characters, int index)
 {
@@ -88,7 +118,8 @@ std::optional<bool> FindEuropeanSpace(std::span<CTextCharacter* const> character
     const CTextCharacter& first = *characters[index];
     const int gap = GapBetween(last, first);
     const bool isInNumber = PartsNumber(characters, index) || PartsNumber(characters, index - 1);
-    if (KeepsPitch(characters, index, size) || (isInNumber && gap < WidestGapInNumber * size))
+    if (KeepsPitch(characters, index, size) || FillSquares(characters, index, size)
+        || (isInNumber && gap < WidestGapInNumber * size))
         return false;
     const bool isAtMark = IsAmong(last.character, u",/");
     return gap > (isAtMark ? NarrowestSpaceAtMark : NarrowestWordSpace) * size ? std::optional(true) : std::nullopt;
