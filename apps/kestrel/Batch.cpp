@@ -192,7 +192,7 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout = ReadPicture(page.pix.get(), page.resolution);
+        CPageLayout layout = ReadPicture(page.pix.get(), page.resolution, script_);
         const bool isHopeless = !tellsOnlyLines_ && !FinishText(page, layout);
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
@@ -202,14 +202,14 @@ private:
                 "most of the page could not be read; only the lines that are certain were written");
     }
 
-    CPageLayout ReadPicture(PIX* picture, std::optional<int> resolution)
+    CPageLayout ReadPicture(PIX* picture, std::optional<int> resolution, CPageScript script)
     {
-        CPageLayout layout(picture, resolution, script_);
+        CPageLayout layout(picture, resolution, script);
         layout.SetParams(paramsId_, europeanParamsId_);
         RecognizeOrSkim(layout.Blocks());
         if (tellsOnlyLines_)
             return layout;
-        if (script_.lettering == Lettering::Ideographic)
+        if (script.lettering == Lettering::Ideographic)
             MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
         layout.TidyLines();
         CheckSigns(layout);
@@ -219,10 +219,11 @@ private:
     // Returns whether the text can be believed; if not, only its certain lines are left. Throws when there are none.
     bool FinishText(const CScannedPage& page, CPageLayout& layout)
     {
-        CheckPosture(page, layout);
+        const CPageScript script = FindScript(page, layout);
+        CheckPosture(page, layout, script);
         bool isHopeless = IsLost(page, layout);
         if (isHopeless) {
-            CPageLayout other = ReadPicture(SmoothRaggedPrint(page.pix.get()).get(), page.resolution);
+            CPageLayout other = ReadPicture(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, script);
             if (CountCharacters(other.Blocks()).trusted > CountCharacters(layout.Blocks()).trusted) {
                 layout = std::move(other);
                 isHopeless = IsLost(page, layout);
@@ -238,6 +239,23 @@ private:
         return !isHopeless;
     }
 
+    // Hebrew that is laid out as Arabic is lost. Nobody should be asked about the same letters twice, though.
+    CPageScript FindScript(const CScannedPage& page, CPageLayout& layout)
+    {
+        CPageScript best = script_;
+        for (size_t other = 1; other < scripts_.size() && options_.trainingHost == nullptr; ++other) {
+            if (GetTrustedShare(layout) >= GoodTrustedShare)
+                break;
+            progress_.ForgetTips();
+            CPageLayout rival = ReadPicture(page.pix.get(), page.resolution, scripts_[other]);
+            if (GetTrustedShare(rival) > GetTrustedShare(layout)) {
+                layout = std::move(rival);
+                best = scripts_[other];
+            }
+        }
+        return best;
+    }
+
     // What is taught is read well only from the next page on.
     bool IsLost(const CScannedPage& page, const CPageLayout& layout) const
     {
@@ -245,9 +263,9 @@ private:
     }
 
     // Throws when the page lies wrongly.
-    void CheckPosture(const CScannedPage& page, const CPageLayout& layout)
+    void CheckPosture(const CScannedPage& page, const CPageLayout& layout, CPageScript script)
     {
-        const Posture posture = FindPosture(page.pix.get(), layout, script_, *session_, options_.params, progress_);
+        const Posture posture = FindPosture(page.pix.get(), layout, script, *session_, options_.params, progress_);
         if (posture != Posture::Upright)
             throw std::runtime_error(posture == Posture::OnItsSide ? "the page lies on its side"
                                                                    : "the page is upside down");
@@ -337,7 +355,8 @@ private:
     const COptions& options_;
     // Then the places of the lines stand where their text would be.
     const bool tellsOnlyLines_ = Vsk::GetSetting("LinesExtractionOnly") == "true";
-    const CPageScript script_ = ChoosePageScript(options_.params);
+    const std::vector<CPageScript> scripts_ = ListPageScripts(options_.params);
+    const CPageScript script_ = scripts_.front();
     CProgress progress_;
     std::unique_ptr<IDocumentWriter> writer_;
     COutputFiles output_;

@@ -72,6 +72,26 @@ TEST_F(Program, ReadsTheSignsAndNumbersOfOfficePrint)
     EXPECT_EQ(Shell("kestrel page.pbm -l Russian").output, "Договор № 117/23 от 1 апреля\n");
 }
 
+TEST_F(Program, ReadsAPageInAnyOfItsLanguagesWhateverTheirScripts)
+{
+    constexpr struct {
+        const char* face;
+        const char* text;
+        const char* languages;
+    } Pages[] = {
+        { "FreeSerif.otf:hebrew", "יום אחד לא נמצאו המשקפיים\nהילדים חיפשו בארונות ומתחת", "Hebrew,Arabic" },
+        { "FreeSerif.otf:arabic", "عاد الأولاد إلى المدرسة\nفي الصباح لكل شخص الحق", "Hebrew,Arabic" },
+        { "wqy-microhei.ttc", "次にpackage managerを使って12個の設定を変更します。", "English,Japanese,German" },
+    };
+    for (const auto& [face, text, languages] : Pages) {
+        const std::u16string page = Vsk::FromUtf8(text);
+        DumpImage(RenderText(CTypeface(face), std::u32string(page.begin(), page.end()), { .margin = 60 }).image,
+                  folder / "page.pbm");
+        EXPECT_THAT(Shell(std::string("kestrel page.pbm -l ") + languages), FieldsAre(0, text + std::string("\n"), ""))
+            << languages;
+    }
+}
+
 TEST_F(Program, TellsLettersFromFiguresInCodesAndAmounts)
 {
     constexpr std::string_view Text = "Less CO2 and NO2 in York YO31 8SW for £1.2m or €1.4m\n";

@@ -21,27 +21,31 @@ Lettering GetLettering(const CRecognitionLanguage& language)
 
 } // namespace
 
-CPageScript ChoosePageScript(const CRecognizerParams& params)
+std::vector<CPageScript> ListPageScripts(const CRecognizerParams& params)
 {
     const CTextLanguage& text = params.textLanguage;
     const auto has = [&](Lettering lettering) {
         return std::ranges::count(text.languages, lettering, GetLettering) > 0;
     };
     const bool isOrdinaryPrint = params.textStyle == TextStyle::Normal;
+    std::vector<CPageScript> scripts;
     if (has(Lettering::Ideographic)) {
         const auto hasKana = [](const CRecognitionLanguage& language) {
             return language.letters.find(u'あ') != std::u16string::npos;
         };
         // A file of user patterns belongs to one set of parameters.
-        return { .lettering = Lettering::Ideographic,
-                 .closesUpLetters = isOrdinaryPrint,
-                 .hasFurigana = std::ranges::any_of(text.languages, hasKana),
-                 .partsEuropeanLines = has(Lettering::Cased) && params.userPatternsFile.empty() };
+        scripts.push_back({ .lettering = Lettering::Ideographic,
+                            .closesUpLetters = isOrdinaryPrint,
+                            .hasFurigana = std::ranges::any_of(text.languages, hasKana),
+                            .partsEuropeanLines = has(Lettering::Cased) && params.userPatternsFile.empty() });
     }
-    for (const auto& [letter, lettering] : FirstLetters)
+    for (const Lettering lettering : { Lettering::Joined, Lettering::Stacked, Lettering::Square })
         if (has(lettering))
-            return { .lettering = lettering, .isRightToLeft = text.isRightToLeft, .closesUpLetters = false };
-    return { .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() };
+            scripts.push_back(
+                { .lettering = lettering, .isRightToLeft = text.isRightToLeft, .closesUpLetters = false });
+    if (scripts.empty())
+        scripts.push_back({ .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() });
+    return scripts;
 }
 
 CRecognizerParams WithoutIdeographs(CRecognizerParams params)

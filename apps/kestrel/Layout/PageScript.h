@@ -3,6 +3,8 @@
 
 #include <Kestrel/RecognizerParams.h>
 
+#include <vector>
+
 namespace Kestrel {
 
 // How the letters stand on their line.
@@ -32,9 +34,13 @@ struct CPageScript {
     bool partsEuropeanLines = false;
 };
 
-// The first language gives the direction. Words in cased letters do not disturb the lines of another script, so any
-// other lettering among the languages goes first.
-CPageScript ChoosePageScript(const CRecognizerParams& params);
+// The first language gives the direction. Words in cased letters do not disturb the lines of another script, so there
+// is a script for each other lettering among the languages, if there is any. A page is laid out for one of them.
+std::vector<CPageScript> ListPageScripts(const CRecognizerParams& params);
+inline CPageScript ChoosePageScript(const CRecognizerParams& params)
+{
+    return ListPageScripts(params).front();
+}
 
 // For the European lines and words of an ideographic page, which are English where no language says more.
 CRecognizerParams WithoutIdeographs(CRecognizerParams params);
