@@ -92,6 +92,7 @@ void CSecondStageRecognizer::Run(bool isGoodPage)
     isGoodPage_ = isGoodPage;
     page.PrepareSecondStage();
     current_ = 0;
+    currentBlock_ = {};
     SetLeftContext(candidates_.front().firstReading->InitialLeftContext());
 
     const int count = GetRemainingWork();
@@ -105,9 +106,13 @@ void CSecondStageRecognizer::Run(bool isGoodPage)
     }
     RecognizeFragments();
 
-    for (auto candidate = candidates_.rbegin(); candidate != candidates_.rend(); ++candidate)
-        if (!candidate->newReadings.empty())
+    for (auto candidate = candidates_.rbegin(); candidate != candidates_.rend(); ++candidate) {
+        if (!candidate->newReadings.empty()) {
+            // What is written of a letter depends on the parameters and the user patterns of its own block.
+            TurnTo(*candidate->line);
             writer_.RewriteLines(candidate->newReadings, candidate->oldWords);
+        }
+    }
     candidates_.clear();
     finishedWork_ += std::exchange(runWork_, 0);
 }
@@ -124,13 +129,18 @@ void CSecondStageRecognizer::PrepareCandidate(int index)
                            && line.lineNumber == previous->line->Params().lineNumber + 1;
     if (!continues)
         RecognizeFragments();
-    if (previous == nullptr || previous->line->Params().block != line.block) {
-        const bool wasRightToLeft = page.Analyzer().IsRightToLeft();
-        page.SetupBlock(line.block);
-        if (page.Analyzer().IsRightToLeft() != wasRightToLeft)
-            RecognizeFragments();
-    }
+    const bool wasRightToLeft = page.Analyzer().IsRightToLeft();
+    TurnTo(*candidate.line);
+    if (page.Analyzer().IsRightToLeft() != wasRightToLeft)
+        RecognizeFragments();
     SetFlags(candidate.flags);
+}
+
+void CSecondStageRecognizer::TurnTo(const CLine& line)
+{
+    const int block = line.Params().block;
+    if (std::exchange(currentBlock_, block) != block)
+        Vsk::Current<IPageContext>().SetupBlock(block);
 }
 
 std::optional<CWordContext> CSecondStageRecognizer::GetReference() const

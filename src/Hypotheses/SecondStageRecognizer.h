@@ -31,6 +31,7 @@ private:
     bool AddHypothesis(std::unique_ptr<CFragmentHypothesis> winner) override;
     std::optional<CWordContext> GetReference() const override;
     void PrepareCandidate(int index);
+    void TurnTo(const CLine& line);
     void ApplyReadings(CReadingList readings, int candidateCount);
 
     ITextWriter& writer_;
@@ -39,6 +40,8 @@ private:
     std::vector<CCandidate> savedCandidates_;
     // The candidate that the next winner begins with.
     int current_ = 0;
+    // That the session is set up for.
+    std::optional<int> currentBlock_;
     int finishedWork_ = 0;
     int runWork_ = 0;
     bool isGoodPage_ = false;

@@ -48,8 +48,11 @@ bool CTextRecognizer::Recognize(const Vsk::CPtr<CLine>& line, CLineJoins joins)
 {
     if (DontPerformFragmentsRecognition.Get())
         return true;
-    return Analyzer().HasActiveLanguageWithDirection(true) ? RecognizeRightToLeft(line, joins)
-                                                           : RecognizeLeftToRight(line, joins);
+    const bool isRightToLeft = Analyzer().HasActiveLanguageWithDirection(true);
+    // What waits of a block that was read the other way cannot go on in this line.
+    if (!(isRightToLeft ? state_.pending : state_.deferred).empty())
+        RecognizeFragments();
+    return isRightToLeft ? RecognizeRightToLeft(line, joins) : RecognizeLeftToRight(line, joins);
 }
 
 bool CTextRecognizer::RecognizeLeftToRight(const Vsk::CPtr<CLine>& line, CLineJoins joins)

@@ -125,7 +125,7 @@ CBlockLanguages CPageRecognizer::DetectBlockLanguages(int block, const CLanguage
     recognizer_.SetFlags(recognizer_.Flags() | LanguageTrialFlags);
     session_.UseScratchCaches(true);
     session_.SetupLanguages(confirmed, true);
-    session_.KeepWordVariants();
+    session_.KeepVariants(true, false);
 
     ReadBlock(block);
     recognizer_.RecognizeFragments();
@@ -223,6 +223,9 @@ CContextAnalyzer& CPageRecognizer::Analyzer()
 void CPageRecognizer::ActivateBlockLanguages(int block)
 {
     ActivateLanguages(blockLanguages_.at(block).languages);
+    // The last line of a block may be written after the next block has become the current one.
+    if (const CParamsFlags flags = layout_.Params(block).flags; !isDetectingLanguages_)
+        session_.KeepVariants(flags.Has(ParamsFlag::WordVariants), flags.Has(ParamsFlag::CharacterVariants));
 }
 
 void CPageRecognizer::ActivateLanguages(const CLanguageIdSet& languages)

@@ -21,8 +21,9 @@ public:
     // Makes the block's parameter set current, restricted to the languages; an empty set stands for all.
     virtual void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) = 0;
     virtual void SetupLanguages(const CLanguageIdSet& languages, bool isDetection) = 0;
-    // Until the next SetupBlock, every word keeps all its readings and every character only one.
-    virtual void KeepWordVariants() = 0;
+    // Whether the text gets all the readings of each word and of each character: until the next SetupBlock, in place of
+    // what the parameter set says.
+    virtual void KeepVariants(bool ofWords, bool ofCharacters) = 0;
     // While this is on, the user patterns learn into empty caches that are thrown away afterwards.
     virtual void UseScratchCaches(bool isOn) = 0;
     // Forgets the words that the dictionaries have learned from the page so far.

@@ -153,9 +153,10 @@ void CRecognizerTips::CheckDetectedLanguages(std::span<const CBlockLanguages> bl
     for (int block = 0; block < layout_.BlockCount(); ++block) {
         if (!WantsDetection(block))
             continue;
-        const auto& [languages, status] = blocks[block];
-        if (status == DetectionStatus::Confident && languages.GetCount() > MaxLanguages)
-            IssueTip(block, Tip::ManyLanguagesDetected, std::to_string(languages.GetCount()));
+        const DetectionStatus status = blocks[block].status;
+        const int count = blocks[block].languages.GetCount();
+        if (status == DetectionStatus::Confident && count > MaxLanguages)
+            IssueTip(block, Tip::ManyLanguagesDetected, std::to_string(count));
         hasSuccess |= status == DetectionStatus::Confident;
         hasFailure |= status > DetectionStatus::FewWords;
     }

@@ -184,8 +184,7 @@ void CRecognizerSession::SelectParams(int paramsId, BlockKind kind, const CLangu
     }
     CActiveParams& active = selection_->params;
     active.blockKind = kind;
-    active.keepsWordVariants = active.Has(ParamsFlag::WordVariants);
-    active.keepsCharacterVariants = active.Has(ParamsFlag::CharacterVariants);
+    KeepVariants(active.Has(ParamsFlag::WordVariants), active.Has(ParamsFlag::CharacterVariants));
     selection_->analyzer.SetRecognitionOptions(active.params, kind);
     SetupLanguages(languages, false);
     active.alphabet = selection_->analyzer.ActiveGraphemes();
@@ -235,10 +234,10 @@ void CRecognizerSession::SetupLanguages(const CLanguageIdSet& languages, bool is
     layerClassifier_.SelectLanguages(analyzer.ActiveLanguages());
 }
 
-void CRecognizerSession::KeepWordVariants()
+void CRecognizerSession::KeepVariants(bool ofWords, bool ofCharacters)
 {
-    selection_->params.keepsWordVariants = true;
-    selection_->params.keepsCharacterVariants = false;
+    selection_->params.keepsWordVariants = ofWords;
+    selection_->params.keepsCharacterVariants = ofCharacters;
 }
 
 void CRecognizerSession::UseScratchCaches(bool isOn)

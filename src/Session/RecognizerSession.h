@@ -69,7 +69,7 @@ private:
     const CCache* GetCache(int paramsId) override { return pools_.GetCache(paramsId, false); }
     void SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages) override;
     void SetupLanguages(const CLanguageIdSet& languages, bool isDetection) override;
-    void KeepWordVariants() override;
+    void KeepVariants(bool ofWords, bool ofCharacters) override;
     void UseScratchCaches(bool isOn) override;
     void ClearMorphologyWords() override { pools_.ClearMorphologyWords(); }
 

@@ -23,7 +23,7 @@ private:
     const CCache* GetCache(int) override { return nullptr; }
     void SetupBlock(const CPageBlock&, const CLanguageIdSet&) override {}
     void SetupLanguages(const CLanguageIdSet&, bool) override {}
-    void KeepWordVariants() override {}
+    void KeepVariants(bool, bool) override {}
     void UseScratchCaches(bool) override {}
     void ClearMorphologyWords() override {}
 

@@ -60,7 +60,8 @@ TEST(PageLanguageRecognizer, WeighsTheWordsOfEachLanguage)
         CLanguageIdSet expected;
         for (const char* name : languages)
             expected.Add(CRecognitionLanguage::FromName(name).id);
-        EXPECT_THAT(CPageLanguageRecognizer(candidates).Evaluate(TextOf(words)), testing::FieldsAre(expected, status));
+        EXPECT_THAT(CPageLanguageRecognizer(candidates).Evaluate(TextOf(words)),
+                    testing::FieldsAre(expected, status, testing::_));
     }
 }
 

@@ -123,6 +123,24 @@ TEST_F(Session, GivesAlternativesAndMarksOnRequest)
     EXPECT_FALSE(page.Words().at(0).Best().characters.at(0).flags.Has(CharacterFlag::Suspicious));
 }
 
+TEST_F(Session, EachBlockGetsTheAlternativesThatItAsksFor)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.flags = ParamsFlag::CharacterVariants;
+    // The word may go on in the next block, so it is written only when that has become the current one.
+    CRenderedPage first(U"cool");
+    CRenderedPage second(U"cool");
+    CPageBlock blocks[] = { first.block, second.block };
+    blocks[0].paramsId = session->RegisterParams(params);
+    blocks[1].paramsId = english;
+    session->RecognizePage(blocks);
+    const auto countVariants = [](const CPageBlock& block) {
+        return block.text.lines.at(0).words.front().Best().characters.at(1).variants.size();
+    };
+    EXPECT_GT(countVariants(blocks[0]), 1);
+    EXPECT_EQ(countVariants(blocks[1]), 1);
+}
+
 TEST_F(Session, EachLogSpeaksOnlyWhenItsSettingIsOn)
 {
     CRenderedPage page(U"cool morning");
@@ -248,6 +266,24 @@ TEST_F(Session, ABlockIsNotReadInTheLanguageOfAnother)
     }
     session->RecognizePage(blocks);
     EXPECT_EQ(Vsk::ToUtf8(blocks[1].text.Text()), "Зюзин К. Ф.\n");
+}
+
+TEST_F(Session, ABlockMayBeInLettersThatNoOtherHas)
+{
+    CRecognizerParams params = ParamsFor("English,French,Hebrew");
+    params.flags = ParamsFlag::DetectLanguages;
+    const int several = session->RegisterParams(params);
+    // As it is printed, from left to right. The dictionary knows some words of the first text.
+    for (const std::u32string_view hebrew : { U"הלודגה הדעווה\nגגה תא", U"ףרוחה ינפל\nגגה תא" }) {
+        CRenderedPage prose(
+            U"Children under twelve travel free when they are\nwith an adult. The committee met on Tuesday\n"
+            U"and agreed to repair the roof before winter.");
+        CRenderedPage other(hebrew, "FreeSerif.otf");
+        CPageBlock blocks[] = { prose.block, other.block };
+        blocks[0].paramsId = blocks[1].paramsId = several;
+        session->RecognizePage(blocks);
+        EXPECT_EQ(blocks[1].text.Text(), std::u16string(hebrew.begin(), hebrew.end()) + u'\n');
+    }
 }
 
 TEST_F(Session, AStopWhileLanguagesAreDetectedLeavesTheBlockPending)

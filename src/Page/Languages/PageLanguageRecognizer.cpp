@@ -64,6 +64,13 @@ CBlockLanguages CPageLanguageRecognizer::Evaluate(const CBlockText& text)
     for (const CRecognizerTextLine& line : text.lines)
         for (const CRecognizerTextWord& word : line.words)
             CountWord(word);
+    CBlockLanguages languages = FindByWords();
+    languages.ofSameLetters = FindByLetters();
+    return languages;
+}
+
+CBlockLanguages CPageLanguageRecognizer::FindByWords() const
+{
     if (std::ssize(words_) < MinWordsForStatistics)
         return EvaluateFewWords();
 
@@ -141,6 +148,23 @@ CLanguageIdSet CPageLanguageRecognizer::FindByExclusiveLetters(const CLanguageId
     });
 }
 
+CLanguageIdSet CPageLanguageRecognizer::FindByLetters() const
+{
+    std::u16string text;
+    for (const CRecognizerTextWord* word : words_)
+        text += word->Best().Text();
+    std::erase_if(
+        text,
+        [&](char16_t c) {
+            return std::ranges::none_of(
+                candidates_, [c](const CLanguageCandidate& candidate) { return candidate.language->letters.Has(c); });
+        });
+    return Select([&](const CLanguageCandidate& candidate) {
+        const auto isOwn = [&](char16_t c) { return candidate.language->letters.Has(c); };
+        return 2 * std::ranges::count_if(text, isOwn) > std::ssize(text);
+    });
+}
+
 void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& found,
                          std::span<CBlockLanguages> blocks)
 {
@@ -149,6 +173,9 @@ void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& 
             block.languages |= confirmed;
         if (confirmed.IsEmpty() || block.status == DetectionStatus::Undecided)
             block.languages |= found;
+        // A name in letters that no other block has.
+        if (!block.languages.IsEmpty() && !block.languages.Intersects(block.ofSameLetters))
+            block.languages |= block.ofSameLetters;
     }
 }
 

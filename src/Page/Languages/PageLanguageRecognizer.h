@@ -15,6 +15,8 @@ enum class DetectionStatus { Confident, FewWords, Doubtful, Undecided };
 struct CBlockLanguages {
     CLanguageIdSet languages;
     DetectionStatus status = DetectionStatus::Undecided;
+    // Those in whose letters the text is written, whether or not its words are known.
+    CLanguageIdSet ofSameLetters{};
 };
 
 class CPageLanguageRecognizer {
@@ -46,7 +48,9 @@ private:
     };
 
     void CountWord(const CRecognizerTextWord& word);
+    CBlockLanguages FindByWords() const;
     CBlockLanguages EvaluateFewWords() const;
+    CLanguageIdSet FindByLetters() const;
     template <class Rule>
     CLanguageIdSet Select(Rule rule) const;
     CLanguageIdSet FindByExclusiveLetters(const CLanguageIdSet& selected) const;

@@ -14,6 +14,8 @@ namespace {
 
 class CPlainWriter final : public ITextWriter {
 public:
+    explicit CPlainWriter(const int& currentBlock) : currentBlock_(currentBlock) {}
+
     std::optional<WrittenWordsId> WriteLine(const CNormalHypothesis& reading) override
     {
         if (reading.Words().empty()) {
@@ -27,6 +29,7 @@ public:
 
     void RewriteLines(const CReadingList& readings, std::span<const WrittenWordsId> oldWords) override
     {
+        VSK_ASSERT(readings.front()->FirstFragment().Line().Params().block == currentBlock_);
         std::vector<const CContextFragment*> words;
         for (const auto& reading : readings) {
             words.insert(words.end(), reading->Words().begin(), reading->Words().end());
@@ -56,6 +59,7 @@ private:
         std::string text;
     };
 
+    const int& currentBlock_;
     std::vector<CPiece> pieces_;
     int lineNumber_ = 0;
 };
@@ -141,7 +145,7 @@ bool CLineReader::WinsSomeWord(HypothesisKind kind, const Printer& print)
 
 std::string CLineReader::Read(std::span<const CTestLine> lines)
 {
-    CPlainWriter writer;
+    CPlainWriter writer(currentBlock_);
     CMainTextRecognizer recognizer(writer);
     for (const CTestLine& test : lines) {
         recognizer.Recognize(test.line, { &test == &lines.back(), true, true });

@@ -60,7 +60,11 @@ private:
     void OnLineRecognition(const CLine& /*line*/) override {}
     void OnHypothesis(const CNormalHypothesis& /*reading*/) override {}
     void PrepareSecondStage() override { onSecondStage(); }
-    void SetupBlock(int blockNumber) override { onBlock(blockNumber); }
+    void SetupBlock(int blockNumber) override
+    {
+        currentBlock_ = blockNumber;
+        onBlock(blockNumber);
+    }
     bool ReportSecondStageProgress(const CLine& /*line*/) override { return true; }
 
     CActiveParams params_;
@@ -72,6 +76,7 @@ private:
     Vsk::CScopedCurrent<const CCellEnvironment> cellsScope_{ analyzer_.ForCells() };
     Vsk::CScopedCurrent<IPageContext> pageScope_{ *this };
     Vsk::rational linePitch_ = -1;
+    int currentBlock_ = 0;
 };
 
 // The first alternative of every letter, in UTF-8, with spaces between the words.
