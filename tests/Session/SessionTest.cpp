@@ -388,6 +388,14 @@ TEST_F(Session, CanTellTheLinesInPlaceOfReadingThem)
     EXPECT_EQ(page.Read(), "Line:U=10,B=30,H=20,UB=5,LB=40,L=0,R=32767\n");
 }
 
+TEST_F(Session, LettersInPrintedCellsMayBeDotMatrixPrint)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.textStyle = TextStyle::Matrix;
+    params.markedCellCount = 10;
+    EXPECT_NE(CRenderedPage(Prose).Read(params), "");
+}
+
 TEST_F(Session, EveryFastModeStillReadsCleanPrint)
 {
     for (const char* mode : { "1", "2", "3" }) {

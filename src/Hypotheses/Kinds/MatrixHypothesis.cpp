@@ -7,7 +7,8 @@ namespace Kestrel {
 Vsk::CPtr<CLine> CMatrixHypothesis::CreatePieceLine(const CFragmentImageInfo& piece)
 {
     CLineParams params = GetPieceParams(piece);
-    if (!params.flags.Has(LineFlag::MayBeMatrix))
+    // Letters in printed cells are cut by those cells, whatever their print.
+    if (!params.flags.Has(LineFlag::MayBeMatrix) || params.textType.Has(TextType::Markup))
         return nullptr;
     VSK_ASSERT(!params.textType.HasAny(SpecialTextTypes.Without(TextType::Printer) | TextType::Italic));
     params.flags.Clear(LineFlag::MayBeMatrix);
