@@ -420,6 +420,12 @@ TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)
     EXPECT_EQ(Vsk::ToUtf8(text), Vsk::ToUtf8(Printed));
 }
 
+TEST_F(CjkPages, IdeographsArePreferredToSyllablesThatLookAlike)
+{
+    Print(U"汉字是最多的", { 60, 100 });
+    EXPECT_EQ(Read("zh,ko"), "汉字是最多的\n");
+}
+
 TEST_F(CjkPages, ASpeckIsAFullStopUnlessThePageIsDirty)
 {
     const auto addSpeck = [&](int x, int y) { pixRasterop(page.get(), x, y, 1, 2, PIX_SET, nullptr, 0, 0); };

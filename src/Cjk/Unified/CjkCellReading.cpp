@@ -51,8 +51,8 @@ CCjkCellReading RecognizeWithEuroCjk(const CRecognizerImage& cell, const CCompac
     CEuropeanCjkCharRecognizer recognizer(
         cell, store, stores, active.alphabet, variants,
         { ChooseModes(active, request.isRegularCell),
-          request.hasReliablePitch ? SuperscriptNumerals::Find : SuperscriptNumerals::Ignore,
-          !request.isKoreanInkCut });
+          request.hasReliablePitch ? SuperscriptNumerals::Find : SuperscriptNumerals::Ignore, !request.isKoreanInkCut,
+          active.languages.chinese || active.languages.japanese });
 
     CCjkCellReading reading;
     reading.script = request.earlier != nullptr ? recognizer.Rerecognize(*request.earlier) : recognizer.Recognize();

@@ -169,9 +169,13 @@ void CEuropeanCjkCharRecognizer::ScoreEuropeanVariant(CRecVariant& variant) cons
     }
 }
 
-// A cell that is no typical syllable may be an ideograph or a mark.
+// A cell that is no typical syllable may be an ideograph or a mark. Many ideographs look like typical syllables, but
+// only a cell of their width is worth the doubt: the left half of 니 is a perfect し.
 bool CEuropeanCjkCharRecognizer::NeedsKoreanPass(const CRecResult& cjk) const
 {
+    const CMetricImage& image = cell_.GetMetricImage();
+    if (options_.expectsIdeographs && 3 * image.Width() >= 2 * image.xHeight)
+        return true;
     if (cjk.empty() || !cjk.front().Has(VariantFlag::CjkFont) || cjk.front().percent >= 100)
         return true;
     const CRecVariant& best = cjk.front();

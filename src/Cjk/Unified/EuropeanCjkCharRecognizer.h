@@ -15,6 +15,8 @@ struct CEuropeanCjkOptions {
     // The second level of the unified store orders the variants, and the Korean store also asks the "Normal"
     // collection. Otherwise the collection orders its own variants.
     bool isThorough = true;
+    // Chinese or Japanese is read as well as Korean.
+    bool expectsIdeographs = false;
 };
 
 class CEuropeanCjkCharRecognizer {
