@@ -206,6 +206,31 @@ TEST(Hypotheses, AResetForgetsTheLineThatWaitsForTheNext)
     EXPECT_EQ(recognizer.count, 0);
 }
 
+TEST(Hypotheses, LinesStayInOrderWhereTheNextBlockIsReadTheOtherWay)
+{
+    struct CListingRecognizer final : CTextRecognizer {
+        CListingRecognizer() : CTextRecognizer(RecognizerFlag::FullReading) {}
+        bool AddHypothesis(std::unique_ptr<CFragmentHypothesis> winner) override
+        {
+            lines.push_back(winner->LeftContext().currentLine);
+            return true;
+        }
+        std::vector<int> lines;
+    };
+    const CLanguageIdSet english = "English"_languages;
+    const CLanguageIdSet both = "English Hebrew"_languages;
+    for (const auto& [first, second] : { std::pair(english, both), std::pair(both, english) }) {
+        CLineReader reader("English,Hebrew");
+        CListingRecognizer recognizer;
+        for (const int number : { 1, 2, 3 }) {
+            reader.Analyzer().SetActiveLanguages(number == 1 ? first : second, false);
+            recognizer.Recognize(CTestLine(U"word", UnseenFaces[0], {}, {}, number).line, {});
+        }
+        recognizer.RecognizeFragments();
+        EXPECT_THAT(recognizer.lines, ElementsAre(1, 2, 3));
+    }
+}
+
 TEST(Hypotheses, ConfirmedWordsTeachTheUserPatterns)
 {
     CLineReader reader;

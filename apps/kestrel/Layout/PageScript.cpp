@@ -41,8 +41,10 @@ std::vector<CPageScript> ListPageScripts(const CRecognizerParams& params)
     }
     for (const Lettering lettering : { Lettering::Joined, Lettering::Stacked, Lettering::Square })
         if (has(lettering))
-            scripts.push_back(
-                { .lettering = lettering, .isRightToLeft = text.isRightToLeft, .closesUpLetters = false });
+            scripts.push_back({ .lettering = lettering,
+                                .isRightToLeft = text.isRightToLeft,
+                                .closesUpLetters = false,
+                                .hasEvenLetters = has(Lettering::Square) || has(Lettering::Stacked) });
     if (scripts.empty())
         scripts.push_back({ .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() });
     return scripts;

@@ -32,6 +32,8 @@ struct CPageScript {
     bool hasFurigana = false;
     // Lines without an ideograph are laid out as European ones, in blocks of their own.
     bool partsEuropeanLines = false;
+    // Some lines may be Hebrew or Thai, whose letters are all as high as an alef.
+    bool hasEvenLetters = false;
 };
 
 // The first language gives the direction. Words in cased letters do not disturb the lines of another script, so there
