@@ -2,6 +2,7 @@
 
 #include "Graphemes/Accents/GridAccentTable.h"
 #include "Graphemes/Accents/LetterAccentTable.h"
+#include "Graphemes/Results/CellQuality.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Graphemes/Translations/GlobalTranslationTable.h"
 
@@ -109,6 +110,9 @@ bool CLeftContextTranslationsTable::IsContradicted(int letterIndex, const CConte
         || IsLigature(grapheme))
         return false;
     if (GetBarReading(known) == shape || GetBarReading(shape) == known)
+        return false;
+    // Program code has crossed zeros beside text that has plain ones. A blotted 8 or 9 looks only roughly like them.
+    if (shape == "01"_grid && known == "O"_grid && variant.letters[letterIndex].Quality() >= CellQuality::Flawless)
         return false;
     // Many fonts draw the small Cyrillic ve as a low capital.
     return !(printed == u'в' && grapheme == "B"_grid);

@@ -24,5 +24,20 @@ TEST(LeftContextTranslationsTable, AnotherShapeOfALearntLetterIsContradicted)
     EXPECT_TRUE(isContradicted("[a:50]ndk", "[a1]nd"));
 }
 
+TEST(LeftContextTranslationsTable, ClearlyCrossedZerosMayFollowPlainOnes)
+{
+    CContextStage stage("English");
+    CLeftContextTranslationsTable table;
+    const CWrittenLine text(stage, "2[O]");
+    table.Learn(CollectReadings(text, ModelClass::Number).front());
+    const auto isContradicted = [&](std::string_view asked) {
+        const CWrittenLine code(stage, asked);
+        return table.IsContradicted(1, CollectReadings(code, ModelClass::Number).front(), u'0');
+    };
+    EXPECT_FALSE(isContradicted("2[01]"));
+    // This may be a blotted 8.
+    EXPECT_TRUE(isContradicted("2[01:50]"));
+}
+
 } // namespace
 } // namespace Kestrel
