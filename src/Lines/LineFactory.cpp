@@ -40,6 +40,8 @@ Vsk::CPtr<CLine> TryKind(const CKindRule& rule, CLineParams params, const CRLEIm
     Vsk::Check(construct != nullptr, ERR_KS_UNSUPPORTED_LINE_KIND, rule.name);
     if (rule.hasFixedPitch)
         params.textType.Set(TextType::FixedPitch);
+    else if (rule.type == TextType::Cjk)
+        params.textType.Clear(TextType::FixedPitch); // of a typewritten line before it, in which the text began
     const Vsk::CPtr<CLine> line = construct(image, params, topLevelImage);
     return line->Initialize() ? line : nullptr;
 }
