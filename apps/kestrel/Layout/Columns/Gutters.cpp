@@ -20,8 +20,6 @@ constexpr int MinSidebarWidth = 3;
 
 constexpr int MaxHangingIndent = 8;
 
-constexpr int MaxWhiteBand = 10; // higher, it parts what stands above from what is below, on both sides
-
 constexpr int MinFlushRows = 3;
 
 bool HasRunningText(std::span<const CRowSide> side, int letterSize)
@@ -95,21 +93,13 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
     return edges;
 }
 
-// The last row of a table above the columns, with the total, and the head of one far below the shorter column.
-void ExcludeTableRows(CGutter& channel, std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+// The last row of a table above the columns, with the total.
+void ExcludeTotal(CGutter& channel, std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
     constexpr int MinSetOff = 4;
-    constexpr int MinHole = 12;
-    constexpr size_t MaxHeadRows = 2;
-    const auto isRow = [&](const CRowSide& cell, const CRowSide& other) {
-        return 5 * std::abs(cell.base - other.base) <= letterSize;
-    };
-    if (right.front().hasFigures && isRow(left.front(), right.front())
+    if (right.front().hasFigures && 5 * std::abs(left.front().base - right.front().base) <= letterSize
         && std::min(left[1].base, right[1].base) - right.front().base > MinSetOff * letterSize)
         channel.top = std::max(channel.top, right.front().base);
-    for (size_t row = right.size() - MaxHeadRows; row < right.size(); ++row)
-        if (right[row].base - right[row - 1].base > MinHole * letterSize && isRow(left.back(), right[row]))
-            channel.bottom = std::min(channel.bottom, right[row].base - 2 * letterSize);
 }
 
 // A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
@@ -129,7 +119,7 @@ void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSi
         channel.top = std::max(left.front().base, right.front().base);
     if (isAcross(left.back(), right.back(), std::span(left).first(left.size() - 1)))
         channel.bottom = std::min(left.back().base, right.back().base) - letterSize;
-    ExcludeTableRows(channel, left, right, letterSize);
+    ExcludeTotal(channel, left, right, letterSize);
 }
 
 bool HasLeaders(const CChainList& side)
@@ -189,13 +179,7 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
             if (std::exchange(flushChains, 0) >= 3)
                 channels.push_back({ x, top, bottom });
         };
-        int above = chains.front()->box.bottom;
         for (const CChain* chain : chains) {
-            if (chain->box.top - above > MaxWhiteBand * letterSize) {
-                endAt(above);
-                top = above;
-            }
-            above = std::max(above, chain->box.bottom);
             const bool isSpeck = chain->Count() == 1 && chain->BodyHeight() < 0.8 * letterSize;
             const int reach = RuleReach * letterSize;
             if (IsRule(*chain) && (chain->box.left > x - reach || chain->box.right < x + reach))
