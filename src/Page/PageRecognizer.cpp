@@ -109,10 +109,14 @@ bool CPageRecognizer::DetectLanguages()
     recognizer_.SetFlags(mode);
     recognizer_.RestoreState();
     tips_.CheckDetectedLanguages(blockLanguages_);
-    // Where only the languages of other blocks were found, all that the parameters name are left.
-    for (int block = 0; block < layout_.BlockCount(); ++block)
-        if (!blockLanguages_[block].languages.Intersects(GetLanguageIds(layout_.Params(block).textLanguage)))
-            blockLanguages_[block].languages.Clear();
+    // Other blocks may be in languages that the parameters of this one do not name. If none is left, it is read in all.
+    for (int block = 0; block < layout_.BlockCount(); ++block) {
+        CLanguageIdSet languages = GetLanguageIds(layout_.Params(block).textLanguage);
+        for (const LanguageId named : CLanguageIdSet(languages))
+            if (!blockLanguages_[block].languages.Has(named))
+                languages.Remove(named);
+        blockLanguages_[block].languages = std::move(languages);
+    }
     return !isStopped_;
 }
 

@@ -268,6 +268,20 @@ TEST_F(Session, ABlockIsNotReadInTheLanguageOfAnother)
     EXPECT_EQ(Vsk::ToUtf8(blocks[1].text.Text()), "Зюзин К. Ф.\n");
 }
 
+TEST_F(Session, ANumberIsInALanguageOfItsOwnBlock)
+{
+    CRecognizerParams several = ParamsFor("English,German,French");
+    several.flags = ParamsFlag::DetectLanguages;
+    CRenderedPage german(U"Über allen Gipfeln");
+    CRenderedPage number(U"1984");
+    CPageBlock blocks[] = { german.block, number.block };
+    blocks[0].paramsId = session->RegisterParams(several);
+    blocks[1].paramsId = session->RegisterParams(ParamsFor("Spanish,Russian"));
+    session->RecognizePage(blocks);
+    EXPECT_EQ(blocks[1].text.lines.at(0).words.front().Best().characters.at(0).language,
+              CRecognitionLanguage::FromName("Spanish").id);
+}
+
 TEST_F(Session, ABlockMayBeInLettersThatNoOtherHas)
 {
     CRecognizerParams params = ParamsFor("English,French,Hebrew");
