@@ -48,7 +48,7 @@ bool CTextRecognizer::Recognize(const Vsk::CPtr<CLine>& line, CLineJoins joins)
 {
     if (DontPerformFragmentsRecognition.Get())
         return true;
-    const bool isRightToLeft = Analyzer().HasActiveLanguageWithDirection(true);
+    const bool isRightToLeft = Analyzer().IsRightToLeft();
     // What waits of a block that was read the other way cannot go on in this line.
     if (!(isRightToLeft ? state_.pending : state_.deferred).empty())
         RecognizeFragments();

@@ -282,6 +282,23 @@ TEST_F(Session, ANumberIsInALanguageOfItsOwnBlock)
               CRecognitionLanguage::FromName("Spanish").id);
 }
 
+TEST_F(Session, AWordThatGoesOnInTheNextLineIsJoinedWhereHebrewIsReadAsWell)
+{
+    CRenderedPage page(U"under-\nstanding between old friends");
+    EXPECT_EQ(page.Read(ParamsFor("English,Hebrew")), "under-\nstanding between old friends\n");
+    EXPECT_TRUE(page.Words().front().Best().flags.Has(TextWordFlag::HasSequel));
+}
+
+TEST_F(Session, HebrewLinesAmongIdeographsKeepAllTheirWords)
+{
+    CRenderedPage page(U"ןכיה דמוע לכ רפס\nןקזה לש הרייעה", "FreeSerif.otf");
+    for (CBlockLine& line : page.block.lines) {
+        line.meanLine = line.top;
+        line.baseLine = line.bottom;
+    }
+    EXPECT_EQ(page.Read(ParamsFor("Japanese,Hebrew")), "ןכיה דמוע לכ רפס\nןקזה לש הרייעה\n");
+}
+
 TEST_F(Session, ABlockMayBeInLettersThatNoOtherHas)
 {
     CRecognizerParams params = ParamsFor("English,French,Hebrew");
