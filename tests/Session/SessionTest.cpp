@@ -317,6 +317,14 @@ TEST_F(Session, ABlockMayBeInLettersThatNoOtherHas)
     }
 }
 
+TEST_F(Session, ALineMayBeInLettersThatNoOtherHas)
+{
+    CRecognizerParams params = ParamsFor("English,French,SerbianCyrillic");
+    params.flags = ParamsFlag::DetectLanguages;
+    EXPECT_EQ(CRenderedPage(U"when the boats came\nстара кућа поред реке").Read(params),
+              "when the boats came\nстара кућа поред реке\n");
+}
+
 TEST_F(Session, AStopWhileLanguagesAreDetectedLeavesTheBlockPending)
 {
     CRecognizerParams params = ParamsFor("English,German,French,Russian");

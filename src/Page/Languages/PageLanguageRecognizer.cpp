@@ -15,6 +15,9 @@ constexpr double ConvincingLength = 8.5;
 constexpr double UsualLength = 3.5;
 constexpr double ExclusiveLetterLength = 2.5;
 
+// Latin, Greek and Cyrillic letters of one shape, which may have been read as any of these scripts.
+constexpr std::u16string_view SharedShapes = u"aceiopsxyABCEHIKMOPSTXYαικνορυχΑΒΕΖΗΙΚΜΝΟΡΤΥΧасеіорѕхуАВСЕНІКМОРЅТХУ";
+
 bool ReadsTheSame(const CRecognizerTextWordVariant& a, const CRecognizerTextWordVariant& b)
 {
     return a.scores == b.scores
@@ -65,7 +68,8 @@ CBlockLanguages CPageLanguageRecognizer::Evaluate(const CBlockText& text)
         for (const CRecognizerTextWord& word : line.words)
             CountWord(word);
     CBlockLanguages languages = FindByWords();
-    languages.ofSameLetters = FindByLetters();
+    for (const CRecognizerTextLine& line : text.lines)
+        languages.byLetters.push_back(FindByLetters(line.Text()));
     return languages;
 }
 
@@ -148,16 +152,15 @@ CLanguageIdSet CPageLanguageRecognizer::FindByExclusiveLetters(const CLanguageId
     });
 }
 
-CLanguageIdSet CPageLanguageRecognizer::FindByLetters() const
+CLanguageIdSet CPageLanguageRecognizer::FindByLetters(std::u16string text) const
 {
-    std::u16string text;
-    for (const CRecognizerTextWord* word : words_)
-        text += word->Best().Text();
     std::erase_if(
         text,
         [&](char16_t c) {
-            return std::ranges::none_of(
-                candidates_, [c](const CLanguageCandidate& candidate) { return candidate.language->letters.Has(c); });
+            return SharedShapes.find(c) != std::u16string_view::npos
+                   || std::ranges::none_of(
+                       candidates_,
+                       [c](const CLanguageCandidate& candidate) { return candidate.language->letters.Has(c); });
         });
     return Select([&](const CLanguageCandidate& candidate) {
         const auto isOwn = [&](char16_t c) { return candidate.language->letters.Has(c); };
@@ -173,9 +176,11 @@ void DistributeLanguages(const CLanguageIdSet& confirmed, const CLanguageIdSet& 
             block.languages |= confirmed;
         if (confirmed.IsEmpty() || block.status == DetectionStatus::Undecided)
             block.languages |= found;
-        // A name in letters that no other block has.
-        if (!block.languages.IsEmpty() && !block.languages.Intersects(block.ofSameLetters))
-            block.languages |= block.ofSameLetters;
+        // A name, or a language without a dictionary, in letters that no other line has.
+        if (!block.languages.IsEmpty())
+            for (const CLanguageIdSet& ofLine : block.byLetters)
+                if (!block.languages.Intersects(ofLine))
+                    block.languages |= ofLine;
     }
 }
 

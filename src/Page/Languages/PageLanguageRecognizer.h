@@ -15,8 +15,8 @@ enum class DetectionStatus { Confident, FewWords, Doubtful, Undecided };
 struct CBlockLanguages {
     CLanguageIdSet languages;
     DetectionStatus status = DetectionStatus::Undecided;
-    // Those in whose letters the text is written, whether or not its words are known.
-    CLanguageIdSet ofSameLetters{};
+    // For each line, those in whose letters it is written, whether or not its words are known.
+    std::vector<CLanguageIdSet> byLetters{};
 };
 
 class CPageLanguageRecognizer {
@@ -50,7 +50,7 @@ private:
     void CountWord(const CRecognizerTextWord& word);
     CBlockLanguages FindByWords() const;
     CBlockLanguages EvaluateFewWords() const;
-    CLanguageIdSet FindByLetters() const;
+    CLanguageIdSet FindByLetters(std::u16string text) const;
     template <class Rule>
     CLanguageIdSet Select(Rule rule) const;
     CLanguageIdSet FindByExclusiveLetters(const CLanguageIdSet& selected) const;
