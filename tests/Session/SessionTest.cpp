@@ -325,6 +325,21 @@ TEST_F(Session, ALineMayBeInLettersThatNoOtherHas)
               "when the boats came\nстара кућа поред реке\n");
 }
 
+TEST_F(Session, OrdinaryPrintIsNotReadAsTheBlackLetterBeforeIt)
+{
+    CRecognizerParams gothic = ParamsFor("German");
+    gothic.textStyle = TextStyle::Gothic;
+    CRecognizerParams fast = ParamsFor("Russian");
+    fast.flags = ParamsFlag::FastMode;
+    CRenderedPage heading(U"Der alte Mann", "Blankenburg_UNZ1A.ttf");
+    CRenderedPage text(U"щедрый съезд пришёл");
+    CPageBlock blocks[] = { heading.block, text.block };
+    blocks[0].paramsId = session->RegisterParams(gothic);
+    blocks[1].paramsId = session->RegisterParams(fast);
+    session->RecognizePage(blocks);
+    EXPECT_EQ(Vsk::ToUtf8(blocks[1].text.Text()), "щедрый съезд пришёл\n");
+}
+
 TEST_F(Session, AStopWhileLanguagesAreDetectedLeavesTheBlockPending)
 {
     CRecognizerParams params = ParamsFor("English,German,French,Russian");

@@ -215,7 +215,9 @@ FragmentFlags CFragmentRecognition::ChooseFirstReading(HypothesisKinds kinds)
         step_.tried |= Kind::Fax;
         return FragmentFlag::Fax;
     }
-    if (kinds.Has(Kind::Gothic) && context.gothicRun > MinGothicRun) {
+    // The run may be that of a block before this one.
+    if (kinds.Has(Kind::Gothic) && context.gothicRun > MinGothicRun
+        && step_.FirstLine().flags.Has(LineFlag::MayBeGothic)) {
         step_.tried |= Kind::Gothic;
         return FragmentFlag::Gothic;
     }
