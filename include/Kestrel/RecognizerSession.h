@@ -82,7 +82,8 @@ public:
 
     // Equal parameters get the same id. Each call needs its ReleaseParams.
     virtual int RegisterParams(const CRecognizerParams& params) = 0;
-    // Returns whether references remain. With `keep`, what was built for the set stays until the next page.
+    // Returns whether references remain. With `keep`, what was built for the set stays until the next page. The set
+    // also stays when this throws because its user patterns file cannot be written.
     virtual bool ReleaseParams(int paramsId, bool keep = false) = 0;
 
     // Fills the text of every block. For the text layer, see <Kestrel/TextLayer.h>.

@@ -62,7 +62,10 @@ CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRe
 
 bool CRecognizerParamsPool::Release(int id, bool keep)
 {
-    Find(id);
+    // Now, because the destructor of the user patterns could not report that their file cannot be written.
+    const CParamsEntry& entry = Find(id);
+    if (!keep && params_.IsLastReference(id) && entry.cache && entry.cache.IsLast())
+        entry.cache->Save();
     return params_.Release(id, keep);
 }
 

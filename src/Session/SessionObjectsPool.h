@@ -49,6 +49,8 @@ public:
                 slot.entry.reset();
     }
 
+    // Whether Release would leave none.
+    bool IsLastReference(int id) const { return IsReferenced(id) && slots_[id - 1].references == 1; }
     bool IsReferenced(int id) const { return id >= 1 && id <= std::ssize(slots_) && slots_[id - 1].references > 0; }
 
     Entry& operator[](int id) const
@@ -90,6 +92,7 @@ public:
     }
 
     explicit operator bool() const { return pool_ != nullptr; }
+    bool IsLast() const { return pool_->IsLastReference(id_); }
     Entry* operator->() const { return &(*pool_)[id_]; }
 
 private:

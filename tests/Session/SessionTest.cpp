@@ -409,6 +409,23 @@ TEST_F(Session, LearnedPatternsGoToTheirFileAndADamagedOneIsRefused)
     EXPECT_THROW(session->RegisterParams(params), Vsk::CCheckException);
 }
 
+TEST_F(Session, AParameterSetStaysUntilWhatItHasLearnedIsSaved)
+{
+    const CTemporaryFolder folder;
+    std::filesystem::create_directory(folder / "books");
+    CRecognizerParams params = ParamsFor("English");
+    params.userPatternsFile = folder / "books/one.ptn";
+    params.flags = ParamsFlag::TrainUserPatterns;
+    const int id = session->RegisterParams(params);
+    CRenderedPage(Prose).Recognize(*session, id);
+
+    std::filesystem::remove(folder / "books");
+    EXPECT_THAT([&] { session->ReleaseParams(id); }, FailsWith(Vsk::ERR_FILE));
+    std::filesystem::create_directory(folder / "books");
+    EXPECT_FALSE(session->ReleaseParams(id));
+    EXPECT_GT(std::filesystem::file_size(params.userPatternsFile), 1000u);
+}
+
 TEST_F(Session, SpacesBelongToWordsOnlyWhenEveryLanguageHasThem)
 {
     CRecognizerParams params;
