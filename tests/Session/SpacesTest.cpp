@@ -52,6 +52,12 @@ TEST(Spaces, FollowFromTheWordsWhereTheWidthsMislead)
     }
 }
 
+TEST(Spaces, KeepNumbersApartAfterAComma)
+{
+    constexpr std::u32string_view text = U"On March 12, 2024, we met 25, 37 or 48 men.";
+    EXPECT_EQ(CRenderedPage(text).Read(), "On March 12, 2024, we met 25, 37 or 48 men.\n");
+}
+
 // The wide gaps between the columns make its space look narrow, so the month must be a known word.
 TEST(Spaces, PartTheDayOfAStatementFromItsMonth)
 {

@@ -63,6 +63,7 @@ public:
           right_(request.right),
           last_(left_.letters.back()),
           first_(right_.letters.front()),
+          gap_(GapBetween(left_, right_)),
           analyzer_(left_.Analyzer())
     {
     }
@@ -71,11 +72,10 @@ public:
     {
         if (first_.cell->Line().Params().flags.Has(LineFlag::HasSolidBlock) || request_.xHeight < 1)
             return Binding::Undecided;
-        const int gap = GapBetween(left_, right_);
-        if (gap > request_.xHeight)
+        if (gap_ > request_.xHeight)
             return Binding::Separate;
-        if (gap < 0 || left_.IsSmallCaps() || right_.IsSmallCaps() || last_.cell->Has(CellFlag::DropCapital)
-            || IsWideGap(gap))
+        if (gap_ < 0 || left_.IsSmallCaps() || right_.IsSmallCaps() || last_.cell->Has(CellFlag::DropCapital)
+            || IsWideGap())
             return Binding::Undecided;
         const bool binds =
             JoinNumber() || IsAttachedPunctuation() || AreRowsOfOneFiller() || IsContraction() || JoinElision()
@@ -90,26 +90,29 @@ private:
     CContextVariant& right_;
     CLetter& last_;
     CLetter& first_;
+    const int gap_;
     const CContextAnalyzer& analyzer_;
 
     bool CanWrite(char16_t c) const { return analyzer_.Alphabets().allCharacters.Has(c); }
 
+    bool IsAsWideAsMost() const { return gap_ > 0.9 * request_.meanGap - request_.gapDeviation; }
+
     // A narrow letter in a wide body leaves more white beside it than a wide one.
-    bool IsWideGap(int gap) const
+    bool IsWideGap() const
     {
         const int height = request_.xHeight;
-        if (10 * gap > 8 * height)
+        if (10 * gap_ > 8 * height)
             return true;
         const auto isWide = [](const CLetter& letter) {
             return !IsStick(letter) && (letter.cell->Box().IsEmpty() || letter.Aspect() > 0.6);
         };
-        if (2 * gap <= request_.meanGap || (!isWide(last_) && !isWide(first_)))
+        if (2 * gap_ <= request_.meanGap || (!isWide(last_) && !isWide(first_)))
             return false;
-        const bool isUsualSpace = !last_.IsOnly(u'1') && gap > 3 * height / 5 && request_.gapCount >= 4
-                                  && gap > 0.9 * request_.meanGap - request_.gapDeviation;
+        const bool isUsualSpace =
+            !last_.IsOnly(u'1') && gap_ > 3 * height / 5 && request_.gapCount >= 4 && IsAsWideAsMost();
         const bool isPunctuation =
             left_.model->Is(ModelClass::PunctString) || right_.model->Is(ModelClass::PunctString);
-        return isUsualSpace || (isWide(last_) && isWide(first_)) || 10 * gap > (isPunctuation ? 7 : 6) * height;
+        return isUsualSpace || (isWide(last_) && isWide(first_)) || 10 * gap_ > (isPunctuation ? 7 : 6) * height;
     }
 
     bool ConvertToDigit(CLetter& letter) const
@@ -145,10 +148,14 @@ private:
             return MakeDigit(left_, leftIndex, -1);
         if (!IsNumberSeparator(last_) && !IsNumberSeparator(first_) && !IsStick(last_) && !IsStick(first_))
             return false;
-        if (IsNumberSeparator(last_) && leftIndex > 0)
+        if (IsNumberSeparator(last_) && leftIndex > 0) {
+            // "25, 1998"
+            if (IsAsWideAsMost() && gap_ > last_.cell->Line().SpaceThresholds().lower)
+                return false;
             --leftIndex;
-        else if (IsNumberSeparator(first_) && right_.LetterCount() > 1)
+        } else if (IsNumberSeparator(first_) && right_.LetterCount() > 1) {
             ++rightIndex;
+        }
         if (IsDigit(left_.letters[leftIndex]))
             return IsDigit(right_.letters[rightIndex]) || MakeDigit(right_, rightIndex, 1);
         return IsDigit(right_.letters[rightIndex]) && MakeDigit(left_, leftIndex, -1);
