@@ -10,8 +10,9 @@ namespace Kestrel {
 
 namespace {
 
-// No white inside a character is wider, in percent of its height.
+// No white inside a character is wider, in percent of its height: that of い, and in a column that of 二.
 constexpr int MaxInnerGap = 50;
+constexpr int MaxInnerGapInColumn = 75;
 constexpr int MaxMarkParts = 2;
 
 } // namespace
@@ -37,9 +38,10 @@ int CCJKLine::CharacterLength() const
 // The white inside 川 or い is as wide as a word space.
 void CCJKLine::JoinPiecesOfCharacters()
 {
+    const int maxInnerGap = Params().flags.Has(LineFlag::VerticalCjk) ? MaxInnerGapInColumn : MaxInnerGap;
     for (int index = 1; index < LastGap(); ++index)
         if (CGap& gap = gapFinder_.Gaps()[index];
-            gap.kind == GapKind::Space && 100 * gap.Width() <= MaxInnerGap * XHeight())
+            gap.kind == GapKind::Space && 100 * gap.Width() <= maxInnerGap * XHeight())
             gap.SetKind(GapKind::Letter);
     BuildPieces();
 }

@@ -227,7 +227,9 @@ void CEuropeanCjkCharRecognizer::RerecognizeEuropean()
 
 void CEuropeanCjkCharRecognizer::FilterByOrientation()
 {
-    static const CGridSet notInColumns = "' dg << >>"_grids | HorizontalFormPunctuationGraphemes() | LigatureGrids();
+    // There the mark of a long vowel runs down, so a level bar is the ideograph for one.
+    static const CGridSet notInColumns =
+        "_ kat_hir_prolong ' dg << >>"_grids | HorizontalFormPunctuationGraphemes() | LigatureGrids();
     result_.RemoveGraphemes(IsColumn() ? notInColumns : VerticalFormPunctuationGraphemes());
     const auto isShifted = [](const CRecVariant& variant) { return variant.flags.HasAny(ScriptPositionFlags); };
     if (IsColumn())
