@@ -32,5 +32,14 @@ TEST(Ideographs, LevelBarsInAColumnAreNumbers)
     EXPECT_EQ(ReadLine(onItsSide, ParamsFor("Chinese"), BlockFlag::Vertical), "第一章共三百二十一个字\n");
 }
 
+TEST(Ideographs, StandInPrintedCellsToo)
+{
+    const CTypeface face("wqy-microhei.ttc");
+    CRecognizerParams params = ParamsFor("Japanese");
+    params.markedCellCount = 10;
+    EXPECT_EQ(ReadLine(RenderText(face, U"東京都新宿区西新宿", { .tracking = 0.3F }).image, params),
+              "東京都新宿区西新宿\n");
+}
+
 } // namespace
 } // namespace Kestrel
