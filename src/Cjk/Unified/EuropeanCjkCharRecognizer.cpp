@@ -174,7 +174,8 @@ void CEuropeanCjkCharRecognizer::ScoreEuropeanVariant(CRecVariant& variant) cons
 bool CEuropeanCjkCharRecognizer::NeedsKoreanPass(const CRecResult& cjk) const
 {
     const CMetricImage& image = cell_.GetMetricImage();
-    if (options_.expectsIdeographs && 3 * image.Width() >= 2 * image.xHeight)
+    const bool isMark = !cjk.empty() && !KoreanGraphemes().Has(cjk.front().grid);
+    if (options_.expectsIdeographs && (3 * image.Width() >= 2 * image.xHeight || isMark))
         return true;
     if (cjk.empty() || !cjk.front().Has(VariantFlag::CjkFont) || cjk.front().percent >= 100)
         return true;
