@@ -41,11 +41,11 @@ TEST(Ideographs, StandInPrintedCellsToo)
               "東京都新宿区西新宿\n");
 }
 
-// Where Korean is read too, a mark of its patterns may be a narrow kana.
+// Where Korean is read too, a mark of its patterns may be a narrow kana, and a space may stand beside its own marks.
 TEST(Ideographs, StayJapaneseBesideKorean)
 {
     const CTypeface face("wqy-microhei.ttc");
-    for (const std::u32string_view text : { U"聞くと安心する", U"すぐに行く" })
+    for (const std::u32string_view text : { U"聞くと安心する", U"三人が来て、すぐ話す。「はい」と答える" })
         EXPECT_EQ(ReadLine(RenderText(face, text).image, ParamsFor("Japanese,Korean")),
                   Vsk::ToUtf8(std::u16string(text.begin(), text.end())) + '\n');
 }

@@ -192,7 +192,8 @@ void DecideHangulGaps(std::span<CSpaceGap> gaps)
 
 void ApplyClassPairRules(std::span<CSpaceGap> gaps, int xHeight)
 {
-    if (!CurrentParams().languages.cjk || CurrentParams().languages.korean)
+    const CLanguageSwitches& languages = CurrentParams().languages;
+    if (!languages.japanese && !languages.chinese && !languages.chineseTaiwan)
         return;
     // The gaps around a row of marks are judged by the letters before and after the row.
     for (size_t first = 0, end = 0; first < gaps.size(); first = end) {
@@ -200,6 +201,9 @@ void ApplyClassPairRules(std::span<CSpaceGap> gaps, int xHeight)
         while (next == NoGrid && end < gaps.size())
             next = FindSignificant(gaps[end++].right, 1);
         const GridId previous = FindSignificant(gaps[first].left, -1);
+        // Korean puts spaces beside its marks.
+        if (KoreanGraphemes().Has(previous) || KoreanGraphemes().Has(next))
+            continue;
         for (CSpaceGap& gap : gaps.subspan(first, end - first))
             EvaluateGap(gap, previous, next, xHeight);
     }
