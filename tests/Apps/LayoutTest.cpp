@@ -1824,6 +1824,21 @@ TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
     }
 }
 
+TEST_F(Layout, FindsAFewWordsOnRoughPaper)
+{
+    constexpr int Paper = 220, Grain = 175, Ink = 70;
+    const std::vector<CRenderedLine> lines = Print(U"Report on the\nold harbour", { 700, 500 }, { .pointSize = 24 });
+    const CPix gray = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
+    std::minstd_rand random;
+    for (int grain = 0; grain < 3000; ++grain) {
+        const int x = int(random() % 1900), y = int(random() % 1300), size = 3 + int(random() % 5);
+        for (int pixel = 0; pixel < size * size; ++pixel)
+            if (ShadeAt(gray, x + pixel % size, y + pixel / size) == Paper)
+                pixSetPixel(gray.get(), x + pixel % size, y + pixel / size, Grain);
+    }
+    ExpectLines(gray, lines, 3);
+}
+
 TEST_F(Layout, TakesNoColumnOfSmearedFiguresForAPicture)
 {
     constexpr int Amounts = 5, LetterSize = 20, Height = 30, Pitch = 54;

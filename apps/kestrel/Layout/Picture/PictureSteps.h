@@ -35,6 +35,9 @@ CPix FindInvertedPanels(const CPix& bilevel, std::span<const CBlob> blobs);
 std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const CBlob> blobs);
 
 // Textures: halftones, tints and noise are thousands of blobs that are no text, though some of them always line up.
+// Whitens the blobs of an evened picture that have no dark core, if they are by far the most: the grain of rough paper,
+// which would pass for faint strokes. Returns whether they are.
+bool WhitenGrain(const CPix& even, std::span<const CBlob> blobs);
 // The image without its single pixels.
 CPix RemoveLonePixels(const CPix& bilevel);
 // Drops the dots of tints.

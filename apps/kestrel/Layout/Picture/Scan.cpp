@@ -168,6 +168,9 @@ CScan::CScan(PIX* picture, Lettering lettering) : lettering_(lettering)
 CPix CScan::Binarize(PIX* picture)
 {
     const CLetteringTraits& traits = Traits[int(lettering_)];
+    const auto chooseThreshold = [&] {
+        return std::clamp(Lighten(FindFaintStroke(gray), traits.lightness), traits.minThreshold, traits.maxThreshold);
+    };
     CPix bilevel = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
     bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
     threshold = ResampledBilevelThreshold;
@@ -178,13 +181,17 @@ CPix CScan::Binarize(PIX* picture)
         if (HeightOf(plain) >= MinLetterHeight && HasShades(plain)) {
             // The dense characters of other scripts suffer more from softening than from grain.
             gray = EvenOut(plain, traits.hasHairlineStems, lettering_ == Lettering::Cased);
-            threshold =
-                std::clamp(Lighten(FindFaintStroke(gray), traits.lightness), traits.minThreshold, traits.maxThreshold);
+            threshold = chooseThreshold();
         }
         bilevel = gray ? Kestrel::Binarize(gray, threshold) : Kestrel::Binarize(plain, FindThreshold(plain));
     }
     const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
     blobs = FindBlobs(bilevel);
+    if (gray && WhitenGrain(gray, blobs)) {
+        threshold = chooseThreshold();
+        bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
+        blobs = FindBlobs(bilevel);
+    }
     if (gray && lettering_ != Lettering::Ideographic && BlackenPaleRules(gray, plain, bilevel, blobs)) {
         bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
         blobs = FindBlobs(bilevel);

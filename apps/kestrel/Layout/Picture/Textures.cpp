@@ -3,6 +3,7 @@
 #include "Layout/Median.h"
 
 #include <algorithm>
+#include <bitset>
 
 namespace Kestrel {
 
@@ -71,6 +72,37 @@ void RemoveGrains(std::vector<CBlob>& blobs, const CRect& page, const CGrainKind
 }
 
 } // namespace
+
+bool WhitenGrain(const CPix& even, std::span<const CBlob> blobs)
+{
+    constexpr int Core = 110;
+    constexpr size_t MinGrains = 400, GrainsPerPrint = 3;
+    constexpr int Fields = 8;    // in a row, and in a column
+    constexpr int DotReach = 17; // of a letter, in pixels
+    const CPix cores = Binarize(even, Core);
+    const CPix grain = Own(pixCreateTemplate(cores.get())), print = Own(pixCreateTemplate(cores.get()));
+    size_t grains = 0;
+    std::bitset<Fields * Fields> grainyFields;
+    for (const CBlob& blob : blobs) {
+        const CRect& box = blob.scanBox;
+        const CPix core = Clip(cores, box);
+        pixAnd(core.get(), core.get(), blob.pixels.get());
+        const bool isPale = CountInk(core) == 0;
+        Paint(isPale || blob.Height() < MinLetterHeight ? grain : print, blob.pixels, box.left, box.top);
+        if (!isPale)
+            continue;
+        ++grains;
+        grainyFields.set(size_t(Fields * box.top / HeightOf(even) * Fields + Fields * box.left / WidthOf(even)));
+    }
+    // Dirt and shadows are grainy too, but lie at the edges.
+    if (grains < MinGrains || grains < GrainsPerPrint * (blobs.size() - grains)
+        || 4 * grainyFields.count() < 3 * grainyFields.size())
+        return false;
+    // Faint dots and accents stand close to their letters.
+    Erase(grain, Own(pixDilateBrick(nullptr, print.get(), DotReach, DotReach)), 0, 0);
+    pixSetMasked(even.get(), grain.get(), White);
+    return true;
+}
 
 CPix RemoveLonePixels(const CPix& bilevel)
 {
