@@ -220,7 +220,10 @@ private:
     bool FinishText(const CScannedPage& page, CPageLayout& layout)
     {
         const CPageScript script = FindScript(page, layout);
-        CheckPosture(page, layout, script);
+        if (!HasPrint(page, layout, script)) {
+            layout.Blocks().clear();
+            return true;
+        }
         bool isHopeless = IsLost(page, layout);
         if (isHopeless) {
             CPageLayout other = ReadPicture(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, script);
@@ -262,13 +265,20 @@ private:
         return options_.trainingHost == nullptr && (IsHopeless(layout.Blocks()) || IsPrintLost(page.pix.get(), layout));
     }
 
-    // Throws when the page lies wrongly.
-    void CheckPosture(const CScannedPage& page, const CPageLayout& layout, CPageScript script)
+    // Not on the empty back of a page. Throws when the page lies wrongly.
+    bool HasPrint(const CScannedPage& page, const CPageLayout& layout, CPageScript script)
     {
-        const Posture posture = FindPosture(page.pix.get(), layout, script, *session_, options_.params, progress_);
-        if (posture != Posture::Upright)
-            throw std::runtime_error(posture == Posture::OnItsSide ? "the page lies on its side"
-                                                                   : "the page is upside down");
+        switch (FindPosture(page.pix.get(), layout, script, *session_, options_.params, progress_)) {
+        case Posture::OnItsSide:
+            throw std::runtime_error("the page lies on its side");
+        case Posture::UpsideDown:
+            throw std::runtime_error("the page is upside down");
+        case Posture::Mirrored:
+            return false;
+        case Posture::Upright:
+            break;
+        }
+        return true;
     }
 
     void ReadPdf(const std::string& name, IPdfDocument& pdf, CDocument& document)

@@ -28,13 +28,31 @@ double TrustedShareOfText(std::span<const CPageBlock> blocks)
     return read > 0 ? double(trusted) / read : 0;
 }
 
-std::vector<int> ChooseTurns(const CPageLayout& layout, CPageScript script)
+struct CWay {
+    Posture posture;
+    int quarters;          // by which the picture is turned; none for the other side of the page
+    double minShare = 0.4; // of the text that must be trusted
+};
+
+// Print that shows through from the other side is never dark.
+bool IsFaint(PIX* picture)
 {
+    constexpr double MostDirt = 0.02;
+    constexpr int Sampling = 7;
+    const CPix gray = Own(pixConvertTo8(picture, 0));
+    return 2 * FindShade(gray, nullptr, MostDirt, Sampling) > FindShade(gray, nullptr, 0.5, Sampling);
+}
+
+std::vector<CWay> ChooseWays(PIX* picture, const CPageLayout& layout, CPageScript script)
+{
+    const CWay left{ Posture::OnItsSide, 1 }, around{ Posture::UpsideDown, 2 }, right{ Posture::OnItsSide, 3 };
     // Squares line up either way.
     if (script.lettering == Lettering::Ideographic)
-        return { 1, 2, 3 };
+        return { left, around, right };
     const auto [upright, sideways] = layout.PrintedLetters();
-    return sideways > upright ? std::vector{ 1, 3 } : std::vector{ 2 };
+    if (sideways > upright)
+        return { left, right };
+    return IsFaint(picture) ? std::vector{ around, CWay{ Posture::Mirrored, 0, 0.2 } } : std::vector{ around };
 }
 
 } // namespace
@@ -43,7 +61,6 @@ Posture FindPosture(PIX* picture, const CPageLayout& layout, CPageScript script,
                     const CRecognizerParams& params, IRecognizerCallback& callback)
 {
     constexpr int MinLetters = 30;
-    constexpr double MinShare = 0.4;
     constexpr double MinGain = 1.25;
     if (CountPrint(layout) < MinLetters || GetTrustedShare(layout) >= GoodTrustedShare)
         return Posture::Upright;
@@ -54,17 +71,19 @@ Posture FindPosture(PIX* picture, const CPageLayout& layout, CPageScript script,
     const int paramsId = session.RegisterParams(trial);
     // A single good word says little for a page of which nothing else was read.
     const double share = std::min(TrustedShareOfText(layout.Blocks()), GetTrustedShare(layout));
-    double bestShare = std::max(MinShare, MinGain * share);
+    double bestShare = MinGain * share;
     Posture posture = Posture::Upright;
-    for (const int quarters : ChooseTurns(layout, script)) {
-        CPageLayout turned(Own(pixRotateOrth(picture, quarters)).get(), layout.Resolution(), script);
-        turned.SetParams(paramsId, paramsId);
-        CSample sample(turned.Blocks(), callback);
-        if (!turned.Blocks().empty())
-            session.RecognizePage(turned.Blocks(), &sample);
-        if (const double turnedShare = TrustedShareOfText(turned.Blocks()); turnedShare > bestShare) {
-            bestShare = turnedShare;
-            posture = quarters == 2 ? Posture::UpsideDown : Posture::OnItsSide;
+    for (const CWay& way : ChooseWays(picture, layout, script)) {
+        const CPix turned = Own(way.quarters > 0 ? pixRotateOrth(picture, way.quarters) : pixFlipLR(nullptr, picture));
+        CPageLayout trialLayout(turned.get(), layout.Resolution(), script);
+        trialLayout.SetParams(paramsId, paramsId);
+        CSample sample(trialLayout.Blocks(), callback);
+        if (!trialLayout.Blocks().empty())
+            session.RecognizePage(trialLayout.Blocks(), &sample);
+        const double trialShare = TrustedShareOfText(trialLayout.Blocks());
+        if (trialShare > std::max(bestShare, way.minShare)) {
+            bestShare = trialShare;
+            posture = way.posture;
         }
     }
     session.ReleaseParams(paramsId);

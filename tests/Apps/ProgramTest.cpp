@@ -593,13 +593,15 @@ TEST_F(Program, ReadsNothingOnAnEmptyPageThatTheOtherSideShowsThrough)
     Print("page.pbm", text);
     const CPix print = Own(pixFlipLR(nullptr, Load("page.pbm").get())), back = Own(pixCreate(1600, 2200, 8));
     uint32_t chance = 1;
-    for (int y = 0; y < HeightOf(back); ++y)
-        for (int x = 0; x < WidthOf(back); ++x) {
-            chance = chance * 1'664'525 + 1'013'904'223;
-            pixSetPixel(back.get(), x, y, 220 - IsBlack(print, x, y) * 14 + int(chance >> 16) % 6);
-        }
-    pixWrite((folder / "back.png").c_str(), back.get(), IFF_PNG);
-    EXPECT_THAT(Shell("kestrel back.png"), FieldsAre(0, "", ""));
+    for (const int darkness : { 14, 60 }) {
+        for (int y = 0; y < HeightOf(back); ++y)
+            for (int x = 0; x < WidthOf(back); ++x) {
+                chance = chance * 1'664'525 + 1'013'904'223;
+                pixSetPixel(back.get(), x, y, 220 - IsBlack(print, x, y) * darkness + int(chance >> 16) % 6);
+            }
+        pixWrite((folder / "back.png").c_str(), back.get(), IFF_PNG);
+        EXPECT_THAT(Shell("kestrel back.png"), FieldsAre(0, "", ""));
+    }
 }
 
 TEST_F(Program, TellsOfPrintThatItCouldNotReadButBelievesShortPages)
