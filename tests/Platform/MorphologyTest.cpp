@@ -78,13 +78,13 @@ TEST(Dictionary, SearchAndMachineKnowTheFormsOfAWord)
 
 TEST(Dictionary, TheMachineTakesAnyLetterForAnUnreadCell)
 {
-    const auto machine = CreateMachine(Compile("year\nold\nl'\n"));
+    const auto machine = CreateMachine(Compile("year\nold\nl'\nжизнь\n東京\n"));
     // Twice, since it remembers where an unread cell led to.
     for (int pass = 0; pass < 2; ++pass) {
-        for (const char16_t* word :
-             { u"y\uFFFDar", u"\uFFFDear", u"\uFFFD\uFFFDd", u"\uFFFD\uFFFD\uFFFD\uFFFD", u"\uFFFD'old" })
+        for (const char16_t* word : { u"y\uFFFDar", u"\uFFFDear", u"\uFFFD\uFFFDd", u"\uFFFD\uFFFD\uFFFD\uFFFD",
+                                      u"\uFFFD'old", u"\uFFFD\uFFFDзнь", u"\uFFFD京" })
             EXPECT_TRUE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
-        for (const char16_t* word : { u"\uFFFDld\uFFFD", u"\uFFFD\uFFFD", u"o\uFFFDar", u"l\uFFFDold" })
+        for (const char16_t* word : { u"\uFFFDld\uFFFD", u"\uFFFD", u"o\uFFFDar", u"l\uFFFDold" })
             EXPECT_FALSE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
     }
 }

@@ -151,20 +151,42 @@ int CDictionary::GetWeight(Node node) const
     return unit.has_leaf() ? std::min(UnitAt(units_, node ^ unit.offset()).value(), FullWeight) : 0;
 }
 
+std::vector<CDictionary::CSuccessor> CDictionary::GetSuccessors(Node node) const
+{
+    std::vector<CSuccessor> successors;
+    const auto add = [&](int character, Node next) {
+        successors.push_back({ static_cast<char16_t>(character), next });
+    };
+    const auto forEachLabel = [this](Node from, int first, int last, const auto& visit) {
+        const Node base = from ^ UnitAt(units_, from).offset();
+        for (int label = first; label <= last; ++label)
+            if (UnitAt(units_, base ^ label).label() == static_cast<uint32_t>(label))
+                visit(label, base ^ label);
+    };
+    const auto forEachLastByte = [&](int bits, Node from) {
+        forEachLabel(from, 0x80, 0xBF, [&](int label, Node next) { add(bits << 6 | (label & 0x3F), next); });
+    };
+    forEachLabel(node, 0x01, 0x7F, add);
+    forEachLabel(
+        node, 0xC0, 0xDF, [&](int lead, Node next) { forEachLastByte(lead & 0x1F, next); });
+    forEachLabel(node, 0xE0, 0xEF, [&](int lead, Node next) {
+        forEachLabel(next, 0x80, 0xBF,
+                     [&](int middle, Node last) { forEachLastByte((lead & 0x0F) << 6 | (middle & 0x3F), last); });
+    });
+    return successors;
+}
+
 void CDictionary::ForEachWord(const std::function<void(std::u16string_view, int)>& visit) const
 {
-    const std::u16string characters = alphabet_.ToString();
     std::u16string word;
     const auto descend = [&](const auto& self, Node node) -> void {
         Vsk::Check(word.size() <= MaxWordLength, Vsk::ERR_BAD_ARCHIVE, path_);
         if (const int weight = GetWeight(node); weight > 0)
             visit(word, weight);
-        for (const char16_t character : characters) {
-            if (const std::optional<Node> next = Follow(node, character)) {
-                word.push_back(character);
-                self(self, *next);
-                word.pop_back();
-            }
+        for (const auto& [character, next] : GetSuccessors(node)) {
+            word.push_back(character);
+            self(self, next);
+            word.pop_back();
         }
     };
     descend(descend, Root);

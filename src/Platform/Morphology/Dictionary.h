@@ -11,6 +11,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 namespace Morphology {
 
@@ -30,6 +31,12 @@ public:
     int GetWeight(Node node) const override;
     const Vsk::CUnicodeSet& GetAlphabet() const override { return alphabet_; }
 
+    struct CSuccessor {
+        char16_t character;
+        Node node;
+    };
+    // In ascending order. To try every character of the alphabet takes far longer where there are thousands.
+    std::vector<CSuccessor> GetSuccessors(Node node) const;
     // In ascending order.
     void ForEachWord(const std::function<void(std::u16string_view word, int weight)>& visit) const;
 

@@ -31,11 +31,18 @@ public:
             rememberedCount_ = 0;
         }
         CStep step{ cursors, {} };
+        const auto isCaseless = [](char16_t letter) {
+            return Unicode::GetSymbolCase(letter) == Unicode::SymbolCase::None;
+        };
         for (const char16_t letter : dictionary.GetAlphabet())
-            if (LettersSets::Letters().Has(letter))
+            if (LettersSets::Letters().Has(letter) && !isCaseless(letter))
                 for (const CWordCursor cursor : cursors)
                     cursor.Advance(dictionary, dictionary.GetLanguage(), letter,
                                    [&](CWordCursor next, char16_t) { step.to.push_back(next); });
+        for (const CWordCursor cursor : cursors)
+            for (const auto& [letter, node] : dictionary.GetSuccessors(cursor.node))
+                if (LettersSets::Letters().Has(letter) && isCaseless(letter))
+                    step.to.push_back({ node, cursor.form });
         DropRepeats(step.to);
         rememberedCount_ += step.from.size() + step.to.size();
         return steps_.emplace_back(std::move(step)).to;
