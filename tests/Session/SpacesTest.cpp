@@ -52,10 +52,12 @@ TEST(Spaces, FollowFromTheWordsWhereTheWidthsMislead)
     }
 }
 
-TEST(Spaces, KeepNumbersApartAfterAComma)
+TEST(Spaces, KeepNumbersApart)
 {
-    constexpr std::u32string_view text = U"On March 12, 2024, we met 25, 37 or 48 men.";
-    EXPECT_EQ(CRenderedPage(text).Read(), "On March 12, 2024, we met 25, 37 or 48 men.\n");
+    EXPECT_EQ(CRenderedPage(U"On March 12, 2024, we met 25, 37 or 48 men.").Read(),
+              "On March 12, 2024, we met 25, 37 or 48 men.\n");
+    EXPECT_EQ(CRenderedPage(U"In 2023 17 men and in 1991 12 men came home.", "Caladea-Regular.ttf").Read(),
+              "In 2023 17 men and in 1991 12 men came home.\n");
 }
 
 // The wide gaps between the columns make its space look narrow, so the month must be a known word.

@@ -77,14 +77,19 @@ public:
         if (gap_ < 0 || left_.IsSmallCaps() || right_.IsSmallCaps() || last_.cell->Has(CellFlag::DropCapital)
             || IsWideGap())
             return Binding::Undecided;
-        const bool binds =
-            JoinNumber() || IsAttachedPunctuation() || AreRowsOfOneFiller() || IsContraction() || JoinElision()
-            || IsRaisedTail()
-            || (CanWrite(u'1') && (JoinOneToNumber() || JoinNumberToOne() || JoinOnes() || IsSplitCode()));
+        // "In 1991 12 men": the white beside a 1 can tear a number, but hardly as far apart as words.
+        const bool mayBeTornNumber = request_.gapCount < MinUsualGaps || gap_ <= 0.9 * request_.meanGap;
+        const bool binds = (mayBeTornNumber && JoinNumber()) || IsAttachedPunctuation() || AreRowsOfOneFiller()
+                           || IsContraction() || JoinElision() || IsRaisedTail()
+                           || (mayBeTornNumber && CanWrite(u'1')
+                               && (JoinOneToNumber() || JoinNumberToOne() || JoinOnes() || IsSplitCode()));
         return binds ? Binding::Bind : Binding::Undecided;
     }
 
 private:
+    // Fewer tell little of how far apart the words of the line stand.
+    static constexpr int MinUsualGaps = 4;
+
     const CBindingRequest& request_;
     CContextVariant& left_;
     CContextVariant& right_;
@@ -109,7 +114,7 @@ private:
         if (2 * gap_ <= request_.meanGap || (!isWide(last_) && !isWide(first_)))
             return false;
         const bool isUsualSpace =
-            !last_.IsOnly(u'1') && gap_ > 3 * height / 5 && request_.gapCount >= 4 && IsAsWideAsMost();
+            !last_.IsOnly(u'1') && gap_ > 3 * height / 5 && request_.gapCount >= MinUsualGaps && IsAsWideAsMost();
         const bool isPunctuation =
             left_.model->Is(ModelClass::PunctString) || right_.model->Is(ModelClass::PunctString);
         return isUsualSpace || (isWide(last_) && isWide(first_)) || 10 * gap_ > (isPunctuation ? 7 : 6) * height;
