@@ -18,7 +18,7 @@ Vsk::CPtr<CLine> ConstructLine(const CRLEImage& image, const CLineParams& params
     return Vsk::MakeObject<Line>(image, params, topLevelImage);
 }
 
-// What the monospaced lines of a session have shown so far.
+// What the monospaced lines of a page have shown so far.
 struct CPitchHistory {
     // Lines that looked like text and had no pitch.
     int failedLines = 0;

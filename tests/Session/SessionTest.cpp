@@ -467,6 +467,17 @@ TEST_F(Session, LettersInPrintedCellsMayBeDotMatrixPrint)
     EXPECT_NE(CRenderedPage(Prose).Read(params), "");
 }
 
+TEST_F(Session, TypewrittenPrintIsKnownAfterAPageThatWasNone)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.textStyle = TextStyle::Typewriter;
+    const int typewriter = session->RegisterParams(params);
+    CRenderedPage(Prose).Recognize(*session, typewriter);
+    CRenderedPage typed(Prose, "PTM55F.ttf");
+    typed.Recognize(*session, typewriter);
+    EXPECT_TRUE(typed.Words().front().Best().flags.Has(TextWordFlag::FixedPitch));
+}
+
 TEST_F(Session, EveryFastModeStillReadsCleanPrint)
 {
     for (const char* mode : { "1", "2", "3" }) {
