@@ -20,6 +20,7 @@ struct CLine {
 const CLine Lines[] = {
     { "Polish", u"Zażółć gęślą jaźń, mówił młody Łukasz." },
     { "Czech", u"Příliš žluťoučký kůň úpěl ďábelské ódy." },
+    { "Catalan", u"La meva novel·la il·lustrada és excel·lent." },
     { "Danish", u"Høj bly gom vandt fræk quiz på øen." },
     { "Romanian", u"Și țăranul își găsește câinele în pădure." },
     { "Latvian", u"Kaķis ļoti grib satikt četrus viņu ģimenes locekļus." },

@@ -66,7 +66,8 @@ std::u16string GetLetters(LanguageId id)
         return (ideographsOf("Shift_JIS") | (KanaChars() - Vsk::CUnicodeSet(u"ヽヾ"))).ToString() + u"々〇";
     if (IsAmong(id, "Chinese ChinesePRC"))
         return ideographsOf(id == "ChineseTaiwan"_language ? "Big5" : "GB2312").ToString() + u"〇";
-    return Languages::GetAlphabet(id).ToString() + u"'-";
+    // The dot of "intel·ligent" stands between two letters.
+    return Languages::GetAlphabet(id).ToString() + (IsAmong(id, "Catalan") ? u"'-·" : u"'-");
 }
 
 } // namespace
