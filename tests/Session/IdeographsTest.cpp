@@ -32,6 +32,13 @@ TEST(Ideographs, LevelBarsInAColumnAreNumbers)
     EXPECT_EQ(ReadLine(onItsSide, ParamsFor("Chinese"), BlockFlag::Vertical), "第一章共三百二十一个字\n");
 }
 
+TEST(Ideographs, AreChineseWhereAJapaneseMarkLooksLikeOne)
+{
+    const CRenderedText text =
+        RenderText(CTypeface("wqy-microhei.ttc"), U"买了一本书，有一口老井", { .pointSize = 16 });
+    EXPECT_EQ(ReadLine(text.image, ParamsFor("Chinese")), "买了一本书，有一口老井\n");
+}
+
 TEST(Ideographs, StandInPrintedCellsToo)
 {
     const CTypeface face("wqy-microhei.ttc");

@@ -69,7 +69,8 @@ std::optional<char16_t> FindDashForm(const CLetter& letter, Script previous, con
     const int level = 100 * cell.Summary().ascent / heightUnit;
     if (100 * cell.Box().Height() / heightUnit > 30 || level < 25 || level > 70)
         return std::nullopt;
-    const bool isProlongation = letter.grapheme == "kat_hir_prolong"_grid;
+    // Only Japanese has that mark.
+    const bool isProlongation = letter.grapheme == "kat_hir_prolong"_grid && CurrentParams().languages.japanese;
     // The better the width of a character is known, the longer a hyphen may be.
     if (letter.grapheme != "-"_grid && 4 * (width - 50) <= along.weight)
         return u'-';
