@@ -37,9 +37,10 @@ protected:
         return rendered.lines[0].box.Shifted(shift.x, shift.y);
     }
 
-    void Fill(const CRect& rect)
+    CRect Fill(const CRect& rect)
     {
         pixRasterop(page.get(), rect.left, rect.top, rect.Width(), rect.Height(), PIX_SET, nullptr, 0, 0);
+        return rect;
     }
 
     // Returns the box of each character.
@@ -50,7 +51,11 @@ protected:
             const CPoint raised = text[index] == U'。'   ? CPoint{ 3 * Em / 5, -3 * Em / 5 }
                                   : text[index] == U'っ' ? CPoint{ Em / 8, -Em / 8 }
                                                          : CPoint();
-            boxes.push_back(Print(text.substr(index, 1), { left + raised.x, 80 + index * Em + raised.y }));
+            const int baseLine = 80 + index * Em;
+            if (text[index] == U'―')
+                boxes.push_back(Fill({ left + Em / 2 - 2, baseLine - 7 * Em / 8, left + Em / 2 + 2, baseLine + 3 }));
+            else
+                boxes.push_back(Print(text.substr(index, 1), { left + raised.x, baseLine + raised.y }));
         }
         return boxes;
     }
@@ -143,6 +148,14 @@ TEST_F(CjkPages, FullWidthFiguresHaveNoSpacesBetweenThem)
     PrintColumn(U"１２人の子供は家で本を読んだ。", 520);
     PrintColumn(U"夜になると空は晴れた。", 440);
     EXPECT_THAT(Read("ja"), HasSubstr("\n12人の子供は"));
+}
+
+TEST_F(CjkPages, TheLongDashOfAColumnIsNoRomanNumber)
+{
+    PrintColumn(U"今日は朝から雨が降っていた。", 600);
+    PrintColumn(U"三人の子供――と犬は家にいた。", 520);
+    PrintColumn(U"夜になると空は晴れた。", 440);
+    EXPECT_THAT(Read("ja"), HasSubstr("\n三人の子供――と犬は"));
 }
 
 TEST_F(CjkPages, CharactersThatTouchAreParted)

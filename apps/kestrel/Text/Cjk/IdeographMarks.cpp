@@ -172,11 +172,12 @@ private:
     CRect band_;
 };
 
-// The dash is two bars long, and thinner than the ideograph for one. Chinese writes it with em dashes.
+// The dash is two bars long, and thinner than the ideograph for one. Down a column they read as II. Chinese writes it
+// with em dashes.
 void TellLongDashes(std::span<CTextCharacter* const> characters, int size, bool isJapanese)
 {
     const auto isBar = [&](const CTextCharacter* bar) {
-        return bar->character == u'―' || (IsAmong(bar->character, u"一ー—") && 7 * bar->rect.Height() < size);
+        return bar->character == u'―' || (IsAmong(bar->character, u"一ー—I1|") && 7 * bar->rect.Height() < size);
     };
     for (size_t index = 1; index < characters.size(); ++index)
         if (isBar(characters[index - 1]) && isBar(characters[index])
