@@ -478,6 +478,13 @@ TEST_F(Session, TypewrittenPrintIsKnownAfterAPageThatWasNone)
     EXPECT_TRUE(typed.Words().front().Best().flags.Has(TextWordFlag::FixedPitch));
 }
 
+TEST_F(Session, EuropeanWordsAmongIdeographsMayBeTypewritten)
+{
+    CRecognizerParams params = ParamsFor("Japanese,English");
+    params.textStyle = TextStyle::Typewriter;
+    EXPECT_EQ(CRenderedPage(U"The children travel free", "PTM55F.ttf").Read(params), "The children travel free\n");
+}
+
 TEST_F(Session, EveryFastModeStillReadsCleanPrint)
 {
     for (const char* mode : { "1", "2", "3" }) {

@@ -128,12 +128,13 @@ HypothesisKinds CFragmentRecognition::GetKindsToTry() const
         | HypothesisKinds{ Kind::LighterBinarization, Kind::Underline, Kind::ExtendedContrast, Kind::MorphoFilter };
     if (step_.flags.Has(Flag::NormalOnly))
         return { Kind::Normal, Kind::Fax };
+    // However it is printed: without a reading of their own, the European words of such a line become ideographs.
+    const auto isCjk = [](const CFragmentImageInfo& piece) { return piece.line->IsCjkLine(); };
+    if (std::ranges::any_of(pieces_, isCjk))
+        return ForCjk;
     if (step_.textType.Has(TextType::Printer))
         return ForSpecialText | Kind::Matrix;
-    if (step_.textType.HasAny(SpecialTextTypes))
-        return ForSpecialText;
-    const auto isCjk = [](const CFragmentImageInfo& piece) { return piece.line->IsCjkLine(); };
-    return std::ranges::any_of(pieces_, isCjk) ? ForCjk : EuropeanKinds;
+    return step_.textType.HasAny(SpecialTextTypes) ? ForSpecialText : EuropeanKinds;
 }
 
 // Only until a letter has shown where the base line is.
