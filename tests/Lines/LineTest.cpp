@@ -168,7 +168,8 @@ TEST_F(Line, MonospacedKindsFindTheirCellsOrFallBack)
     };
     for (const auto& [type, pointSize, pitch] : { std::tuple(TextType::Typewriter, 12.0F, 30),
                                                   { TextType::Printer, 10.0F, 25 },
-                                                  { TextType::Markup, 16.0F, 40 } }) {
+                                                  { TextType::Markup, 16.0F, 40 },
+                                                  { TextType::Markup, 8.0F, 20 } }) {
         const auto line = make("LiberationMono-Regular.ttf", pointSize, type);
         EXPECT_EQ(dynamic_cast<const CMonospaceLine&>(*line).Pitch(), pitch);
         EXPECT_THAT(line->Pieces(), SizeIs(13));

@@ -132,10 +132,11 @@ CGridResult CMonospaceMarkupLine::FindGrid(std::optional<rational> hint) const
     constexpr int MinPitch = 4;
     CGapsPeriodFinder finder(gapFinder_, params_.resolution);
     CGridResult grid = hint ? finder.Find(CPitchRange::Around(*hint), CellCountMode::Cells) : std::nullopt;
-    if (grid)
+    if (grid && params_.pitchHint)
         return grid;
-    grid = finder.FindInPixels({ MinPitch, GetMaxPitch() }, CellCountMode::FewerOfGapsAndCells);
-    // In so wide a range every multiple of the pitch fits as well as the pitch itself.
+    if (!grid)
+        grid = finder.FindInPixels({ MinPitch, GetMaxPitch() }, CellCountMode::FewerOfGapsAndCells);
+    // Every multiple of the pitch fits as well as the pitch itself, and a line of larger print may have had just that.
     for (int divisor = grid ? (grid->pitch / XHeight()).Ceil() : 0; divisor >= 2; --divisor) {
         const rational pitch = grid->pitch / divisor;
         if (CGridResult finer = finder.FindInPixels(WithinPercent(pitch, 2), CellCountMode::Cells))
