@@ -1,5 +1,6 @@
-// Comparators decide between two variants of a cell, one for each pair of a store's groups of graphemes. Which serves
-// which pair is fixed in the code of the store; its file holds only their trained state.
+// Comparators can decide between two variants of a cell, one for each pair of a store's groups of graphemes. Which
+// serves which pair is fixed in the code of the store; its file holds only their trained state. Reading a page does not
+// ask them: CPatternsWithSecondLevel decides by its own patterns.
 #pragma once
 
 #include "Patterns/SecondLevel/CommonDifPattern.h"
