@@ -486,7 +486,7 @@ TEST_F(Session, EuropeanWordsAmongIdeographsMayBeTypewritten)
 {
     CRecognizerParams params = ParamsFor("Japanese,English");
     params.textStyle = TextStyle::Typewriter;
-    EXPECT_EQ(CRenderedPage(U"The children travel free", "PTM55F.ttf").Read(params), "The children travel free\n");
+    EXPECT_EQ(CRenderedPage(U"under the old wooden fence", "PTM55F.ttf").Read(params), "under the old wooden fence\n");
 }
 
 TEST_F(Session, EveryFastModeStillReadsCleanPrint)

@@ -36,8 +36,9 @@ bool CCjkCellReading::IsSureCjk() const
 {
     constexpr int MinQuality = 46;
     constexpr int MaxPercent = 105;
-    return !result.empty() && IsCjkNonPunctuationGrapheme(result[0].grid) && result[0].quality >= MinQuality
-           && result[0].percent <= MaxPercent && script != EuropeanOrCjk::European;
+    // A circle may as well be the letter o.
+    return !result.empty() && IsCjkNonPunctuationGrapheme(result[0].grid) && result[0].grid != "j_number_zero"_grid
+           && result[0].quality >= MinQuality && result[0].percent <= MaxPercent && script != EuropeanOrCjk::European;
 }
 
 CCjkCellReading RecognizeWithEuroCjk(const CRecognizerImage& cell, const CCompactRecResult& european,
