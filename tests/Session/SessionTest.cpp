@@ -471,6 +471,15 @@ TEST_F(Session, LettersInPrintedCellsMayBeDotMatrixPrint)
     EXPECT_NE(CRenderedPage(Prose).Read(params), "");
 }
 
+TEST_F(Session, ALongChequeCodeIsReadToItsEnd)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.textStyle = TextStyle::Cmc7;
+    const std::u32string code(U"021000089447391560734000012586065379821488023765");
+    CRenderedPage page(RenderText(CTypeface("CMC7.glyphs"), code, { .pointSize = 18 }));
+    EXPECT_EQ(page.Read(params), std::string(code.begin(), code.end()) + '\n');
+}
+
 TEST_F(Session, TypewrittenPrintIsKnownAfterAPageThatWasNone)
 {
     CRecognizerParams params = ParamsFor("English");

@@ -14,6 +14,7 @@ namespace {
 // In bytes.
 constexpr int MemoryLimit = 576 * 1024;
 constexpr int StackedMarksMemoryLimit = 1024 * 1024;
+constexpr int Cmc7MemoryLimit = 2 * 1024 * 1024;
 constexpr int CjkMemoryLimit = 16 * 1024 * 1024;
 constexpr int CutCharge = 256;
 constexpr int CutRowCharge = 8;
@@ -189,6 +190,9 @@ bool CLineFragment::IsMemoryExhausted() const
     // Without spaces, a piece may be a whole line.
     if (GetTextType().Has(TextType::Cjk))
         return usedMemory_ > CjkMemoryLimit;
+    // Each character is seven bars, which are all tried as letters of their own.
+    if (GetTextType().Has(TextType::Cmc7))
+        return usedMemory_ > Cmc7MemoryLimit;
     return usedMemory_ > (GetTextType().Has(TextType::StackedMarks) ? StackedMarksMemoryLimit : MemoryLimit);
 }
 
