@@ -3,6 +3,7 @@
 #include "Platform/Morphology/WordCursor.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace Morphology {
 namespace {
@@ -21,7 +22,9 @@ void DropRepeats(CCursors& cursors)
 // them asks again, so the answers are remembered.
 class CAnyLetter {
 public:
-    const CCursors& Follow(const CDictionary& dictionary, const CCursors& cursors)
+    explicit CAnyLetter(const CDictionary& dictionary) : dictionary_(dictionary) {}
+
+    const CCursors& Follow(const CCursors& cursors)
     {
         const auto known = std::ranges::find(steps_, cursors, &CStep::from);
         if (known != steps_.end())
@@ -30,19 +33,12 @@ public:
             steps_.clear();
             rememberedCount_ = 0;
         }
+        if (printedForms_.empty())
+            CollectPrintedForms();
         CStep step{ cursors, {} };
-        const auto isCaseless = [](char16_t letter) {
-            return Unicode::GetSymbolCase(letter) == Unicode::SymbolCase::None;
-        };
-        for (const char16_t letter : dictionary.GetAlphabet())
-            if (LettersSets::Letters().Has(letter) && !isCaseless(letter))
-                for (const CWordCursor cursor : cursors)
-                    cursor.Advance(dictionary, dictionary.GetLanguage(), letter,
-                                   [&](CWordCursor next, char16_t) { step.to.push_back(next); });
         for (const CWordCursor cursor : cursors)
-            for (const auto& [letter, node] : dictionary.GetSuccessors(cursor.node))
-                if (LettersSets::Letters().Has(letter) && isCaseless(letter))
-                    step.to.push_back({ node, cursor.form });
+            for (const CDictionary::CSuccessor& successor : dictionary_.GetSuccessors(cursor.node))
+                FollowTo(successor, cursor, step.to);
         DropRepeats(step.to);
         rememberedCount_ += step.from.size() + step.to.size();
         return steps_.emplace_back(std::move(step)).to;
@@ -53,10 +49,43 @@ private:
         CCursors from;
         CCursors to;
     };
+    // Lets a cursor take one step only.
+    struct COneStep {
+        CDictionary::CSuccessor successor;
+
+        std::optional<CDictionary::Node> Follow(CDictionary::Node, char16_t listed) const
+        {
+            return listed == successor.character ? std::optional(successor.node) : std::nullopt;
+        }
+    };
     static constexpr size_t MaxRemembered = 2'000'000;
 
+    const CDictionary& dictionary_;
+    // The letters that a listed one may be printed as.
+    std::unordered_map<char16_t, std::u16string> printedForms_;
     std::vector<CStep> steps_;
     size_t rememberedCount_ = 0;
+
+    void CollectPrintedForms()
+    {
+        using namespace Unicode;
+        const Languages::LanguageId language = dictionary_.GetLanguage();
+        for (const char16_t letter : dictionary_.GetAlphabet())
+            if (LettersSets::Letters().Has(letter))
+                for (const char16_t listed : { letter, ConvertToLowerCase(letter, language, SymbolPosition::Inner),
+                                               ConvertToUpperCase(letter, language, SymbolPosition::First) })
+                    printedForms_[listed] += letter;
+    }
+
+    void FollowTo(const CDictionary::CSuccessor& successor, CWordCursor cursor, CCursors& reached) const
+    {
+        const auto forms = printedForms_.find(successor.character);
+        if (forms == printedForms_.end())
+            return;
+        for (const char16_t printed : forms->second)
+            cursor.Advance(COneStep{ successor }, dictionary_.GetLanguage(), printed,
+                           [&](CWordCursor next, char16_t) { reached.push_back(next); });
+    }
 };
 
 // One state holds every place in the dictionary that the text read so far may have led to, so a step through a cell
@@ -115,7 +144,7 @@ private:
                 return cursor.node != CDictionary::Root || character == Unicode::NewLineSymbol;
             });
         } else if (character == Unicode::UnknownSymbol) {
-            const CCursors& next = anyLetter_.Follow(dictionary_, cursors_);
+            const CCursors& next = anyLetter_.Follow(cursors_);
             reached.insert(reached.end(), next.begin(), next.end());
         } else {
             bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
@@ -136,7 +165,10 @@ private:
 
 class CDictionaryMachine final : public IMachine {
 public:
-    explicit CDictionaryMachine(std::shared_ptr<const CDictionary> dictionary) : dictionary_(std::move(dictionary)) {}
+    explicit CDictionaryMachine(std::shared_ptr<const CDictionary> dictionary)
+        : dictionary_(std::move(dictionary)), anyLetter_(*dictionary_)
+    {
+    }
 
     StatePtr CreateInitialState(StatePtr continuation) const override
     {
