@@ -71,9 +71,49 @@ std::vector<CBlob> MendStems(const CScan& scan)
     return blobs;
 }
 
+// A gutter may be as narrow as a wide space, so that a full line runs on into the next column. The rows around it tell
+// where that begins, and that no letter stands in the gutter.
+std::vector<CChain> PartAtGutters(const std::vector<CChain>& chains, int letterSize)
+{
+    constexpr int MinRows = 7;
+    constexpr int Reach = 30; // in letters, up and down
+    const auto beginsColumn = [&](const CBlob* next) {
+        int flush = 0, across = 0;
+        for (const CChain& chain : chains) {
+            if (chain.Count() < 2 || std::abs(chain.bodyBottom - next->box.bottom) > Reach * letterSize)
+                continue;
+            flush += 3 * std::abs(chain.box.left - next->box.left) <= letterSize;
+            if (chain.box.left < next->box.left - letterSize && chain.box.right > next->box.left)
+                across += std::ranges::any_of(chain.letters, [&](const CBlob* letter) {
+                    return Overlap(letter->box.left, letter->box.right, next->box.left - letterSize,
+                                   next->box.left - letterSize / 4)
+                           > 0;
+                });
+        }
+        return flush >= MinRows && 5 * across <= flush;
+    };
+    std::vector<CChain> parts;
+    for (const CChain& chain : chains) {
+        const auto isGutter = [&](const CBlob* letter, const CBlob* next) {
+            return next->box.left - letter->box.right >= std::max(letterSize, chain.BodyHeight()) && beginsColumn(next);
+        };
+        const auto gutter = std::ranges::adjacent_find(chain.letters, isGutter);
+        if (gutter == chain.letters.end()) {
+            parts.push_back(chain);
+            continue;
+        }
+        for (const CBlobList& letters :
+             { CBlobList(chain.letters.begin(), std::next(gutter)), CBlobList(std::next(gutter), chain.letters.end()) })
+            std::ranges::move(LinkLetters(letters, CellGap), std::back_inserter(parts));
+    }
+    return parts;
+}
+
 // Columns that go from right to left, and are flush on the right, are ordinary ones in a mirror.
 std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan, int letterSize, bool isRightToLeft)
 {
+    if (!isRightToLeft)
+        chains = PartAtGutters(chains, letterSize);
     for (const CRect& rule : scan.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
     CDividers dividers{ scan.rules.frames, scan.rules.cuts, scan.rect.Width() > scan.rect.Height() };

@@ -103,18 +103,22 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
 
 enum Part { Above, Left, Right, Across, Below };
 
-// The words of the captions and quotes that stand across the gutter: there is less white between them than in it.
+// The words of the captions and quotes that stand across the gutter: there is less white between them than in it. A
+// full line of the left column may leave as little, but what follows begins at the edge of the right one.
 CChainList FindWordsAcross(const CGutter& gutter, const CChainList& chains, int letterSize)
 {
     CChainList across;
     for (const CChainList& row : GroupRows(chains, letterSize)) {
-        const auto isApart = [&](const CChain* word, const CChain* next) {
-            const int white = next->box.left - word->box.right;
-            const bool isAtGutter = word->box.right < gutter.x && next->box.left > gutter.x - letterSize;
-            return isAtGutter ? 2 * white >= gutter.white
-                              : white > 2 * std::min(word->BodyHeight(), next->BodyHeight());
-        };
         for (auto first = row.begin(); first != row.end();) {
+            const auto isApart = [&](const CChain* word, const CChain* next) {
+                const int white = next->box.left - word->box.right;
+                const int lower = std::min(word->BodyHeight(), next->BodyHeight());
+                if (word->box.right >= gutter.x || next->box.left <= gutter.x - letterSize)
+                    return white > 2 * lower;
+                const bool isFullLine = word->box.right - (*first)->box.left >= MinColumnWidth * letterSize;
+                return 2 * white >= gutter.white
+                       || (isFullLine && white >= lower && next->box.left < gutter.x + letterSize);
+            };
             auto end = std::adjacent_find(first, row.end(), isApart);
             end += end != row.end();
             if ((*first)->box.left < gutter.x - letterSize && (*std::prev(end))->box.right > gutter.x + letterSize)
