@@ -10,6 +10,7 @@
 #include "Pdf/LayerLayout.h"
 #include "Posture.h"
 #include "Progress.h"
+#include "Sampling.h"
 #include "Skimming.h"
 #include "Text/Cjk/EuropeanRuns.h"
 #include "Text/InkChecks/InkChecks.h"
@@ -45,6 +46,17 @@ std::vector<CUserWord> ReadWords(const std::string& path)
 // Thrown when the recognition was interrupted.
 struct CStopped {};
 
+// One script, and how the session reads it.
+struct CReading {
+    explicit CReading(CRecognizerParams params) : params(std::move(params)) {}
+
+    CRecognizerParams params;
+    CPageScript script = ChoosePageScript(params);
+    int paramsId = 0;
+    // For the European lines and words among ideographs.
+    int europeanParamsId = 0;
+};
+
 class CBatch {
 public:
     explicit CBatch(const COptions& options)
@@ -52,6 +64,8 @@ public:
           progress_(options.images.size()),
           writer_(options.format == OutputFormat::Hocr ? CreateHocrWriter() : CreateTextWriter())
     {
+        for (CRecognizerParams& params : PartByScript(options.params))
+            readings_.emplace_back(std::move(params));
     }
 
     ExitCode Run()
@@ -105,9 +119,11 @@ private:
     {
         session_ = OpenSession();
         session_->SetTrainingHost(options_.trainingHost);
-        paramsId_ = session_->RegisterParams(options_.params);
-        if (script_.lettering == Lettering::Ideographic)
-            europeanParamsId_ = session_->RegisterParams(WithoutIdeographs(options_.params));
+        for (CReading& reading : readings_) {
+            reading.paramsId = session_->RegisterParams(reading.params);
+            if (reading.script.lettering == Lettering::Ideographic)
+                reading.europeanParamsId = session_->RegisterParams(WithoutIdeographs(reading.params));
+        }
         for (const std::string& tip : AdviseOnLanguages(options_.params.textLanguage))
             progress_.Say(tip);
     }
@@ -126,9 +142,11 @@ private:
         if (options_.wordsFile.empty())
             return;
         const std::vector<CUserWord> words = ReadWords(options_.wordsFile);
-        session_->AddUserWords(paramsId_, words);
-        if (script_.lettering == Lettering::Ideographic)
-            session_->AddUserWords(europeanParamsId_, words);
+        for (const CReading& reading : readings_) {
+            session_->AddUserWords(reading.paramsId, words);
+            if (reading.script.lettering == Lettering::Ideographic)
+                session_->AddUserWords(reading.europeanParamsId, words);
+        }
     }
 
     void WriteAllInOne()
@@ -192,8 +210,9 @@ private:
 
     void ReadPage(const std::string& image, const CScannedPage& page, CDocument& document)
     {
-        CPageLayout layout = ReadPicture(page.pix.get(), page.resolution, script_);
-        const bool isHopeless = !tellsOnlyLines_ && !FinishText(page, layout);
+        auto [layout, reading] = LayOut(page.pix.get(), page.resolution);
+        Read(layout, *reading);
+        const bool isHopeless = !tellsOnlyLines_ && !FinishText(page, layout, *reading);
         progress_.ClearStatus();
         document.AddPage({ image, page.fileSize, layout.Resolution(), layout.Blocks(),
                            [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
@@ -202,31 +221,78 @@ private:
                 "most of the page could not be read; only the lines that are certain were written");
     }
 
-    CPageLayout ReadPicture(PIX* picture, std::optional<int> resolution, CPageScript script)
+    // For the script in which a sample of the lines reads best. Latin words read well in any, so that comes first.
+    std::pair<CPageLayout, const CReading*> LayOut(PIX* picture, std::optional<int> resolution)
     {
-        CPageLayout layout(picture, resolution, script);
-        layout.SetParams(paramsId_, europeanParamsId_);
-        RecognizeOrSkim(layout.Blocks());
+        constexpr double GoodShare = 0.85;
+        std::pair best(CPageLayout(picture, resolution, readings_.front().script), &std::as_const(readings_).front());
+        if (readings_.size() == 1 || tellsOnlyLines_)
+            return best;
+        double bestShare = 0;
+        for (const CReading& reading : readings_) {
+            if (bestShare >= GoodShare)
+                break;
+            std::optional<CPageLayout> layout;
+            if (reading.script != best.first.Script())
+                layout.emplace(picture, resolution, reading.script);
+            const double share = ReadSample(layout ? *layout : best.first, *session_, reading.params, progress_);
+            if (share > bestShare) {
+                bestShare = share;
+                best.second = &reading;
+                if (layout)
+                    best.first = std::move(*layout);
+            }
+        }
+        return best;
+    }
+
+    void Read(CPageLayout& layout, const CReading& reading)
+    {
+        layout.SetParams(reading.paramsId, reading.europeanParamsId);
+        RecognizeOrSkim(layout.Blocks(), reading);
         if (tellsOnlyLines_)
-            return layout;
-        if (script.lettering == Lettering::Ideographic)
-            MendEuropeanRuns(layout, europeanParamsId_, [&](std::span<CPageBlock> runs) { Recognize(runs); });
+            return;
+        if (reading.script.lettering == Lettering::Ideographic)
+            MendEuropeanRuns(layout, reading.europeanParamsId, [&](std::span<CPageBlock> runs) { Recognize(runs); });
         layout.TidyLines();
         CheckSigns(layout);
-        return layout;
+    }
+
+    // A passage in another script than the rest of the page reads badly.
+    void ReadOtherScripts(const CScannedPage& page, CPageLayout& layout, const CReading& reading)
+    {
+        constexpr int MinGain = 10; // a word or two may look right by chance
+        // Nobody should be asked about the same letters twice.
+        if (readings_.size() == 1 || options_.trainingHost != nullptr)
+            return;
+        for (size_t block = layout.Blocks().size(); block-- > 0;) {
+            const CRect strange = FindStrangeLines(layout, block);
+            if (strange.IsEmpty())
+                continue;
+            const CReading& other = *LayOut(Clip(page.pix, strange).get(), layout.Resolution()).second;
+            if (&other == &reading)
+                continue;
+            const CRect place = layout.ToInput(block, layout.Blocks()[block].area.GetRect());
+            CPageLayout part(Clip(page.pix, place).get(), layout.Resolution(), other.script);
+            Read(part, other);
+            if (CountCharacters(part.Blocks()).trusted
+                >= CountCharacters({ &layout.Blocks()[block], 1 }).trusted + MinGain)
+                layout.Replace(block, std::move(part), { place.left, place.top });
+        }
     }
 
     // Returns whether the text can be believed; if not, only its certain lines are left. Throws when there are none.
-    bool FinishText(const CScannedPage& page, CPageLayout& layout)
+    bool FinishText(const CScannedPage& page, CPageLayout& layout, const CReading& reading)
     {
-        const CPageScript script = FindScript(page, layout);
-        if (!HasPrint(page, layout, script)) {
+        if (!HasPrint(page, layout)) {
             layout.Blocks().clear();
             return true;
         }
+        ReadOtherScripts(page, layout, reading);
         bool isHopeless = IsLost(page, layout);
         if (isHopeless) {
-            CPageLayout other = ReadPicture(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, script);
+            CPageLayout other(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, reading.script);
+            Read(other, reading);
             if (CountCharacters(other.Blocks()).trusted > CountCharacters(layout.Blocks()).trusted) {
                 layout = std::move(other);
                 isHopeless = IsLost(page, layout);
@@ -242,23 +308,6 @@ private:
         return !isHopeless;
     }
 
-    // Hebrew that is laid out as Arabic is lost. Nobody should be asked about the same letters twice, though.
-    CPageScript FindScript(const CScannedPage& page, CPageLayout& layout)
-    {
-        CPageScript best = script_;
-        for (size_t other = 1; other < scripts_.size() && options_.trainingHost == nullptr; ++other) {
-            if (GetTrustedShare(layout) >= GoodTrustedShare)
-                break;
-            progress_.ForgetTips();
-            CPageLayout rival = ReadPicture(page.pix.get(), page.resolution, scripts_[other]);
-            if (GetTrustedShare(rival) > GetTrustedShare(layout)) {
-                layout = std::move(rival);
-                best = scripts_[other];
-            }
-        }
-        return best;
-    }
-
     // What is taught is read well only from the next page on.
     bool IsLost(const CScannedPage& page, const CPageLayout& layout) const
     {
@@ -266,9 +315,13 @@ private:
     }
 
     // Not on the empty back of a page. Throws when the page lies wrongly.
-    bool HasPrint(const CScannedPage& page, const CPageLayout& layout, CPageScript script)
+    bool HasPrint(const CScannedPage& page, const CPageLayout& layout)
     {
-        switch (FindPosture(page.pix.get(), layout, script, *session_, options_.params, progress_)) {
+        const Posture posture = FindPosture(page.pix.get(), layout, [&](PIX* turned) {
+            const auto [lines, reading] = LayOut(turned, layout.Resolution());
+            return ReadSample(lines, *session_, reading->params, progress_);
+        });
+        switch (posture) {
         case Posture::OnItsSide:
             throw std::runtime_error("the page lies on its side");
         case Posture::UpsideDown:
@@ -289,25 +342,31 @@ private:
         ReadEachPage(name, pdf.PageCount(), [&](int number) {
             if (number % PagesBetweenTrims == 0)
                 TrimHeap();
-            ReadPdfPage(name, { pdf.RenderPage(number), key, script_.lettering }, codes, document);
+            CPdfPage page = pdf.RenderPage(number);
+            // A scan without text is laid out later.
+            const bool isDoubtful = readings_.size() > 1 && !page.layer.runs.empty();
+            const CReading& reading =
+                isDoubtful ? *LayOut(ToPix(page).get(), page.resolution).second : readings_.front();
+            ReadPdfPage(name, { std::move(page), key, reading.script.lettering }, reading, codes, document);
             CheckCompleteness(pdf.IsPageIncomplete());
         });
     }
 
-    void ReadPdfPage(const std::string& name, CLayerLayout layout, CCodeRecord& codes, CDocument& document)
+    void ReadPdfPage(const std::string& name, CLayerLayout layout, const CReading& reading, CCodeRecord& codes,
+                     CDocument& document)
     {
         if (!layout.HasText())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
-        ReadTextLayer(layout, codes);
+        ReadTextLayer(layout, reading, codes);
         // Layout analysis finds the marks of these scripts, which the boxes of a text layer do not hold.
-        if (script_.lettering != Lettering::Cased && script_.lettering != Lettering::Ideographic
+        if (reading.script.lettering != Lettering::Cased && reading.script.lettering != Lettering::Ideographic
             && !codes.IsMostlyConfirmed())
             return ReadPage(name, { layout.GetPicture(), layout.Resolution(), layout.Size() }, document);
 
         std::optional<CPageLayout> rest;
         if (const CPix picture = layout.GetRest()) {
-            rest.emplace(picture.get(), layout.Resolution(), script_);
-            rest->SetParams(paramsId_, europeanParamsId_);
+            rest.emplace(picture.get(), layout.Resolution(), reading.script);
+            rest->SetParams(reading.paramsId, reading.europeanParamsId);
             Recognize(rest->Blocks());
             rest->TidyLines();
             layout.InsertBlocks(rest->Blocks(),
@@ -315,7 +374,7 @@ private:
         }
         for (size_t index = 0; index < layout.TurnedTextCount(); ++index) {
             CLayerLayout text = layout.LayOutTurnedText(index);
-            ReadTextLayer(text, codes);
+            ReadTextLayer(text, reading, codes);
             layout.InsertTurnedText(text);
         }
         CloseLowQuotes(layout.Blocks());
@@ -325,21 +384,21 @@ private:
                            [&](size_t block, const CRect& rect) { return layout.ToPage(block, rect); } });
     }
 
-    void ReadTextLayer(CLayerLayout& layout, CCodeRecord& codes)
+    void ReadTextLayer(CLayerLayout& layout, const CReading& reading, CCodeRecord& codes)
     {
         for (CPageBlock& block : layout.Blocks())
-            block.paramsId = paramsId_;
+            block.paramsId = reading.paramsId;
         if (!layout.Blocks().empty())
-            RecognizeOrSkim(layout.Blocks(), &layout.Layer());
+            RecognizeOrSkim(layout.Blocks(), reading, &layout.Layer());
         layout.ProofreadBlocks(codes);
     }
 
-    void RecognizeOrSkim(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr)
+    void RecognizeOrSkim(std::span<CPageBlock> blocks, const CReading& reading, const CTextLayer* layer = nullptr)
     {
         // Hopeless print is just what a person may want to teach, so it is not skimmed then.
         if (!options_.params.userPatternsFile.empty())
             Recognize(blocks, layer);
-        else if (!Kestrel::RecognizeOrSkim(*session_, options_.params, paramsId_, blocks, layer, progress_))
+        else if (!Kestrel::RecognizeOrSkim(*session_, reading.params, reading.paramsId, blocks, layer, progress_))
             throw CStopped();
     }
 
@@ -357,22 +416,20 @@ private:
     // The library would ask again on the next page.
     void StopTraining()
     {
-        CRecognizerParams params = options_.params;
-        params.flags.Clear(ParamsFlag::TrainUserPatterns);
-        session_->ReleaseParams(std::exchange(paramsId_, session_->RegisterParams(params)));
+        for (CReading& reading : readings_) {
+            reading.params.flags.Clear(ParamsFlag::TrainUserPatterns);
+            session_->ReleaseParams(std::exchange(reading.paramsId, session_->RegisterParams(reading.params)));
+        }
     }
 
     const COptions& options_;
     // Then the places of the lines stand where their text would be.
     const bool tellsOnlyLines_ = Vsk::GetSetting("LinesExtractionOnly") == "true";
-    const std::vector<CPageScript> scripts_ = ListPageScripts(options_.params);
-    const CPageScript script_ = scripts_.front();
+    std::vector<CReading> readings_;
     CProgress progress_;
     std::unique_ptr<IDocumentWriter> writer_;
     COutputFiles output_;
     Vsk::CPtr<IRecognizerSession> session_;
-    int paramsId_ = 0;
-    int europeanParamsId_ = 0;
     // Tells the documents apart, whose fonts may have the same ids.
     int pdfCount_ = 0;
 };

@@ -4,14 +4,14 @@
 
 #include "Layout/PageLayout.h"
 
-#include <Kestrel/RecognizerSession.h>
+#include <functional>
 
 namespace Kestrel {
 
 enum class Posture { Upright, OnItsSide, UpsideDown, Mirrored };
 
-// The layout is that of the picture, and has been read. If it was read well, nothing is tried.
-Posture FindPosture(PIX* picture, const CPageLayout& layout, CPageScript script, IRecognizerSession& session,
-                    const CRecognizerParams& params, IRecognizerCallback& callback);
+// The layout is that of the picture, and has been read. If it was read well, nothing is tried. The function tells which
+// share of a turned picture can be believed.
+Posture FindPosture(PIX* picture, const CPageLayout& layout, const std::function<double(PIX*)>& readSample);
 
 } // namespace Kestrel

@@ -19,8 +19,6 @@ public:
     void ClearStatus();
     void ReportError(const std::string& message);
     void Say(const std::string& message);
-    // Of a page that is read again.
-    void ForgetTips() { tips_.clear(); }
     // On the page that has just been read. Nothing is said twice of one image.
     void Advise(const CPageLayout& layout);
     bool HasErrors() const { return hasErrors_; }

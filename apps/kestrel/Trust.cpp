@@ -60,6 +60,12 @@ CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
     return counts;
 }
 
+double GetTrustedShare(std::span<const CPageBlock> blocks)
+{
+    const auto [read, trusted] = CountCharacters(blocks);
+    return double(trusted) / std::max(read, 1);
+}
+
 int CountPrint(const CPageLayout& layout)
 {
     const auto [upright, sideways] = layout.PrintedLetters();
@@ -69,6 +75,22 @@ int CountPrint(const CPageLayout& layout)
 double GetTrustedShare(const CPageLayout& layout)
 {
     return double(CountCharacters(layout.Blocks()).trusted) / std::max(CountPrint(layout), 1);
+}
+
+CRect FindStrangeLines(const CPageLayout& layout, size_t index)
+{
+    constexpr int MinLength = 5; // in heights of the line
+    constexpr double MaxTrustedShare = 0.5;
+    const CPageBlock& block = layout.Blocks()[index];
+    CRect strange;
+    for (size_t line = 0; line < block.lines.size(); ++line) {
+        CCharacterCounts counts;
+        AddCharacters(block.text.lines[line], counts);
+        const CRect place = layout.ToInput(index, block.lines[line].Rect() & block.area.GetRect());
+        if (place.Width() >= MinLength * place.Height() && counts.trusted <= MaxTrustedShare * counts.read)
+            strange |= place;
+    }
+    return strange;
 }
 
 bool IsHopeless(std::span<const CPageBlock> blocks)

@@ -12,11 +12,16 @@ struct CCharacterCounts {
 };
 
 CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks);
+// Of what was read; 0 if nothing was.
+double GetTrustedShare(std::span<const CPageBlock> blocks);
 
 // The letters on a page that has been read, whichever way they stand, and how much was trusted of so many.
 int CountPrint(const CPageLayout& layout);
 double GetTrustedShare(const CPageLayout& layout);
 inline constexpr double GoodTrustedShare = 0.7;
+
+// Around the lines of a block of which next to nothing can be believed; empty when there are none.
+CRect FindStrangeLines(const CPageLayout& layout, size_t block);
 
 // Whether all but some chance words is rubbish on most of the page, whatever its headlines say. Only a longer text can
 // be judged.

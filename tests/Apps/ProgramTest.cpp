@@ -82,6 +82,9 @@ TEST_F(Program, ReadsAPageInAnyOfItsLanguagesWhateverTheirScripts)
         { "FreeSerif.otf:hebrew", "יום אחד לא נמצאו המשקפיים\nהילדים חיפשו בארונות ומתחת", "Hebrew,Arabic" },
         { "FreeSerif.otf:arabic", "عاد الأولاد إلى المدرسة\nفي الصباح لكل شخص الحق", "Hebrew,Arabic" },
         { "wqy-microhei.ttc", "次にpackage managerを使って12個の設定を変更します。", "English,Japanese,German" },
+        { "PTF55F.ttf", "one of our offices — not the one in Oxford —\nwill be closed for two days",
+          "Japanese,English" },
+        { "PTF55F.ttf", "Комиссия собралась во вторник\nи решила починить крышу", "English,Chinese,Russian" },
     };
     for (const auto& [face, text, languages] : Pages) {
         const std::u16string page = Vsk::FromUtf8(text);
@@ -90,6 +93,28 @@ TEST_F(Program, ReadsAPageInAnyOfItsLanguagesWhateverTheirScripts)
         EXPECT_THAT(Shell(std::string("kestrel page.pbm -l ") + languages), FieldsAre(0, text + std::string("\n"), ""))
             << languages;
     }
+}
+
+TEST_F(Program, ReadsEachPassageOfAPageInItsOwnScript)
+{
+    constexpr std::pair<const char*, std::string_view> Passages[] = {
+        { "PTF55F.ttf", "The committee met on Tuesday and agreed\nto repair the roof before winter.\n" },
+        { "FreeSerif.otf:hebrew", "יום אחד לא נמצאו המשקפיים\nהילדים חיפשו בארונות ומתחת\n" },
+        { "FreeSerif.otf:arabic", "عاد الأولاد إلى المدرسة\nفي الصباح لكل شخص الحق\n" },
+    };
+    const CPix page = Own(pixCreate(1400, 900, 1));
+    std::string text;
+    for (int top = 0; const auto& [face, passage] : Passages) {
+        const std::u16string letters = Vsk::FromUtf8(passage);
+        DumpImage(RenderText(CTypeface(face), std::u32string(letters.begin(), letters.end()), { .margin = 60 }).image,
+                  folder / "passage.pbm");
+        const CPix part = Load("passage.pbm");
+        pixRasterop(page.get(), 0, top, pixGetWidth(part.get()), pixGetHeight(part.get()), PIX_PAINT, part.get(), 0, 0);
+        top += pixGetHeight(part.get());
+        text += (text.empty() ? "" : "\n") + std::string(passage);
+    }
+    pixWrite((folder / "page.png").c_str(), page.get(), IFF_PNG);
+    EXPECT_THAT(Shell("kestrel page.png -l English,Hebrew,Arabic"), FieldsAre(0, text, ""));
 }
 
 TEST_F(Program, TellsLettersFromFiguresInCodesAndAmounts)

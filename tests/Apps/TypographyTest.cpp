@@ -330,25 +330,6 @@ TEST(Typography, ABarBetweenFiguresIsAHyphenUnlessItIsAsWideAsAnIdeograph)
     EXPECT_EQ(bar.character, u'-');
 }
 
-TEST(Typography, ADashAndAnOOfAEuropeanLineAreNoIdeographs)
-{
-    CPageBlock block = Block({ u"Brown 一  the 〇ne I know ―― was out" });
-    for (CRecognizerTextWord& word : block.text.lines.front().words) {
-        CCharacters& characters = CharactersOf(word);
-        if (!IsAmong(characters.front().character, u"一―"))
-            continue;
-        const int left = characters.front().rect.left;
-        for (CTextCharacter& dash : characters)
-            dash.rect = { left, 4, left + 20, 6 };
-        // As beside an ideograph.
-        SetSpaceAfter(word, false);
-    }
-    RefineTypography({ &block, 1 });
-    EXPECT_EQ(block.text.Text(), u"Brown — the one I know — was out\n");
-    EXPECT_EQ(Refine({ u"F〇R SALE" }), u"FOR SALE\n");
-    EXPECT_EQ(Refine({ u"a 一 the 人" }), u"a 一 the 人\n");
-}
-
 TEST(Typography, AnUnclosedBracketIsTheLetterCUnlessItsOtherHalfMayStandOnTheNextLine)
 {
     EXPECT_EQ(Refine({ u"请按〔键" }), u"请按C键\n");

@@ -100,6 +100,20 @@ CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
     return source.transform.ToInput(source.straight.ToScan(rect));
 }
 
+void CPageLayout::Replace(size_t block, CPageLayout part, CPoint corner)
+{
+    for (CSource& source : part.sources_) {
+        source.transform.origin.x += corner.x;
+        source.transform.origin.y += corner.y;
+    }
+    const auto replace = [block](auto& items, auto& others) {
+        items.insert(items.erase(items.begin() + block), std::make_move_iterator(others.begin()),
+                     std::make_move_iterator(others.end()));
+    };
+    replace(sources_, part.sources_);
+    replace(blocks_, part.blocks_);
+}
+
 void CPageLayout::TidyLines()
 {
     for (size_t block = 0; block < blocks_.size(); ++block) {

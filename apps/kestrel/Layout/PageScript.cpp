@@ -6,48 +6,84 @@ namespace Kestrel {
 
 namespace {
 
-constexpr std::pair<char16_t, Lettering> FirstLetters[] = {
-    { u'一', Lettering::Ideographic }, { u'가', Lettering::Ideographic }, { u'\u0627', Lettering::Joined },
-    { u'\u0E01', Lettering::Stacked }, { u'\u05D0', Lettering::Square },
+struct CAlphabet {
+    // Stands for all of them.
+    char16_t letter;
+    Lettering lettering;
 };
+
+// All but the Latin one.
+constexpr CAlphabet Alphabets[] = {
+    { u'а', Lettering::Cased },        { u'α', Lettering::Cased },        { u'ա', Lettering::Cased },
+    { u'\u05D0', Lettering::Square },  { u'\u0E01', Lettering::Stacked }, { u'\u0627', Lettering::Joined },
+    { u'가', Lettering::Ideographic }, { u'一', Lettering::Ideographic },
+};
+
+bool IsIn(char16_t letter, const CRecognitionLanguage& language)
+{
+    return language.letters.find(letter) != std::u16string::npos;
+}
+
+// Null for the Latin one.
+const CAlphabet* FindAlphabet(const CRecognitionLanguage& language)
+{
+    const auto found =
+        std::ranges::find_if(Alphabets, [&](const CAlphabet& alphabet) { return IsIn(alphabet.letter, language); });
+    return found != std::end(Alphabets) ? found : nullptr;
+}
 
 Lettering GetLettering(const CRecognitionLanguage& language)
 {
-    for (const auto& [letter, lettering] : FirstLetters)
-        if (language.letters.find(letter) != std::u16string::npos)
-            return lettering;
-    return Lettering::Cased;
+    const CAlphabet* const alphabet = FindAlphabet(language);
+    return alphabet != nullptr ? alphabet->lettering : Lettering::Cased;
 }
 
 } // namespace
 
-std::vector<CPageScript> ListPageScripts(const CRecognizerParams& params)
+CPageScript ChoosePageScript(const CRecognizerParams& params)
 {
-    const CTextLanguage& text = params.textLanguage;
-    const auto has = [&](Lettering lettering) {
-        return std::ranges::count(text.languages, lettering, GetLettering) > 0;
-    };
+    const std::vector<CRecognitionLanguage>& languages = params.textLanguage.languages;
+    const auto has = [&](Lettering lettering) { return std::ranges::count(languages, lettering, GetLettering) > 0; };
     const bool isOrdinaryPrint = params.textStyle == TextStyle::Normal;
-    std::vector<CPageScript> scripts;
     if (has(Lettering::Ideographic)) {
-        const auto hasKana = [](const CRecognitionLanguage& language) {
-            return language.letters.find(u'あ') != std::u16string::npos;
-        };
+        const auto hasKana = [](const CRecognitionLanguage& language) { return IsIn(u'あ', language); };
         // A file of user patterns belongs to one set of parameters.
-        scripts.push_back({ .lettering = Lettering::Ideographic,
-                            .closesUpLetters = isOrdinaryPrint,
-                            .hasFurigana = std::ranges::any_of(text.languages, hasKana),
-                            .partsEuropeanLines = has(Lettering::Cased) && params.userPatternsFile.empty() });
+        return { .lettering = Lettering::Ideographic,
+                 .closesUpLetters = isOrdinaryPrint,
+                 .hasFurigana = std::ranges::any_of(languages, hasKana),
+                 .partsEuropeanLines = has(Lettering::Cased) && params.userPatternsFile.empty() };
     }
     for (const Lettering lettering : { Lettering::Joined, Lettering::Stacked, Lettering::Square })
         if (has(lettering))
-            scripts.push_back({ .lettering = lettering,
-                                .isRightToLeft = text.isRightToLeft,
-                                .closesUpLetters = false,
-                                .hasEvenLetters = has(Lettering::Square) || has(Lettering::Stacked) });
-    if (scripts.empty())
-        scripts.push_back({ .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() });
-    return scripts;
+            return { .lettering = lettering,
+                     .isRightToLeft = params.textLanguage.isRightToLeft,
+                     .closesUpLetters = false };
+    return { .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() };
+}
+
+std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params)
+{
+    std::vector<const CAlphabet*> alphabets{ nullptr };
+    for (const CRecognitionLanguage& language : params.textLanguage.languages)
+        if (std::ranges::count(alphabets, FindAlphabet(language)) == 0)
+            alphabets.push_back(FindAlphabet(language));
+
+    std::vector<CRecognizerParams> parts;
+    for (const CAlphabet* const alphabet : alphabets) {
+        CRecognizerParams part = params;
+        std::vector<CRecognitionLanguage>& languages = part.textLanguage.languages;
+        const auto isOwn = [&](const CRecognitionLanguage& language) { return FindAlphabet(language) == alphabet; };
+        const auto isOther = [&](const CRecognitionLanguage& language) {
+            return !isOwn(language) && FindAlphabet(language) != nullptr;
+        };
+        std::erase_if(languages, isOther);
+        std::ranges::stable_partition(languages, isOwn);
+        if (languages.empty())
+            continue; // no Latin one
+        part.textLanguage.isRightToLeft = languages.front().isRightToLeft;
+        parts.push_back(std::move(part));
+    }
+    return parts;
 }
 
 CRecognizerParams WithoutIdeographs(CRecognizerParams params)

@@ -32,17 +32,15 @@ struct CPageScript {
     bool hasFurigana = false;
     // Lines without an ideograph are laid out as European ones, in blocks of their own.
     bool partsEuropeanLines = false;
-    // Some lines may be Hebrew or Thai, whose letters are all as high as an alef.
-    bool hasEvenLetters = false;
+
+    bool operator==(const CPageScript&) const = default;
 };
 
-// The first language gives the direction. Words in cased letters do not disturb the lines of another script, so there
-// is a script for each other lettering among the languages, if there is any. A page is laid out for one of them.
-std::vector<CPageScript> ListPageScripts(const CRecognizerParams& params);
-inline CPageScript ChoosePageScript(const CRecognizerParams& params)
-{
-    return ListPageScripts(params).front();
-}
+CPageScript ChoosePageScript(const CRecognizerParams& params);
+
+// A page is in one script, though most have some Latin words too. So these are the parameters for each script of the
+// languages, the Latin one first. The others include the Latin languages.
+std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params);
 
 // For the European lines and words of an ideographic page, which are English where no language says more.
 CRecognizerParams WithoutIdeographs(CRecognizerParams params);

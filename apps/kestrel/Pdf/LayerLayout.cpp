@@ -63,17 +63,6 @@ void JoinInitial(CBlockText& initial, CBlockText& text)
     words.splice(words.begin(), letters);
 }
 
-CPix ToPix(const CPdfPage& page)
-{
-    CPix pix = Own(pixCreateNoInit(page.size.x, page.size.y, 8));
-    for (int y = 0; y < page.size.y; ++y) {
-        l_uint32* const row = pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get());
-        std::copy_n(&page.gray[size_t(y) * page.size.x], page.size.x, reinterpret_cast<uint8_t*>(row));
-    }
-    pixEndianByteSwap(pix.get());
-    return pix;
-}
-
 std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 {
     constexpr int Threshold = 160;
@@ -84,6 +73,17 @@ std::unique_ptr<CPageImage> ToPageImage(const CPdfPage& page)
 }
 
 } // namespace
+
+CPix ToPix(const CPdfPage& page)
+{
+    CPix pix = Own(pixCreateNoInit(page.size.x, page.size.y, 8));
+    for (int y = 0; y < page.size.y; ++y) {
+        l_uint32* const row = pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get());
+        std::copy_n(&page.gray[size_t(y) * page.size.x], page.size.x, reinterpret_cast<uint8_t*>(row));
+    }
+    pixEndianByteSwap(pix.get());
+    return pix;
+}
 
 CLayerLayout::CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering)
     : page_(std::move(page)), lettering_(lettering)

@@ -10,6 +10,8 @@
 
 namespace Kestrel {
 
+CPix ToPix(const CPdfPage& page);
+
 class CLayerLayout {
 public:
     CLayerLayout(CPdfPage page, std::string documentKey, Lettering lettering);

@@ -204,75 +204,6 @@ void TellLetterC(std::span<CTextCharacter* const> characters)
         (*opening)->character = u'C';
 }
 
-// A long dash may be read as the one of Japanese, which is written as two bars.
-void JoinDoubledDash(CRecognizerTextWord& word)
-{
-    CCharacters& characters = CharactersOf(word);
-    const auto isDoubled = [](const CTextCharacter& left, const CTextCharacter& right) {
-        return left.character == u'―' && right.character == u'―' && left.rect == right.rect;
-    };
-    if (const auto dash = std::ranges::adjacent_find(characters, isDoubled); dash != characters.end()) {
-        dash->character = u'一';
-        characters.erase(dash + 1);
-    }
-}
-
-// Of the letters that have neither ascenders nor descenders; 0 when there are none.
-double MeasureSmallLetters(std::span<CTextCharacter* const> characters)
-{
-    std::vector<double> heights;
-    for (const CTextCharacter* character : characters)
-        if (IsAmong(character->character, u"aceimnrsuvwxz"))
-            heights.push_back(character->rect.Height());
-    return heights.empty() ? 0 : Median(heights);
-}
-
-// A European line may have dashes, and an o, that pass for ideographs. The library closes up what stands near these.
-void RestoreEuropeanTwins(CRecognizerTextLine& line)
-{
-    const auto isSquare = [](const CTextCharacter* character) {
-        const char16_t read = character->character;
-        return !IsAmong(read, u"一〇") && (IsIdeograph(read) || IsKana(read) || IsHangul(read));
-    };
-    if (std::ranges::any_of(ListCharacters(line), isSquare))
-        return;
-    std::ranges::for_each(line.words, JoinDoubledDash);
-
-    // In widths of the character.
-    const auto getNarrowestSpace = [](const CTextCharacter& character) {
-        return (character.character == u'—' ? 0.15 : 0.35) * character.rect.Width();
-    };
-    const std::vector<CTextCharacter*> characters = ListCharacters(line);
-    const double smallHeight = MeasureSmallLetters(characters);
-    const CTextCharacter blank;
-    std::vector<const CTextCharacter*> restored;
-    for (size_t index = 0; index < characters.size(); ++index) {
-        CTextCharacter& own = *characters[index];
-        const CTextCharacter& before = index > 0 ? *characters[index - 1] : blank;
-        const CTextCharacter& after = index + 1 < characters.size() ? *characters[index + 1] : blank;
-        const bool isEuropean = std::max(before.character, after.character) < 0x80 || after.character == u'〇';
-        if (own.character == u'一' && isEuropean && before.character != 0 && after.character != 0) {
-            own.character = u'—';
-        } else if (own.character == u'〇') {
-            const bool followsLetter = IsEuropeanLetter(before) && GapBetween(before, own) < getNarrowestSpace(own);
-            const bool precedesLetter = IsEuropeanLetter(after) && GapBetween(own, after) < getNarrowestSpace(own);
-            if (!followsLetter && !precedesLetter)
-                continue;
-            own.character = own.rect.Height() > 1.2 * smallHeight ? u'O' : u'o';
-        } else {
-            continue;
-        }
-        restored.push_back(&own);
-    }
-    for (auto word = line.words.begin(); word != line.words.end() && std::next(word) != line.words.end(); ++word) {
-        const CTextCharacter& last = CharactersOf(*word).back();
-        const CTextCharacter& first = CharactersOf(*std::next(word)).front();
-        for (const CTextCharacter* character : { &last, &first })
-            if (std::ranges::find(restored, character) != restored.end())
-                SetSpaceAfter(*word, GapBetween(last, first) > getNarrowestSpace(*character));
-    }
-}
-
 CRect FindTallestSquare(CRecognizerTextLine& line)
 {
     CRect tallest;
@@ -287,8 +218,6 @@ CRect FindTallestSquare(CRecognizerTextLine& line)
 
 bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
 {
-    if (!isColumn)
-        RestoreEuropeanTwins(line);
     const CRect band = FindTallestSquare(line);
     if (band.IsEmpty()) {
         for (CTextCharacter* character : ListCharacters(line))
