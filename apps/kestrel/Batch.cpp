@@ -221,10 +221,12 @@ private:
                 "most of the page could not be read; only the lines that are certain were written");
     }
 
-    // For the script in which a sample of the lines reads best. Latin words read well in any, so that comes first.
+    // For the script in which a sample of the lines reads best. Latin words read nearly as well in the others, so that
+    // comes first.
     std::pair<CPageLayout, const CReading*> LayOut(PIX* picture, std::optional<int> resolution)
     {
         constexpr double GoodShare = 0.85;
+        constexpr double MinGain = 0.05;
         std::pair best(CPageLayout(picture, resolution, readings_.front().script), &std::as_const(readings_).front());
         if (readings_.size() == 1 || tellsOnlyLines_)
             return best;
@@ -236,7 +238,7 @@ private:
             if (reading.script != best.first.Script())
                 layout.emplace(picture, resolution, reading.script);
             const double share = ReadSample(layout ? *layout : best.first, *session_, reading.params, progress_);
-            if (share > bestShare) {
+            if (share > bestShare + MinGain) {
                 bestShare = share;
                 best.second = &reading;
                 if (layout)
