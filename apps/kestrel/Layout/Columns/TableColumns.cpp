@@ -63,6 +63,25 @@ void DropOthers(CChainList& chains, const CTableColumn& place)
         chains, [&](const CChain* chain) { return chain->box.right <= place.left || chain->box.left >= place.right; });
 }
 
+// An index, or a list that is set in columns. These are as wide as one another, while those of a table fit their cells.
+bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
+{
+    constexpr int MinWidth = 7; // the figures of a table may stand as evenly
+    // Without its bullets, and without the ends of a few long lines.
+    std::vector<CTableColumn> lists(columns.begin(), columns.end());
+    std::erase_if(lists, [&](const CTableColumn& column) { return column.Width() < 2 * letterSize; });
+    if (lists.size() < 2)
+        return false;
+    const int pitch = lists[1].left - lists[0].left;
+    const auto isPitch = [&](const CTableColumn& list, const CTableColumn& next) {
+        return std::abs(next.left - list.left - pitch) <= letterSize;
+    };
+    const auto [narrowest, widest] = std::ranges::minmax(lists, {}, &CTableColumn::Width);
+    return narrowest.Width() >= MinWidth * letterSize
+           && (lists.size() > 2 || 4 * narrowest.Width() > 3 * widest.Width())
+           && std::ranges::adjacent_find(lists, std::not_fn(isPitch)) == lists.end();
+}
+
 // Whether the lines end where no further word would have fitted, or are too long for a cell.
 bool AreLinesOfText(std::span<const CRowSide> rows, bool isRight, int letterSize)
 {
@@ -149,12 +168,14 @@ std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
 enum class CellSteps {
     None,
     OfOneSide, // beside some of the many cells of the other
-    OfBothSides
+    OfBothSides,
+    Uneven // The cells of a row differ in height, and those of the next begin side by side all the same.
 };
 
 CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
     constexpr int MinCells = 4;
+    constexpr int MinUneven = 2;
     if (left.empty() || right.empty())
         return CellSteps::None;
     const int linePitch = std::min(MeasureClosePitch(left, letterSize), MeasureClosePitch(right, letterSize));
@@ -163,22 +184,31 @@ CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide>
     if (cells.size() > others.size())
         std::swap(cells, others);
     int inStep = 0;
+    int uneven = 0;
     for (const auto& [first, last] : cells) {
         const auto isInStep = [&](const CCellRows& other) {
             return 3 * std::abs(other.first - first) <= letterSize
                    || 3 * std::abs(other.first + other.second - first - last) <= 2 * letterSize;
         };
-        inStep += std::ranges::any_of(others, isInStep);
+        if (const auto other = std::ranges::find_if(others, isInStep); other != others.end()) {
+            ++inStep;
+            uneven += std::abs(other->second - other->first - last + first) > letterSize;
+        }
     }
     if (std::ssize(cells) < MinCells || 5 * inStep < 4 * std::ssize(cells))
         return CellSteps::None;
-    return 3 * others.size() > 4 * cells.size() ? CellSteps::OfOneSide : CellSteps::OfBothSides;
+    if (3 * others.size() > 4 * cells.size())
+        return CellSteps::OfOneSide;
+    // The lines of text on a bent page may pass for cells, but hardly any has two of them.
+    const bool areTexts = 2 * others.size() <= std::max(left.size(), right.size());
+    return areTexts && uneven >= MinUneven && 4 * uneven >= inStep ? CellSteps::Uneven : CellSteps::OfBothSides;
 }
 
 } // namespace
 
 bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize)
 {
+    constexpr size_t MinRowsOfList = 14;
     CChainList table = chains;
     std::erase_if(table, [&](const CChain* chain) {
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;
@@ -205,6 +235,10 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
         nearSteps = CompareCells(MeasureSide(table, channel, false, letterSize),
                                  MeasureSide(table, channel, true, letterSize), letterSize);
     }
+    if (std::max(steps, nearSteps) == CellSteps::Uneven)
+        return true;
+    if (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize))
+        return false;
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
     return (!areTexts && (AreInStep(left, right, letterSize) || AreLabelsOfEntries(left, right, letterSize)))
            || steps != CellSteps::None || nearSteps == CellSteps::OfBothSides || AreFiguresOf(left, right, letterSize)
