@@ -50,7 +50,7 @@ void CFragmentHypothesis::Recognize()
 {
     const CLine& line = *pieces_.front().line;
     if (leftContext.currentLine != line.Params().lineNumber)
-        leftContext.StartLine(line);
+        leftContext.StartLine(line, Vsk::Current<IPageContext>().Analyzer());
 }
 
 void CFragmentHypothesis::CountFragment(const CStepOutcome& outcome)

@@ -141,6 +141,17 @@ TEST_F(Session, EachBlockGetsTheAlternativesThatItAsksFor)
     EXPECT_EQ(countVariants(blocks[1]), 1);
 }
 
+TEST_F(Session, ABlockOwesNothingToTheLanguageBeforeIt)
+{
+    CRenderedPage spanish(U"Llame por la mañana.");
+    CRenderedPage page(U"On 1, 2 and 11, 12 and 31, 41 we rest.", "Caladea-Regular.ttf");
+    CPageBlock blocks[] = { spanish.block, page.block };
+    blocks[0].paramsId = session->RegisterParams(ParamsFor("Spanish"));
+    blocks[1].paramsId = english;
+    session->RecognizePage(blocks);
+    EXPECT_EQ(Vsk::ToUtf8(blocks[1].text.Text()), "On 1, 2 and 11, 12 and 31, 41 we rest.\n");
+}
+
 TEST_F(Session, EachLogSpeaksOnlyWhenItsSettingIsOn)
 {
     CRenderedPage page(U"cool morning");

@@ -95,8 +95,17 @@ CLeftContext::CLeftContext()
 {
 }
 
-void CLeftContext::StartLine(const CLine& line)
+void CLeftContext::StartLine(const CLine& line, const CContextAnalyzer& analyzer)
 {
+    // The last block may have been in languages that this one is not read in.
+    const auto isInactive = [&](LanguageId id) { return !analyzer.IsLanguageActive(id); };
+    std::erase_if(recentLanguages, isInactive);
+    if (language != 0 && isInactive(language)) {
+        language = 0;
+        languageConfidence = 0;
+        isLatinLanguage = false;
+    }
+
     currentLine = line.Params().lineNumber;
     isSmallCaps = false;
     isCarriedHeightTrusted_ = true;

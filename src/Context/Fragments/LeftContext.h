@@ -14,6 +14,7 @@
 
 namespace Kestrel {
 
+class CContextAnalyzer;
 class CContextFragment;
 class CContextVariant;
 class CLeftContextTranslationsTable;
@@ -119,7 +120,7 @@ public:
     int languageConfidence = 0;
     bool isLatinLanguage = false;
 
-    void StartLine(const CLine& line);
+    void StartLine(const CLine& line, const CContextAnalyzer& analyzer);
     void AddWord(const CContextFragment& word);
     void FinishPieces(int count, bool isWordComplete);
     void AddTrials(const CHypothesisTrials& trials);

@@ -316,7 +316,7 @@ CWrittenLine::CWrittenLine(CContextStage& stage, std::string_view notation, Text
 {
     const Vsk::CPtr<CLine> line = Vsk::MakeObject<CBareLine>(textType);
     line->Initialize();
-    leftContext_.StartLine(*line);
+    leftContext_.StartLine(*line, stage.analyzer);
     graph_ = std::make_unique<CGraph>(stage.analyzer, leftContext_, line, Vsk::FromUtf8(notation));
     leftContext_.position = graph_->FirstFragment().Position();
 
