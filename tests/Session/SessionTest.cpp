@@ -491,6 +491,16 @@ TEST_F(Session, ALongChequeCodeIsReadToItsEnd)
     EXPECT_EQ(page.Read(params), std::string(code.begin(), code.end()) + '\n');
 }
 
+TEST_F(Session, TheDigitsOfAChequeAreNoArabicLetters)
+{
+    CRecognizerParams params = ParamsFor("Arabic");
+    for (const auto& [style, face] :
+         { std::pair(TextStyle::E13B, "E13B.glyphs"), { TextStyle::Cmc7, "CMC7.glyphs" } }) {
+        params.textStyle = style;
+        EXPECT_EQ(CRenderedPage(U"22586919", face).Read(params), "22586919\n") << face;
+    }
+}
+
 TEST_F(Session, TypewrittenPrintIsKnownAfterAPageThatWasNone)
 {
     CRecognizerParams params = ParamsFor("English");

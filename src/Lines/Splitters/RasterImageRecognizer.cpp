@@ -28,6 +28,9 @@ const Vsk::CCacheSetup<bool> UseStructCertainComma("Kestrel\\Structural", "UseSt
 const Vsk::CCacheSetup<bool> UseStructHelveticOne("Kestrel\\Structural", "UseStructHelveticOne", true);
 const Vsk::CCacheSetup<bool> UseStructOcrBZeroO("Kestrel\\Structural", "UseStructOcrBZeroO", true);
 
+constexpr TextTypes TypesWithoutArabic{ TextType::Index, TextType::OcrA, TextType::OcrB,
+                                        TextType::E13B,  TextType::Cmc7, TextType::Gothic };
+
 // The user patterns, when there are any.
 RecognizerModes CacheMode()
 {
@@ -192,7 +195,7 @@ void CRasterImageRecognizer::CompleteResult()
                                      .Set(Mode::RasterGeometry, UseRasterGeometry.Get());
     RunOmnifont(CLayerCell(*this).Join(BuildRequest(mode)),
                 [](COmnifontCharRecognizer& recognizer) { recognizer.CompleteResult(); });
-    if (CurrentParams().languages.arabic)
+    if (CurrentParams().languages.arabic && !GetTextType().HasAny(TypesWithoutArabic))
         AddArabicVariants();
 }
 
