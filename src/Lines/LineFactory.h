@@ -18,6 +18,10 @@ Vsk::CPtr<CLine> ConstructLine(const CRLEImage& image, const CLineParams& params
     return Vsk::MakeObject<Line>(image, params, topLevelImage);
 }
 
+// Print that has neither Arabic letters nor ideographs, whatever the languages are.
+inline constexpr TextTypes LatinPrintTypes{ TextType::Index, TextType::OcrA, TextType::OcrB,
+                                            TextType::E13B,  TextType::Cmc7, TextType::Gothic };
+
 // What the monospaced lines of a page have shown so far.
 struct CPitchHistory {
     // Lines that looked like text and had no pitch.

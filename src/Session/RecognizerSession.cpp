@@ -228,7 +228,7 @@ void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSe
     PrepareTraining();
     CActiveParams& active = selection_->params;
     active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::CleanPaper), active.params);
-    active.blockTextType.Set(TextType::Cjk, active.languages.cjk);
+    active.blockTextType.Set(TextType::Cjk, active.languages.cjk && !active.blockTextType.HasAny(LatinPrintTypes));
     // A marked-up line has no patterns for ideographs, and theirs finds the pitch of the cells by itself.
     if (active.languages.cjk && active.params.textStyle == TextStyle::Normal)
         active.blockTextType.Clear(TextType::Markup);

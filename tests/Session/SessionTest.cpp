@@ -491,13 +491,12 @@ TEST_F(Session, ALongChequeCodeIsReadToItsEnd)
     EXPECT_EQ(page.Read(params), std::string(code.begin(), code.end()) + '\n');
 }
 
-TEST_F(Session, TheDigitsOfAChequeAreNoArabicLetters)
+TEST_F(Session, TheDigitsOfAChequeAreNoArabicLettersOrIdeographs)
 {
-    CRecognizerParams params = ParamsFor("Arabic");
-    for (const auto& [style, face] :
-         { std::pair(TextStyle::E13B, "E13B.glyphs"), { TextStyle::Cmc7, "CMC7.glyphs" } }) {
-        params.textStyle = style;
-        EXPECT_EQ(CRenderedPage(U"22586919", face).Read(params), "22586919\n") << face;
+    for (const char* language : { "Arabic", "Japanese" }) {
+        CRecognizerParams params = ParamsFor(language);
+        params.textStyle = TextStyle::E13B;
+        EXPECT_EQ(CRenderedPage(U"22586919", "E13B.glyphs").Read(params), "22586919\n") << language;
     }
 }
 

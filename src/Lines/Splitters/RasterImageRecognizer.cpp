@@ -4,6 +4,7 @@
 #include "Graphemes/Results/CellQuality.h"
 #include "Lines/Graph/CellEnvironment.h"
 #include "Lines/Graph/LineFragment.h"
+#include "Lines/LineFactory.h"
 #include "Patterns/Cache/Cache.h"
 #include "Patterns/General/SscPatterns.h"
 #include "Patterns/RecognizerPatternsManager.h"
@@ -27,9 +28,6 @@ const Vsk::CCacheSetup<bool> UseStructCheckMerge("Kestrel\\Structural", "UseStru
 const Vsk::CCacheSetup<bool> UseStructCertainComma("Kestrel\\Structural", "UseStructCertainComma", true);
 const Vsk::CCacheSetup<bool> UseStructHelveticOne("Kestrel\\Structural", "UseStructHelveticOne", true);
 const Vsk::CCacheSetup<bool> UseStructOcrBZeroO("Kestrel\\Structural", "UseStructOcrBZeroO", true);
-
-constexpr TextTypes TypesWithoutArabic{ TextType::Index, TextType::OcrA, TextType::OcrB,
-                                        TextType::E13B,  TextType::Cmc7, TextType::Gothic };
 
 // The user patterns, when there are any.
 RecognizerModes CacheMode()
@@ -195,7 +193,7 @@ void CRasterImageRecognizer::CompleteResult()
                                      .Set(Mode::RasterGeometry, UseRasterGeometry.Get());
     RunOmnifont(CLayerCell(*this).Join(BuildRequest(mode)),
                 [](COmnifontCharRecognizer& recognizer) { recognizer.CompleteResult(); });
-    if (CurrentParams().languages.arabic && !GetTextType().HasAny(TypesWithoutArabic))
+    if (CurrentParams().languages.arabic && !GetTextType().HasAny(LatinPrintTypes))
         AddArabicVariants();
 }
 
