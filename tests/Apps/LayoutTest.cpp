@@ -1721,6 +1721,13 @@ TEST(LineNoise, IsWhatADrawingLeavesBesideTheText)
               u"religi 0us");
 }
 
+TEST_F(Layout, TakesTheHugeLettersOfAPosterForNoPictures)
+{
+    const CRenderedLine headline = Print(U"SALE", { 100, 50 }, { .pointSize = 120 }).front();
+    Print(Paragraph, { 100, 700 });
+    EXPECT_EQ(FindBlocks(CScan(page.get()), {}).front().front().ink.size(), headline.letters.size());
+}
+
 TEST_F(Layout, TakesNoLargeHeadingForTheGrainOfTheLeadersBelowIt)
 {
     std::vector<CRenderedLine> lines =

@@ -87,6 +87,36 @@ private:
     CPix mask_;
 };
 
+bool IsFramed(const CBlob& picture, int letterSize)
+{
+    CPix pixels = picture.pixels;
+    for (int side = 0; side < 4; ++side) {
+        const CPix edge = Clip(pixels, { 0, 0, WidthOf(pixels), letterSize });
+        pixDilateBrick(edge.get(), edge.get(), 1, 2 * letterSize);
+        if (10 * CountInk(edge) < 9 * letterSize * WidthOf(edge))
+            return false;
+        pixels = Own(pixRotate90(pixels.get(), 1));
+    }
+    return true;
+}
+
+// The letters of a poster or a cover may be as large as pictures. Framed pictures side by side stand on one line too.
+void DropPictures(CBlobList& letters, int letterSize)
+{
+    const auto isPicture = [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); };
+    CBlobList unframed;
+    std::ranges::copy_if(letters, std::back_inserter(unframed),
+                         [&](const CBlob* letter) { return isPicture(letter) && !IsFramed(*letter, letterSize); });
+    std::erase_if(letters, isPicture);
+    // The shapes of a picture reach into one another.
+    const auto overlap = [&](const CBlob* letter, const CBlob* next) {
+        return next->box.left < letter->box.right - letterSize;
+    };
+    for (const CChain& chain : LinkLetters(std::move(unframed), WordGap))
+        if (IsEvidentText(chain) && std::ranges::adjacent_find(chain.letters, overlap) == chain.letters.end())
+            letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
+}
+
 bool IsNearEdge(const CChain& chain, const CRect& page, int distance)
 {
     return std::ranges::all_of(
@@ -254,8 +284,7 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
 {
     const int minHeight = std::clamp(letterSize * 3 / 5, MinLetterHeight, std::max(SmallPrintHeight, letterSize / 3));
     CBlobList letters = SelectLetters(blobs, minHeight);
-    // Framed pictures side by side stand on one line too.
-    std::erase_if(letters, [&](const CBlob* letter) { return IsPictureSized(*letter, letterSize); });
+    DropPictures(letters, letterSize);
     for (const CBlob& leader : leaders)
         letters.push_back(&leader);
     std::vector<CChain> chains = LinkLetters(std::move(letters), WordGap);
