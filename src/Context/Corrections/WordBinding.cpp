@@ -78,7 +78,8 @@ public:
             || IsWideGap())
             return Binding::Undecided;
         // "In 1991 12 men": the white beside a 1 can tear a number, but hardly as far apart as words.
-        const bool mayBeTornNumber = request_.gapCount < MinUsualGaps || gap_ <= 0.9 * request_.meanGap;
+        const bool mayBeTornNumber =
+            request_.gapCount < MinUsualGaps || gap_ <= 0.9 * request_.meanGap || StandsAtPoint();
         const bool binds = (mayBeTornNumber && JoinNumber()) || IsAttachedPunctuation() || AreRowsOfOneFiller()
                            || IsContraction() || JoinElision() || IsRaisedTail()
                            || (mayBeTornNumber && CanWrite(u'1')
@@ -101,6 +102,13 @@ private:
     bool CanWrite(char16_t c) const { return analyzer_.Alphabets().allCharacters.Has(c); }
 
     bool IsAsWideAsMost() const { return gap_ > 0.9 * request_.meanGap - request_.gapDeviation; }
+
+    // The point of an amount or the colon of a time, which have much white beside them in many faces.
+    bool StandsAtPoint() const
+    {
+        const auto isPoint = [](const CLetter& letter) { return letter.IsOnly(u'.') || letter.IsOnly(u':'); };
+        return isPoint(last_) || isPoint(first_);
+    }
 
     // A narrow letter in a wide body leaves more white beside it than a wide one.
     bool IsWideGap() const
@@ -155,7 +163,7 @@ private:
             return false;
         if (IsNumberSeparator(last_) && leftIndex > 0) {
             // "25, 1998"
-            if (IsAsWideAsMost() && gap_ > last_.cell->Line().SpaceThresholds().lower)
+            if (!StandsAtPoint() && IsAsWideAsMost() && gap_ > last_.cell->Line().SpaceThresholds().lower)
                 return false;
             --leftIndex;
         } else if (IsNumberSeparator(first_) && right_.LetterCount() > 1) {
