@@ -12,7 +12,7 @@ namespace {
 
 // No white inside a character is wider, in percent of its height: that of い, and in a column that of 二.
 constexpr int MaxInnerGap = 50;
-constexpr int MaxInnerGapInColumn = 75;
+constexpr int MaxInnerGapInColumn = 65;
 constexpr int MaxMarkParts = 2;
 
 } // namespace

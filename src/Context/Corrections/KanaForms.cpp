@@ -118,6 +118,10 @@ char16_t ChooseTwin(const CTwins& twins, char16_t read, char16_t previous, std::
     const Kind before = KindOf(previous);
     const Kind after = FindKindAhead(ahead);
     const Kind own = KindOf(twins.other);
+    // A number, as in 二二時 or 一二四 after a particle.
+    if (IsAmong(twins.other, u"一二") && before != Kind::Katakana && ahead.size() > 1 && IsAmong(ahead[0], u"ニ二")
+        && KindOf(ahead[1]) == Kind::Ideograph)
+        return twins.other;
     if (twins.katakana == ProlongationMark) {
         const bool beginsWord = !ahead.empty() && IsAmong(ahead.front(), AfterOne);
         const bool prolongs = before == Kind::Katakana ? previous != ProlongationMark
