@@ -66,6 +66,11 @@ public:
     {
         for (CRecognizerParams& params : PartByScript(options.params))
             readings_.emplace_back(std::move(params));
+        const bool hasEvenLetters = std::ranges::any_of(readings_, [](const CReading& reading) {
+            return reading.script.lettering == Lettering::Square || reading.script.lettering == Lettering::Stacked;
+        });
+        for (CReading& reading : readings_)
+            reading.script.hasEvenLetters = hasEvenLetters;
     }
 
     ExitCode Run()
@@ -268,18 +273,24 @@ private:
         if (readings_.size() == 1 || options_.trainingHost != nullptr)
             return;
         for (size_t block = layout.Blocks().size(); block-- > 0;) {
-            const CRect strange = FindStrangeLines(layout, block);
-            if (strange.IsEmpty())
+            const std::vector<CPassage> passages = FindPassages(layout, block);
+            std::vector<const CReading*> readings;
+            for (const auto& [place, isStrange] : passages)
+                readings.push_back(isStrange ? LayOut(Clip(page.pix, place).get(), layout.Resolution()).second
+                                             : &reading);
+            if (std::ranges::count(readings, &reading) == std::ssize(readings))
                 continue;
-            const CReading& other = *LayOut(Clip(page.pix, strange).get(), layout.Resolution()).second;
-            if (&other == &reading)
-                continue;
-            const CRect place = layout.ToInput(block, layout.Blocks()[block].area.GetRect());
-            CPageLayout part(Clip(page.pix, place).get(), layout.Resolution(), other.script);
-            Read(part, other);
-            if (CountCharacters(part.Blocks()).trusted
-                >= CountCharacters({ &layout.Blocks()[block], 1 }).trusted + MinGain)
-                layout.Replace(block, std::move(part), { place.left, place.top });
+            int gain = -CountCharacters({ &layout.Blocks()[block], 1 }).trusted;
+            std::vector<std::pair<CPageLayout, CPoint>> parts;
+            for (size_t passage = 0; passage < passages.size(); ++passage) {
+                const CRect& place = passages[passage].place;
+                CPageLayout part(Clip(page.pix, place).get(), layout.Resolution(), readings[passage]->script);
+                Read(part, *readings[passage]);
+                gain += CountCharacters(part.Blocks()).trusted;
+                parts.emplace_back(std::move(part), CPoint{ place.left, place.top });
+            }
+            if (gain >= MinGain)
+                layout.Replace(block, std::move(parts));
         }
     }
 

@@ -77,20 +77,35 @@ double GetTrustedShare(const CPageLayout& layout)
     return double(CountCharacters(layout.Blocks()).trusted) / std::max(CountPrint(layout), 1);
 }
 
-CRect FindStrangeLines(const CPageLayout& layout, size_t index)
+std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t index)
 {
     constexpr int MinLength = 5; // in heights of the line
     constexpr double MaxTrustedShare = 0.5;
     const CPageBlock& block = layout.Blocks()[index];
-    CRect strange;
+    std::vector<CPassage> passages;
     for (size_t line = 0; line < block.lines.size(); ++line) {
         CCharacterCounts counts;
         AddCharacters(block.text.lines[line], counts);
         const CRect place = layout.ToInput(index, block.lines[line].Rect() & block.area.GetRect());
-        if (place.Width() >= MinLength * place.Height() && counts.trusted <= MaxTrustedShare * counts.read)
-            strange |= place;
+        const bool isLong = place.Width() >= MinLength * place.Height();
+        const bool isStrange = isLong && counts.trusted <= MaxTrustedShare * counts.read;
+        if (passages.empty() || (isLong && isStrange != passages.back().isStrange))
+            passages.push_back({ place, isStrange });
+        passages.back().place |= place;
     }
-    return strange;
+    if (std::ranges::none_of(passages, &CPassage::isStrange))
+        return {};
+    const CRect whole = layout.ToInput(index, block.area.GetRect());
+    // Columns stand beside one another.
+    if (block.flags.Has(BlockFlag::Vertical))
+        return { { whole, true } };
+    for (size_t passage = 0; passage < passages.size(); ++passage) {
+        CRect& place = passages[passage].place;
+        const int end =
+            passage + 1 < passages.size() ? (place.bottom + passages[passage + 1].place.top) / 2 : whole.bottom;
+        place = { whole.left, passage > 0 ? passages[passage - 1].place.bottom : whole.top, whole.right, end };
+    }
+    return passages;
 }
 
 bool IsHopeless(std::span<const CPageBlock> blocks)

@@ -20,8 +20,14 @@ int CountPrint(const CPageLayout& layout);
 double GetTrustedShare(const CPageLayout& layout);
 inline constexpr double GoodTrustedShare = 0.7;
 
-// Around the lines of a block of which next to nothing can be believed; empty when there are none.
-CRect FindStrangeLines(const CPageLayout& layout, size_t block);
+// Lines of a block that follow one another, and can all be believed or hardly at all.
+struct CPassage {
+    CRect place; // on the page, as wide as the block
+    bool isStrange = false;
+};
+
+// None if the whole block can be believed.
+std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t block);
 
 // Whether all but some chance words is rubbish on most of the page, whatever its headlines say. Only a longer text can
 // be judged.

@@ -1030,6 +1030,29 @@ TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
     EXPECT_NEAR(CScan(page.get(), Lettering::Joined).letterSize.value_or(0), 1.5 * xHeight, 3);
 }
 
+TEST_F(Layout, StandsHebrewAndCapitalsOnTheirFeetAmongArabic)
+{
+    const auto printHebrew = [&](std::u32string_view text, int top) {
+        return Print(text, { 200, top }, { .pointSize = 15 }, "FreeSerif.otf:hebrew");
+    };
+    const auto lines =
+        Join({ printHebrew(U"הילדים חיפשו בארונות ומתחת", 100), Print(U"PETTY OFFICERS OF THE FIFTH", { 200, 200 }),
+               printHebrew(U"הילדים חיפשו בארונות", 300) });
+    for (const int top : { 400, 500 })
+        PrintArabic(U"عاد الأولاد إلى المدرسة", { 200, top });
+    const CPageLayout layout(page.get(), 300, { .lettering = Lettering::Joined, .hasEvenLetters = true });
+    std::vector<int> feet;
+    for (size_t block = 0; block < layout.Blocks().size(); ++block) {
+        for (const CBlockLine& line : layout.Blocks()[block].lines) {
+            const CRect rect = line.Rect();
+            feet.push_back(layout.ToInput(block, { rect.left, line.meanLine, rect.right, line.baseLine }).bottom);
+        }
+    }
+    ASSERT_THAT(feet, SizeIs(lines.size() + 2));
+    for (size_t line = 0; line < lines.size(); ++line)
+        EXPECT_NEAR(feet[line], lines[line].box.bottom, 4) << line;
+}
+
 TEST_F(Layout, PartsArabicColumnsAtANarrowGutter)
 {
     std::u32string text;

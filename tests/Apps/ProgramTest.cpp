@@ -85,6 +85,7 @@ TEST_F(Program, ReadsAPageInAnyOfItsLanguagesWhateverTheirScripts)
         { "PTF55F.ttf", "one of our offices — not the one in Oxford —\nwill be closed for two days",
           "Japanese,English" },
         { "PTF55F.ttf", "Комиссия собралась во вторник\nи решила починить крышу", "English,Chinese,Russian" },
+        { "wqy-microhei.ttc", "三个苹果яблоко\n我喜欢葡萄виноград\n昨天的草莓клубника", "English,Chinese,Russian" },
     };
     for (const auto& [face, text, languages] : Pages) {
         const std::u16string page = Vsk::FromUtf8(text);

@@ -100,18 +100,23 @@ CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
     return source.transform.ToInput(source.straight.ToScan(rect));
 }
 
-void CPageLayout::Replace(size_t block, CPageLayout part, CPoint corner)
+void CPageLayout::Replace(size_t block, std::vector<std::pair<CPageLayout, CPoint>> parts)
 {
-    for (CSource& source : part.sources_) {
-        source.transform.origin.x += corner.x;
-        source.transform.origin.y += corner.y;
-    }
-    const auto replace = [block](auto& items, auto& others) {
-        items.insert(items.erase(items.begin() + block), std::make_move_iterator(others.begin()),
+    sources_.erase(sources_.begin() + block);
+    blocks_.erase(blocks_.begin() + block);
+    const auto insert = [&](auto& items, auto& others) {
+        items.insert(items.begin() + block, std::make_move_iterator(others.begin()),
                      std::make_move_iterator(others.end()));
     };
-    replace(sources_, part.sources_);
-    replace(blocks_, part.blocks_);
+    for (auto& [part, corner] : parts) {
+        for (CSource& source : part.sources_) {
+            source.transform.origin.x += corner.x;
+            source.transform.origin.y += corner.y;
+        }
+        insert(sources_, part.sources_);
+        insert(blocks_, part.blocks_);
+        block += part.blocks_.size();
+    }
 }
 
 void CPageLayout::TidyLines()

@@ -23,9 +23,9 @@ public:
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
     CRect ToInput(size_t block, const CRect& rect) const;
-    // Puts a part of the picture that was laid out and read by itself in place of a block. The part begins at the
+    // Puts parts of the picture that were laid out and read by themselves in place of a block. Each begins at its
     // corner.
-    void Replace(size_t block, CPageLayout part, CPoint corner);
+    void Replace(size_t block, std::vector<std::pair<CPageLayout, CPoint>> parts);
     const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
     // After recognition, before all else: puts the cells of each line together, and drops what was read in drawings,

@@ -12,9 +12,8 @@ struct CAlphabet {
     Lettering lettering;
 };
 
-// All but the Latin one.
+// Those without capitals.
 constexpr CAlphabet Alphabets[] = {
-    { u'а', Lettering::Cased },        { u'α', Lettering::Cased },        { u'ա', Lettering::Cased },
     { u'\u05D0', Lettering::Square },  { u'\u0E01', Lettering::Stacked }, { u'\u0627', Lettering::Joined },
     { u'가', Lettering::Ideographic }, { u'一', Lettering::Ideographic },
 };
@@ -24,7 +23,7 @@ bool IsIn(char16_t letter, const CRecognitionLanguage& language)
     return language.letters.find(letter) != std::u16string::npos;
 }
 
-// Null for the Latin one.
+// Null for one with capitals.
 const CAlphabet* FindAlphabet(const CRecognitionLanguage& language)
 {
     const auto found =
@@ -63,26 +62,32 @@ CPageScript ChoosePageScript(const CRecognizerParams& params)
 
 std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params)
 {
+    const std::vector<CRecognitionLanguage>& all = params.textLanguage.languages;
     std::vector<const CAlphabet*> alphabets{ nullptr };
-    for (const CRecognitionLanguage& language : params.textLanguage.languages)
+    for (const CRecognitionLanguage& language : all)
         if (std::ranges::count(alphabets, FindAlphabet(language)) == 0)
             alphabets.push_back(FindAlphabet(language));
 
+    const auto isLatin = [](const CRecognitionLanguage& language) { return IsIn(u'a', language); };
+    const bool hasLatin = std::ranges::any_of(all, isLatin);
     std::vector<CRecognizerParams> parts;
     for (const CAlphabet* const alphabet : alphabets) {
         CRecognizerParams part = params;
         std::vector<CRecognitionLanguage>& languages = part.textLanguage.languages;
         const auto isOwn = [&](const CRecognitionLanguage& language) { return FindAlphabet(language) == alphabet; };
-        const auto isOther = [&](const CRecognitionLanguage& language) {
-            return !isOwn(language) && FindAlphabet(language) != nullptr;
-        };
-        std::erase_if(languages, isOther);
+        std::erase_if(languages, [&](const CRecognitionLanguage& language) {
+            const bool mayGoWithAny = FindAlphabet(language) == nullptr && isLatin(language) == hasLatin;
+            return !isOwn(language) && !mayGoWithAny;
+        });
         std::ranges::stable_partition(languages, isOwn);
         if (languages.empty())
-            continue; // no Latin one
+            continue; // none with capitals
         part.textLanguage.isRightToLeft = languages.front().isRightToLeft;
         parts.push_back(std::move(part));
     }
+    const auto hasAll = [&](const CRecognizerParams& part) { return part.textLanguage.languages.size() == all.size(); };
+    if (std::ranges::none_of(parts, hasAll))
+        parts.push_back(params);
     return parts;
 }
 

@@ -32,14 +32,16 @@ struct CPageScript {
     bool hasFurigana = false;
     // Lines without an ideograph are laid out as European ones, in blocks of their own.
     bool partsEuropeanLines = false;
+    // Some lines may be Hebrew or Thai, whose letters are all as high as an alef.
+    bool hasEvenLetters = false;
 
     bool operator==(const CPageScript&) const = default;
 };
 
 CPageScript ChoosePageScript(const CRecognizerParams& params);
 
-// A page is in one script, though most have some Latin words too. So these are the parameters for each script of the
-// languages, the Latin one first. The others include the Latin languages.
+// The parameters for each way in which a page may be written: in letters with capitals, in those of each other script
+// of the languages with some Latin words, and in all of them.
 std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params);
 
 // For the European lines and words of an ideographic page, which are English where no language says more.

@@ -134,7 +134,8 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& sc
         return FindLines(PartCells(letters, scan.rules, letterSize, script), scan.slope, letterSize, script.lettering);
     const auto findLineBoxes = [&](const CBlobList& cell) {
         std::vector<CRect> boxes;
-        for (const CScanLine& line : FindJoinedLines(std::span(&cell, 1), scan.slope, letterSize)) {
+        for (const CScanLine& line :
+             FindJoinedLines(std::span(&cell, 1), scan.slope, letterSize, script.hasEvenLetters)) {
             const int toLevel = int(scan.slope * line.row);
             const CRect box(line.left + toLevel, int(line.row - line.xHeight), line.right + toLevel, line.row);
             // A few marks may line up over or under their letters.
@@ -143,7 +144,8 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& sc
         }
         return boxes;
     };
-    return FindJoinedLines(PartCells(letters, scan.rules, letterSize, script, findLineBoxes), scan.slope, letterSize);
+    return FindJoinedLines(PartCells(letters, scan.rules, letterSize, script, findLineBoxes), scan.slope, letterSize,
+                           script.hasEvenLetters);
 }
 
 // For each column.

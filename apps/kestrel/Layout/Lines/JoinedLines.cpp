@@ -6,6 +6,7 @@
 #include <limits>
 #include <map>
 #include <numeric>
+#include <optional>
 
 namespace Kestrel {
 
@@ -72,6 +73,39 @@ int MeasureAlef(const CJoinedRow& row)
     return NthSmallest(row.blobs, rank, [&](const CBlob* blob) { return row.foot - blob->box.top; });
 }
 
+// Where most of the blobs begin or end, if they do so in the same row.
+template <class Edge>
+std::optional<int> FindCommonEdge(const CBlobList& blobs, Edge edge, int letterSize)
+{
+    constexpr double MinShare = 0.6;
+    const int common = Median(blobs, edge);
+    const auto count = std::ranges::count_if(
+        blobs, [&](const CBlob* blob) { return std::abs(edge(blob) - common) <= StrokeWidth * letterSize; });
+    return count >= MinShare * double(blobs.size()) ? std::optional(common) : std::nullopt;
+}
+
+int TopOf(const CBlob* blob)
+{
+    return blob->box.top;
+}
+
+int BottomOf(const CBlob* blob)
+{
+    return blob->box.bottom;
+}
+
+// The roofs of Hebrew letters, and of capitals such as T and F, may be heavier than their feet and would pass for the
+// base line. But little rises above them, and nearly all letters end on the line, where parts of Arabic words end
+// anywhere.
+std::optional<int> FindFootUnderRoofs(const CBlobList& blobs, int roof, int letterSize)
+{
+    constexpr size_t MinLetters = 4;
+    const std::optional<int> foot = FindCommonEdge(blobs, BottomOf, letterSize);
+    const bool isUnderRoofs = blobs.size() >= MinLetters && foot
+                              && 2 * (*foot - roof) > std::max(letterSize, 3 * (roof - Median(blobs, TopOf)));
+    return isUnderRoofs ? foot : std::nullopt;
+}
+
 // The heaviest stroke first. It takes the blobs that it runs through, and the marks around them.
 std::vector<CJoinedRow> FindRows(CBlobList blobs, int letterSize)
 {
@@ -87,6 +121,7 @@ std::vector<CJoinedRow> FindRows(CBlobList blobs, int letterSize)
         std::ranges::copy_if(blobs, std::back_inserter(row.blobs), isOnRow);
         if (row.blobs.empty())
             break;
+        row.foot = FindFootUnderRoofs(row.blobs, row.foot, letterSize).value_or(row.foot);
         row.alefHeight = MeasureAlef(row);
         const bool hasMarks = row.alefHeight < MaxAlef * letterSize;
         std::erase_if(blobs, [&](const CBlob* blob) {
@@ -111,11 +146,25 @@ CBlob ToBody(CBlob blob, int foot, int height)
     return blob;
 }
 
+// That of single letters of one height. In Arabic, every third part of a word or so is joined.
+std::optional<int> MeasureEvenLetters(const CJoinedRow& row, int letterSize)
+{
+    constexpr double MaxJoined = 0.05;
+    const std::optional<int> top = FindCommonEdge(row.blobs, TopOf, letterSize);
+    if (!top || *top >= row.foot)
+        return std::nullopt;
+    const int height = row.foot - *top;
+    const auto joined =
+        std::ranges::count_if(row.blobs, [&](const CBlob* blob) { return blob->Width() >= MinJoinedWidth * height; });
+    return joined <= MaxJoined * double(row.blobs.size()) ? std::optional(height) : std::nullopt;
+}
+
 // A blob of several letters has a foot of its own, which lets the line bend.
-CScanLine MeasureRow(const CJoinedRow& row, double pageSlope, int letterSize)
+CScanLine MeasureRow(const CJoinedRow& row, double pageSlope, int letterSize, bool hasEvenLetters)
 {
     const int reach = int(MaxBend * letterSize);
-    const int xHeight = std::max(1, Round(XHeightPerAlef * row.alefHeight));
+    const std::optional<int> evenHeight = hasEvenLetters ? MeasureEvenLetters(row, letterSize) : std::nullopt;
+    const int xHeight = evenHeight.value_or(std::max(1, Round(XHeightPerAlef * row.alefHeight)));
     std::vector<CBlob> bodies;
     for (const CBlob* blob : row.blobs) {
         int foot = row.foot;
@@ -176,7 +225,8 @@ std::vector<CBlob> CutToBodies(std::span<const CBlob> blobs, int letterSize)
     return bodies;
 }
 
-std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize)
+std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize,
+                                       bool hasEvenLetters)
 {
     std::vector<CJoinedRow> rows;
     std::vector<int> alefHeights;
@@ -198,7 +248,7 @@ std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double 
         // It may well have no tall letter.
         if (row.alefHeight < usual && std::ssize(row.blobs) < MinBlobsToMeasure)
             row.alefHeight = usual;
-        lines.push_back(MeasureRow(row, pageSlope, letterSize));
+        lines.push_back(MeasureRow(row, pageSlope, letterSize, hasEvenLetters));
     }
     return lines;
 }

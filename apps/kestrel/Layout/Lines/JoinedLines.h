@@ -11,7 +11,8 @@ namespace Kestrel {
 std::vector<CBlob> CutToBodies(std::span<const CBlob> blobs, int letterSize);
 
 // The lines of one column, still without their ink. Each of its parts reads from top to bottom. Their x-height is two
-// thirds of an alef.
-std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize);
+// thirds of an alef; but where there may be letters of one height, as in Hebrew, they have it whole.
+std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double pageSlope, int letterSize,
+                                       bool hasEvenLetters);
 
 } // namespace Kestrel
