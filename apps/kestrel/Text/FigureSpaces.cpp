@@ -105,14 +105,6 @@ double MeasureSpaces(const CRecognizerTextLine& line)
     return gaps.empty() ? 0 : Median(gaps);
 }
 
-// Its last letter may reach over the space, as in "CEDEX 1".
-bool IsKnownWord(const CRecognizerTextWord& word)
-{
-    constexpr int ShortestWord = 3;
-    return word.Best().flags.Has(TextWordFlag::InDictionary) && word.Best().coreLength >= ShortestWord
-           && IsLetter(word.Best().characters.front());
-}
-
 // Two ones have much white between them anyway, so the library closes up "1 1/2", which has more than a usual space.
 void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
 {
@@ -133,7 +125,7 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
         } else if ((IsDigit(left) || IsDigit(right)) && IsAlphanumericOr(left, u"-–/,:;([")
                    && IsAlphanumericOr(right, u"'-–/%)]")) {
             const double space = gap - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
-            if (space < WidestJoint * narrowestSpace && !IsSmallLetter(left) && !IsLetter(right) && !IsKnownWord(*word))
+            if (space < WidestJoint * narrowestSpace && !IsSmallLetter(left) && !IsLetter(right))
                 SetSpaceAfter(*word, false);
             else if (space > (IsOne(left) && IsOne(right) ? LeastSpace : 1) * narrowestSpace)
                 SetSpaceAfter(*word, true);
