@@ -119,7 +119,7 @@ private:
         if (IsAmong(read, u"()") && before_.character != 0 && after_.character != 0 && HasSquare())
             return read - u'(' + u'（';
         if (read == u'"' && HasSquare())
-            return FacesRight() ? u'“' : u'”';
+            return WhiteAfter() < WhiteBefore() ? u'“' : u'”';
         return read;
     }
 
@@ -150,13 +150,6 @@ private:
     bool IsBar(double length) const
     {
         return length > 0.7 && length < 1.2 && ToSize(std::min(mark_.rect.Width(), mark_.rect.Height())) < 0.25;
-    }
-
-    // A mark before it brings white of its own.
-    bool FacesRight() const
-    {
-        return IsAmong(before_.character, u"。！？") ? WhiteAfter() < 0.3 && after_.character != 0
-                                                     : WhiteAfter() < WhiteBefore();
     }
 
     // The library knows it only after another character of a line.
