@@ -2,7 +2,6 @@
 
 #include "Bounds.h"
 #include "Layout/Columns/TableColumns.h"
-#include "Layout/Ink/Leaders.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 
@@ -122,13 +121,6 @@ void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSi
     ExcludeTotal(channel, left, right, letterSize);
 }
 
-bool HasLeaders(const CChainList& side)
-{
-    return std::ranges::count_if(
-               side, [](const CChain* chain) { return HasLeader(chain->letters); })
-           > 1;
-}
-
 // Two figures, which are as high as capitals but narrower.
 bool IsShortNumber(const CChain& chain, int letterSize)
 {
@@ -151,20 +143,6 @@ std::optional<int> FindFigures(const CChainList& list, std::span<const CRowSide>
     if (ends.size() < MinFlushRows || 3 * (std::ssize(ends) - lone) < std::ssize(rows))
         return std::nullopt;
     return Median(ends) - BoundsOf(list, &CChain::box).left;
-}
-
-// Those right of the channel that belong to the dishes left of it, whatever follows them.
-std::ptrdiff_t CountPrices(const std::array<CChainList, 2>& sides, const CGutter& channel, int letterSize)
-{
-    return std::ranges::count_if(
-        sides[1],
-        [&](const CChain* price) {
-            const auto isInRow = [&](const CChain* dish) {
-                return std::abs(dish->bodyBottom - price->bodyBottom) <= MaxSlip * letterSize;
-            };
-            return price->box.left < channel.x + 4 * letterSize && AreFigures(price->letters)
-                   && std::ranges::any_of(sides[0], isInRow);
-        });
 }
 
 } // namespace
@@ -219,16 +197,13 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
 bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSize)
 {
     const std::array<CChainList, 2> sides = GetSides(chains, channel);
-    if (std::ranges::all_of(sides, HasLeaders))
-        return true;
     const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
     const std::vector<CRowSide> right = MeasureSide(chains, channel, true, letterSize);
     const std::optional<int> leftFigures = FindFigures(sides[0], left, letterSize);
     const std::optional<int> rightFigures = FindFigures(sides[1], right, letterSize);
     if (leftFigures && rightFigures && std::abs(*leftFigures - *rightFigures) <= 2 * letterSize)
         return true;
-    return 4 * CountPrices(sides, channel, letterSize) < 3 * std::min(std::ssize(left), std::ssize(right))
-           && !PartsCells(chains, channel, letterSize);
+    return !PartsCells(chains, channel, letterSize);
 }
 
 std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)

@@ -78,24 +78,12 @@ void EndAtHeadline(CGutter& gutter, const CChainList& chains, int letterSize)
     }
 }
 
-// Alone in the middle under both columns, however close it stands.
-bool EndsInPageNumber(const CChainList& text, int letterSize)
-{
-    constexpr int LongestNumber = 5;
-    const CRect box = BoundsOf(text, &CChain::box);
-    const CChain& last = *text.back();
-    return last.Count() <= LongestNumber && MiddleRow(last) > MiddleRow(**std::prev(text.end(), 2)) + letterSize
-           && std::abs(last.box.left + last.box.right - box.left - box.right) < 4 * letterSize;
-}
-
 // A running head or foot whose words happen to leave the gutter free still belongs to no column.
 void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int letterSize)
 {
-    CChainList text = chains;
-    std::erase_if(text, [](const CChain* chain) { return IsRule(*chain); });
     std::vector<int> rows;
-    for (const CChain* chain : text)
-        if (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize)
+    for (const CChain* chain : chains)
+        if (!IsRule(*chain) && (rows.empty() || MiddleRow(*chain) > rows.back() + letterSize))
             rows.push_back(MiddleRow(*chain));
     if (rows.size() < 3)
         return;
@@ -105,7 +93,7 @@ void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int le
     const auto isSetOff = [&](size_t row) { return 2 * pitches[row] > std::max(8 * letterSize, 3 * usual); };
     if (gutter.top < rows.front() && isSetOff(1))
         gutter.top = rows.front() + 2 * letterSize;
-    if (gutter.bottom > rows.back() && (isSetOff(rows.size() - 1) || EndsInPageNumber(text, letterSize)))
+    if (gutter.bottom > rows.back() && isSetOff(rows.size() - 1))
         gutter.bottom = rows.back() - letterSize;
 }
 

@@ -307,8 +307,7 @@ std::vector<CChain> FindTextChains(std::span<const CBlob> blobs, const CRect& pa
         const auto isPlacedLikeText = [&] {
             return inside > 0 || IsLabel(chain, letterSize) || StandsInColumnOfLabels(chain, chains, letterSize);
         };
-        const bool looksLikeText =
-            IsEvidentText(chain) ? inside > 0 || !isNearEdge || chain.Count() >= 6 : !isNearEdge && isPlacedLikeText();
+        const bool looksLikeText = IsEvidentText(chain) || (!isNearEdge && isPlacedLikeText());
         if (looksLikeText || ContinuesText(chain, chains, letterSize))
             text.push_back(chain);
     }

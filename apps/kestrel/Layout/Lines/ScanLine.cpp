@@ -69,17 +69,11 @@ void MeasureXHeight(CScanLine& line, const CBlobList& letters)
         isUsualTall || hasCapital || (higher + descending > 0 && higher + descending >= 0.08 * usual.support);
 }
 
-// The upper quartile of their heights.
-int MeasureTallerLetters(const CBlobList& letters)
-{
-    return NthSmallest(letters, (3 * std::ssize(letters) - 1) / 4, &CBlob::Height);
-}
-
 // The asterisks before the last figures of a card's number may outnumber what stands on the base line.
 CBlobList WithoutAsterisks(const CBlobList& letters)
 {
     constexpr int MinAsterisks = 4;
-    const int height = MeasureTallerLetters(letters);
+    const int height = NthSmallest(letters, (3 * std::ssize(letters) - 1) / 4, &CBlob::Height); // of the taller ones
     CBlobList figures = letters;
     std::erase_if(figures, [&](const CBlob* letter) { return 5 * std::abs(letter->Height() - height) > height; });
     CBlobList standing = letters;
@@ -103,14 +97,6 @@ bool StandsApart(const CChain& row, const CChain& line)
     return 3 * std::ranges::count_if(row.letters, hasNeighbour) < row.Count();
 }
 
-// By their taller letters, as one may be in capitals or in figures. Those of "same" and "QUAY" differ less.
-bool DifferInSize(const CChain& row, const CChain& other)
-{
-    const auto [lower, higher] =
-        std::minmax({ MeasureTallerLetters(row.letters), MeasureTallerLetters(other.letters) });
-    return 5 * higher > 8 * lower;
-}
-
 // Words in another cell of a table, or beside handwriting or a stamp.
 bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
 {
@@ -122,7 +108,7 @@ bool IsLineOfItsOwn(const CChain& row, const CChain& line, int letterSize)
     for (int index = 1; index < row.Count(); ++index)
         adjoining += row.letters[index]->box.left - row.letters[index - 1]->box.right < row.BodyHeight();
     if (IsEvidentText(line) && 2 * adjoining >= row.Count() && StandsApart(row, line))
-        return !isAtItsHeight || DifferInSize(row, line);
+        return !isAtItsHeight;
     // Where most letters have a tail, as in some lines of Armenian, the tails count as part of the body.
     const bool couldBeLine = row.BodyHeight() > 0.85 * line.BodyHeight()
                              || Overlap(row.bodyTop, row.bodyBottom, line.bodyTop, line.bodyBottom) <= 0;

@@ -116,19 +116,6 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
     flow.longTexts += isLongText;
 }
 
-// Whether no line is missing between the first and the last, as the empty cells of a table are.
-bool IsWhole(const CCell& cell)
-{
-    int narrowest = std::numeric_limits<int>::max();
-    int widest = 0;
-    for (size_t line = 1; line < cell.lines.size(); ++line) {
-        const int pitch = cell.lines[line].Base() - cell.lines[line - 1].Base();
-        narrowest = std::min(narrowest, pitch);
-        widest = std::max(widest, pitch);
-    }
-    return 2 * widest < 3 * narrowest;
-}
-
 // A postal code or a telephone number.
 bool HasLongNumber(const CCellLine& line)
 {
@@ -156,7 +143,7 @@ bool AreAddresses(std::span<const CCell> cells, int letterSize)
         const auto isNear = [&](const CCell& other) {
             return &other != &cell && GapBetween(cell, other) < LeastGap * letterSize;
         };
-        if (lines.size() < MinLines || lines.size() > MaxLines || !IsWhole(cell) || std::ranges::any_of(cells, isNear)
+        if (lines.size() < MinLines || lines.size() > MaxLines || std::ranges::any_of(cells, isNear)
             || Median(lines, [](const CCellLine& line) { return line.box.Width(); }) < LeastWidth * letterSize)
             return false;
         areAlike = areAlike && lines.size() == cells.front().lines.size();
