@@ -1,20 +1,6 @@
 #include "Pdf/LayerSteps.h"
 
 namespace Kestrel {
-namespace {
-
-// Letters have none, but frames, panels and buttons do.
-bool HasText(const CRect& outline, std::span<const CPageBlock> blocks)
-{
-    const auto isInside = [&](const CBlockLine& line) {
-        return outline.Intersects({ line.leftLimit, line.meanLine, line.rightLimit, line.baseLine });
-    };
-    return std::ranges::any_of(blocks, [&](const CPageBlock& block) {
-        return block.area.GetRect().Intersects(outline) && std::ranges::any_of(block.lines, isInside);
-    });
-}
-
-} // namespace
 
 CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::span<const CLayerDrawing> pictures,
                    std::span<const CRect> outlines)
@@ -37,7 +23,7 @@ CPix FindOtherText(const CPix& page, std::span<const CPageBlock> blocks, std::sp
         add(picture.bounds & bounds);
     for (const CRect& outline : outlines)
         if (const CRect place = outline.Inflated(Margin, Margin) & bounds;
-            !place.IsEmpty() && outline.Height() <= TallestLetter && !HasText(place, blocks))
+            !place.IsEmpty() && outline.Height() <= TallestLetter)
             add(place);
     if (others)
         for (const CPageBlock& block : blocks)

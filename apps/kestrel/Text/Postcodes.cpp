@@ -65,18 +65,9 @@ bool IsOrdinal(std::span<const CTextCharacter> unit)
 
 } // namespace
 
-void TellPostcodes(CWords& words, int xHeight)
+void TellPostcodes(CWords& words)
 {
-    constexpr size_t UnitLength = 3;
-    constexpr double WidestJoint = 0.35; // in heights of the small letters
     for (auto word = words.begin(); word != words.end(); ++word) {
-        if (const std::span<const CTextCharacter> whole = CharactersOf(*word); whole.size() > UnitLength) {
-            const size_t length = whole.size() - UnitLength;
-            if (GapBetween(whole[length - 1], whole[length]) > WidestJoint * xHeight
-                && IsFigure(ToFigure(whole[length].character)) && IsPostalUnit(whole.subspan(length))
-                && ReadPostalDistrict(whole.first(length)))
-                word = PartWord(words, word, length);
-        }
         const auto next = std::next(word);
         if (next == words.end() || !IsPostalUnit(CharactersOf(*next)))
             continue;

@@ -22,7 +22,7 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     RestoreApostrophes(words);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
-    TellPostcodes(words, xHeight);
+    TellPostcodes(words);
     TellFigures(words, xHeight, page.looks);
     RestoreEmptyBrackets(words, xHeight);
     SettleSharedLetters(line);

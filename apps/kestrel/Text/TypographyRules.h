@@ -49,7 +49,7 @@ void PartGluedWords(CWords& words, int xHeight);
 
 // Postcodes: in the British "OX16 5TH" the place of a character tells whether it is a letter or a figure. Between two
 // figures the library may lose the space, which is restored.
-void TellPostcodes(CWords& words, int xHeight);
+void TellPostcodes(CWords& words);
 
 // Figures: tells them from the letters of their shape, by what stands beside them.
 void TellFigures(CWords& words, int xHeight, const CLookAlikes& page);
