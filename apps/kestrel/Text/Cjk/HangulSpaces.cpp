@@ -10,7 +10,6 @@ namespace {
 
 // In steps from one syllable to the next within a word.
 constexpr double ShortestStepOverSpace = 1.12;
-constexpr double NarrowestSpaceAfterMark = 0.2;
 constexpr double Tolerance = 0.1;
 
 // From the middle of a syllable to that of the next, if both are syllables.
@@ -46,23 +45,11 @@ std::optional<double> FindPitch(const std::vector<double>& steps, double usualPi
     return isUsual ? std::optional(usualPitch) : std::nullopt;
 }
 
-// None where the library has to tell.
-std::optional<bool> IsOverSpace(const CTextCharacter& left, const CTextCharacter& right, double pitch)
-{
-    if (const std::optional<double> step = GetStep(left, right))
-        return *step > ShortestStepOverSpace * pitch;
-    const bool isAfterMark = IsAmong(left.character, u".,，");
-    if (isAfterMark && IsHangul(right.character) && GapBetween(left, right) > NarrowestSpaceAfterMark * pitch)
-        return true;
-    return std::nullopt;
-}
-
 void SettleSpaces(CWords& words, double pitch)
 {
     for (auto word = words.begin(), next = std::next(word); next != words.end(); word = next++)
-        if (const std::optional<bool> hasSpace =
-                IsOverSpace(CharactersOf(*word).back(), CharactersOf(*next).front(), pitch))
-            SetSpaceAfter(*word, *hasSpace);
+        if (const std::optional<double> step = GetStep(CharactersOf(*word).back(), CharactersOf(*next).front()))
+            SetSpaceAfter(*word, *step > ShortestStepOverSpace * pitch);
 }
 
 } // namespace
