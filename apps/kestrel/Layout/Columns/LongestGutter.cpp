@@ -1,6 +1,5 @@
 #include "Layout/Columns/LongestGutter.h"
 
-#include "Bounds.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 

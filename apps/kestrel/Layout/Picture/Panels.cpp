@@ -184,7 +184,7 @@ bool IsBadge(std::span<const CBlob> print, const CBlob& panel)
 
 void FlattenPieces(const CPix& gray, const CPix& lightestGround);
 
-// The rules between the cells of a shaded row would pass for ones.
+// One of those between the cells of a shaded row.
 bool IsRuleOfPanel(const CBlob& piece, const CPix& panel)
 {
     const int height = HeightOf(panel);
@@ -204,14 +204,11 @@ CPix ExtractPrint(const CPix& panel, const CPix& area, int ground, int ink, int 
     const CPix lightestGround = Own(pixCreate(1, 1, 8));
     pixSetAllArbitrary(lightestGround.get(), l_uint32(LightestGround * paper));
     FlattenPieces(print, lightestGround);
-    for (const CBlob& piece : FindBlobs(Binarize(print, int(LightestGround * paper))))
-        if (IsRuleOfPanel(piece, panel)) {
-            // Black ones are part of the grid around the row, which has to stay whole.
-            if (ink < ground)
-                return nullptr;
-            BOX box{ .x = piece.box.left - 1, .y = 0, .w = piece.Width() + 2, .h = HeightOf(print) };
-            pixSetInRectArbitrary(print.get(), &box, paper);
-        }
+    // The black rules of a shaded row are part of the grid around it, which has to stay whole.
+    const auto isRule = [&](const CBlob& piece) { return IsRuleOfPanel(piece, panel); };
+    if (ink < ground && std::ranges::any_of(FindBlobs(Binarize(print, int(LightestGround * paper))), isRule))
+        return nullptr;
+
     const CPix bilevel = Binarize(print, paper / 2);
     const std::vector<CBlob> letters = FindBlobs(bilevel);
     return 2 * CountTextInk(letters) > CountInk(bilevel) || IsBadge(letters, MakeBlob(area, {})) ? print : nullptr;
