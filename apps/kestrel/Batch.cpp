@@ -250,6 +250,10 @@ private:
                     best.first = std::move(*layout);
             }
         }
+        // The words that a fast reading has learned would count as known on the page.
+        if (options_.wordsFile.empty())
+            for (const CReading& reading : readings_)
+                session_->ClearUserWords(reading.paramsId);
         return best;
     }
 
