@@ -79,25 +79,33 @@ bool WhitenGrain(const CPix& even, std::span<const CBlob> blobs)
     constexpr size_t MinGrains = 400, GrainsPerPrint = 3;
     constexpr int Fields = 8;    // in a row, and in a column
     constexpr int DotReach = 17; // of a letter, in pixels
-    const CPix cores = Binarize(even, Core);
-    const CPix grain = Own(pixCreateTemplate(cores.get())), print = Own(pixCreateTemplate(cores.get()));
-    size_t grains = 0;
+    const auto isPale = [&](const CBlob& blob) {
+        const CPix core = Binarize(Clip(even, blob.scanBox), Core);
+        pixAnd(core.get(), core.get(), blob.pixels.get());
+        return CountInk(core) == 0;
+    };
+    CBlobList grains, others;
     std::bitset<Fields * Fields> grainyFields;
     for (const CBlob& blob : blobs) {
-        const CRect& box = blob.scanBox;
-        const CPix core = Clip(cores, box);
-        pixAnd(core.get(), core.get(), blob.pixels.get());
-        const bool isPale = CountInk(core) == 0;
-        Paint(isPale || blob.Height() < MinLetterHeight ? grain : print, blob.pixels, box.left, box.top);
-        if (!isPale)
-            continue;
-        ++grains;
-        grainyFields.set(size_t(Fields * box.top / HeightOf(even) * Fields + Fields * box.left / WidthOf(even)));
+        if (isPale(blob)) {
+            grains.push_back(&blob);
+            const CRect& box = blob.scanBox;
+            grainyFields.set(size_t(Fields * box.top / HeightOf(even) * Fields + Fields * box.left / WidthOf(even)));
+        } else {
+            others.push_back(&blob);
+            if (GrainsPerPrint * others.size() > blobs.size())
+                return false;
+        }
     }
     // Dirt and shadows are grainy too, but lie at the edges.
-    if (grains < MinGrains || grains < GrainsPerPrint * (blobs.size() - grains)
+    if (grains.size() < MinGrains || grains.size() < GrainsPerPrint * others.size()
         || 4 * grainyFields.count() < 3 * grainyFields.size())
         return false;
+    const CPix grain = Own(pixCreate(WidthOf(even), HeightOf(even), 1)), print = Own(pixCreateTemplate(grain.get()));
+    for (const CBlob* blob : grains)
+        Paint(grain, blob->pixels, blob->scanBox.left, blob->scanBox.top);
+    for (const CBlob* blob : others)
+        Paint(blob->Height() < MinLetterHeight ? grain : print, blob->pixels, blob->scanBox.left, blob->scanBox.top);
     // Faint dots and accents stand close to their letters.
     Erase(grain, Own(pixDilateBrick(nullptr, print.get(), DotReach, DotReach)), 0, 0);
     pixSetMasked(even.get(), grain.get(), White);
