@@ -1838,7 +1838,8 @@ TEST_F(Layout, FindsAFewWordsOnRoughPaper)
     const CPix gray = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
     std::minstd_rand random;
     for (int grain = 0; grain < 3000; ++grain) {
-        const int x = int(random() % 1900), y = int(random() % 1300), size = 3 + int(random() % 5);
+        const int size = 3 + int(random() % 5);
+        const int x = int(random() % (WidthOf(gray) - size)), y = int(random() % (HeightOf(gray) - size));
         for (int pixel = 0; pixel < size * size; ++pixel)
             if (ShadeAt(gray, x + pixel % size, y + pixel / size) == Paper)
                 pixSetPixel(gray.get(), x + pixel % size, y + pixel / size, Grain);
