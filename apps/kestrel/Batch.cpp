@@ -273,10 +273,12 @@ private:
     void ReadOtherScripts(const CScannedPage& page, CPageLayout& layout, const CReading& reading)
     {
         constexpr int MinGain = 10; // a word or two may look right by chance
+        constexpr int MaxFailures = 3;
         // Nobody should be asked about the same letters twice.
         if (readings_.size() == 1 || options_.trainingHost != nullptr)
             return;
-        for (size_t block = layout.Blocks().size(); block-- > 0;) {
+        int failures = 0;
+        for (size_t block = layout.Blocks().size(); block-- > 0 && failures < MaxFailures;) {
             const std::vector<CPassage> passages = FindPassages(layout, block);
             std::vector<const CReading*> readings;
             for (const auto& [place, isStrange] : passages)
@@ -295,6 +297,8 @@ private:
             }
             if (gain >= MinGain)
                 layout.Replace(block, std::move(parts));
+            else
+                ++failures;
         }
     }
 

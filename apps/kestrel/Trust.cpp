@@ -96,8 +96,12 @@ std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t index)
     if (std::ranges::none_of(passages, &CPassage::isStrange))
         return {};
     const CRect whole = layout.ToInput(index, block.area.GetRect());
-    // Columns stand beside one another.
-    if (block.flags.Has(BlockFlag::Vertical))
+    // Columns, and the lines of cells, stand beside one another.
+    const auto middleOf = [](const CPassage& passage) { return (passage.place.top + passage.place.bottom) / 2; };
+    const auto isBeside = [&](const CPassage& passage, const CPassage& next) {
+        return middleOf(next) <= passage.place.bottom || next.place.top <= middleOf(passage);
+    };
+    if (block.flags.Has(BlockFlag::Vertical) || std::ranges::adjacent_find(passages, isBeside) != passages.end())
         return { { whole, true } };
     for (size_t passage = 0; passage < passages.size(); ++passage) {
         CRect& place = passages[passage].place;
