@@ -63,16 +63,6 @@ LanguageId FindLanguageOfWord(const CTextLanguages& text, LanguageId mainLanguag
     return other != text.languages.end() ? other->id : mainLanguage;
 }
 
-// In a word a Greek gamma may pass for an r. Alone it is just itself, which an English text does not have.
-void RemoveForeignLookAlikes(std::vector<CCharacterAnswer>& answers, const CTranslationTable& readings)
-{
-    std::erase_if(
-        answers,
-        [&](const CCharacterAnswer& answer) {
-            return std::ranges::none_of(readings.GetTranslations(answer.grid), &CTranslation::IsProper);
-        });
-}
-
 void AddCjkReadings(const CRecognizerImage& cell, TextTypes textType, CCompactRecResult& result)
 {
     result = RecognizeWithEuroCjk(cell, result, { .textType = textType }).result;
@@ -135,11 +125,8 @@ std::vector<CCharacterAnswer> CRecognizerSession::RecognizeCharacters(const CCha
                              GetTextStyleFlags(kind, cell.flags.Has(CharacterRequestFlag::CleanPaper), params));
     if (selection_->params.languages.cjk)
         task.addReadings = AddCjkReadings;
-    std::vector<CCharacterAnswer> answers =
-        RecognizeCharacterTask(task, CRecognizerStores::ForTextType(task.textType), selection_->params.alphabet,
-                               selection_->analyzer.ForCells().accents, Vsk::FindCurrent<CCache>());
-    RemoveForeignLookAlikes(answers, *selection_->analyzer.Alphabets().translations);
-    return answers;
+    return RecognizeCharacterTask(task, CRecognizerStores::ForTextType(task.textType), selection_->params.alphabet,
+                                  selection_->analyzer.ForCells().accents, Vsk::FindCurrent<CCache>());
 }
 
 void CRecognizerSession::AddUserWords(int paramsId, std::span<const CUserWord> words)

@@ -451,19 +451,15 @@ TEST_F(Session, SpacesBelongToWordsOnlyWhenEveryLanguageHasThem)
     EXPECT_EQ(page.Read(params), "407523698\n");
 }
 
-TEST_F(Session, ReadsASingleCharacterAsOneOfItsLanguages)
+TEST_F(Session, ReadsASingleCharacter)
 {
-    const auto info = Vsk::CreateObject<IRecognizerInfo>(IRecognizerInfo::ClassName);
-    const auto read = [&](const char32_t letter, const char* font) {
-        const CRenderedPage page({ &letter, 1 }, font);
-        const CRenderedLine& line = page.truth.lines[0];
-        const auto answers = session->RecognizeCharacters(
-            { &page.image, line.box.Inflated(3, 3), line.baseLine, line.xHeight }, english);
-        return answers.empty() ? std::vector<std::u16string>() : info->GetGraphemeTexts(answers[0].grid);
-    };
-    EXPECT_THAT(read(U'g', "PTF55F.ttf"), Contains(u"g"));
-    EXPECT_THAT(read(U'r', "PTS55F.ttf"), Contains(u"r")) << "not a Greek gamma";
-    EXPECT_THAT(read(U'n', "PTS55F.ttf"), Contains(u"n")) << "not a Greek pi";
+    const CRenderedPage page(U"g");
+    const CRenderedLine& line = page.truth.lines[0];
+    const auto answers =
+        session->RecognizeCharacters({ &page.image, line.box.Inflated(3, 3), line.baseLine, line.xHeight }, english);
+    ASSERT_FALSE(answers.empty());
+    EXPECT_THAT(Vsk::CreateObject<IRecognizerInfo>(IRecognizerInfo::ClassName)->GetGraphemeTexts(answers[0].grid),
+                Contains(u"g"));
 }
 
 TEST_F(Session, CanTellTheLinesInPlaceOfReadingThem)
