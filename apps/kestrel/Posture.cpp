@@ -6,8 +6,8 @@ namespace Kestrel {
 namespace {
 
 struct CWay {
-    Posture posture;
     int quarters;          // by which the picture is turned; none for the other side of the page
+    const char* fault;     // of a page that reads better so; none if that is just its empty back
     double minShare = 0.4; // of the text that must be trusted
 };
 
@@ -22,38 +22,39 @@ bool IsFaint(PIX* picture)
 
 std::vector<CWay> ChooseWays(PIX* picture, const CPageLayout& layout)
 {
-    const CWay left{ Posture::OnItsSide, 1 }, around{ Posture::UpsideDown, 2 }, right{ Posture::OnItsSide, 3 };
+    constexpr const char* OnItsSide = "the page lies on its side";
+    const CWay left{ 1, OnItsSide }, around{ 2, "the page is upside down" }, right{ 3, OnItsSide };
     // Squares line up either way.
     if (layout.Script().lettering == Lettering::Ideographic)
         return { left, around, right };
     const auto [upright, sideways] = layout.PrintedLetters();
     if (sideways > upright)
         return { left, right };
-    return IsFaint(picture) ? std::vector{ around, CWay{ Posture::Mirrored, 0, 0.2 } } : std::vector{ around };
+    return IsFaint(picture) ? std::vector{ around, CWay{ 0, nullptr, 0.2 } } : std::vector{ around };
 }
 
 } // namespace
 
-Posture FindPosture(PIX* picture, const CPageLayout& layout, const std::function<double(PIX*)>& readSample)
+bool ShowsPrint(PIX* picture, const CPageLayout& layout, const std::function<double(PIX*)>& readSample)
 {
     constexpr int MinLetters = 30;
     constexpr double MinGain = 1.25;
     if (CountPrint(layout) < MinLetters || GetTrustedShare(layout) >= GoodTrustedShare)
-        return Posture::Upright;
-
+        return true;
     // A single good word says little for a page of which nothing else was read.
-    const double share = std::min(GetTrustedShare(layout.Blocks()), GetTrustedShare(layout));
-    double bestShare = MinGain * share;
-    Posture posture = Posture::Upright;
+    double bestShare = MinGain * std::min(GetTrustedShare(layout.Blocks()), GetTrustedShare(layout));
+    std::optional<CWay> best;
     for (const CWay& way : ChooseWays(picture, layout)) {
         const CPix turned = Own(way.quarters > 0 ? pixRotateOrth(picture, way.quarters) : pixFlipLR(nullptr, picture));
-        const double trialShare = readSample(turned.get());
-        if (trialShare > std::max(bestShare, way.minShare)) {
-            bestShare = trialShare;
-            posture = way.posture;
+        const double share = readSample(turned.get());
+        if (share > std::max(bestShare, way.minShare)) {
+            bestShare = share;
+            best = way;
         }
     }
-    return posture;
+    if (best && best->fault)
+        throw std::runtime_error(best->fault);
+    return !best;
 }
 
 } // namespace Kestrel

@@ -8,10 +8,9 @@
 
 namespace Kestrel {
 
-enum class Posture { Upright, OnItsSide, UpsideDown, Mirrored };
-
-// The layout is that of the picture, and has been read. If it was read well, nothing is tried. The function tells which
+// False for an empty back through which the print of the other side shows. Throws when the page lies wrongly. The
+// layout is that of the picture, and has been read; if it was read well, nothing is tried. The function tells which
 // share of a turned picture can be believed.
-Posture FindPosture(PIX* picture, const CPageLayout& layout, const std::function<double(PIX*)>& readSample);
+bool ShowsPrint(PIX* picture, const CPageLayout& layout, const std::function<double(PIX*)>& readSample);
 
 } // namespace Kestrel

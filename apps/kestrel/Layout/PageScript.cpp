@@ -60,7 +60,7 @@ CPageScript ChoosePageScript(const CRecognizerParams& params)
     return { .closesUpLetters = isOrdinaryPrint, .partsTouchingLetters = !params.IsFast() };
 }
 
-std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params)
+std::vector<CWriting> FindWritings(const CRecognizerParams& params)
 {
     const std::vector<CRecognitionLanguage>& all = params.textLanguage.languages;
     std::vector<const CAlphabet*> alphabets{ nullptr };
@@ -88,7 +88,17 @@ std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params)
     const auto hasAll = [&](const CRecognizerParams& part) { return part.textLanguage.languages.size() == all.size(); };
     if (std::ranges::none_of(parts, hasAll))
         parts.push_back(params);
-    return parts;
+
+    const bool hasEvenLetters = std::ranges::any_of(all, [](const CRecognitionLanguage& language) {
+        return GetLettering(language) == Lettering::Square || GetLettering(language) == Lettering::Stacked;
+    });
+    std::vector<CWriting> writings;
+    for (CRecognizerParams& part : parts) {
+        CPageScript script = ChoosePageScript(part);
+        script.hasEvenLetters = hasEvenLetters;
+        writings.push_back({ std::move(part), script });
+    }
+    return writings;
 }
 
 CRecognizerParams WithoutIdeographs(CRecognizerParams params)

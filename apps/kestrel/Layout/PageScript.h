@@ -40,9 +40,17 @@ struct CPageScript {
 
 CPageScript ChoosePageScript(const CRecognizerParams& params);
 
-// The parameters for each way in which a page may be written: in letters with capitals, in those of each other script
-// of the languages with some Latin words, and in all of them.
-std::vector<CRecognizerParams> PartByScript(const CRecognizerParams& params);
+// A way in which a page may be written.
+struct CWriting {
+    CRecognizerParams params;
+    CPageScript script;
+    // What the session calls these parameters, and those for the European lines and words among ideographs.
+    int paramsId = 0;
+    int europeanParamsId = 0;
+};
+
+// In letters with capitals, in those of each other script of the languages with some Latin words, and in all of them.
+std::vector<CWriting> FindWritings(const CRecognizerParams& params);
 
 // For the European lines and words of an ideographic page, which are English where no language says more.
 CRecognizerParams WithoutIdeographs(CRecognizerParams params);

@@ -1,0 +1,120 @@
+#include "FirstLook.h"
+
+#include "Trust.h"
+
+#include <functional>
+
+namespace Kestrel {
+namespace {
+
+// Stops the recognition once enough has been seen.
+class CLookout final : public IRecognizerCallback {
+public:
+    using CTest = std::function<bool(RecognitionStage)>;
+
+    CLookout(IRecognizerCallback& callback, bool passesTips, CTest hasSeenEnough)
+        : callback_(callback), passesTips_(passesTips), hasSeenEnough_(std::move(hasSeenEnough))
+    {
+    }
+
+    bool HasStopped() const { return hasStopped_; }
+
+    bool OnProgress(RecognitionStage stage, int percent, int blockIndex, const CRect& line) override
+    {
+        if (!callback_.OnProgress(stage, percent, blockIndex, line))
+            return false;
+        hasStopped_ = hasSeenEnough_(stage);
+        return !hasStopped_;
+    }
+
+    void OnTip(Tip tip, const std::string& text, int blockIndex) override
+    {
+        if (passesTips_)
+            callback_.OnTip(tip, text, blockIndex);
+    }
+
+private:
+    IRecognizerCallback& callback_;
+    bool passesTips_;
+    CTest hasSeenEnough_;
+    bool hasStopped_ = false;
+};
+
+std::vector<CPageBlock> ChooseLines(std::span<const CPageBlock> blocks)
+{
+    constexpr int LineCount = 8;
+    int total = 0;
+    for (const CPageBlock& block : blocks)
+        total += int(block.lines.size());
+    std::vector<CPageBlock> sample;
+    int index = 0;
+    for (const CPageBlock& block : blocks) {
+        CPageBlock part = block;
+        std::erase_if(part.lines, [&](const CBlockLine&) {
+            const int place = index++;
+            return total > LineCount && place * LineCount / total == (place + 1) * LineCount / total;
+        });
+        part.dropCaps.clear();
+        if (!part.lines.empty())
+            sample.push_back(std::move(part));
+    }
+    return sample;
+}
+
+} // namespace
+
+double ReadSample(const CPageLayout& layout, IRecognizerSession& session, const CRecognizerParams& params,
+                  IRecognizerCallback& callback)
+{
+    constexpr int EnoughCharacters = 150;
+    constexpr int EnoughOfRubbish = 50; // which is the slowest of all to read
+    constexpr double MinTrustedShare = 0.1;
+    std::vector<CPageBlock> blocks = ChooseLines(layout.Blocks());
+    if (blocks.empty())
+        return 0;
+
+    CRecognizerParams trial = params;
+    trial.flags.Set(ParamsFlag::FastMode);
+    trial.flags.Clear(ParamsFlag::TrainUserPatterns);
+    // What is learned from rubbish would spoil the page.
+    trial.processingFlags.Set(ProcessingFlag::NoUserPatternCache);
+    const int paramsId = session.RegisterParams(trial);
+    for (CPageBlock& block : blocks)
+        block.paramsId = paramsId;
+    CLookout lookout(callback, false, [&](RecognitionStage) {
+        const auto [read, trusted] = CountCharacters(blocks);
+        return read >= (trusted < MinTrustedShare * read ? EnoughOfRubbish : EnoughCharacters);
+    });
+    session.RecognizePage(blocks, &lookout);
+    session.ReleaseParams(paramsId);
+    return GetTrustedShare(blocks);
+}
+
+bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,
+                     std::span<CPageBlock> blocks, const CTextLayer* layer, IRecognizerCallback& callback)
+{
+    constexpr int CharactersToJudge = 200;
+    auto recognize = [&, current = paramsId](int id, IRecognizerCallback& listener) mutable {
+        for (CPageBlock& block : blocks)
+            block.paramsId = block.paramsId == current ? id : block.paramsId;
+        current = id;
+        return !session.RecognizePage(blocks, &listener, layer).Has(PageFlag::Stopped);
+    };
+
+    bool isJudged = false;
+    CLookout lookout(callback, true, [&](RecognitionStage stage) {
+        if (isJudged || stage != RecognitionStage::Recognition || CountCharacters(blocks).read < CharactersToJudge)
+            return false;
+        isJudged = true;
+        return IsHopeless(blocks);
+    });
+    if (const bool isComplete = recognize(paramsId, lookout); isComplete || !lookout.HasStopped())
+        return isComplete;
+
+    CRecognizerParams fast = params;
+    fast.flags.Set(ParamsFlag::FastMode);
+    return recognize(session.RegisterParams(fast), callback)
+           && (layer || IsHopeless(blocks) || recognize(paramsId, callback));
+}
+
+} // namespace Kestrel
