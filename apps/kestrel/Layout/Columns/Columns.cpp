@@ -14,15 +14,13 @@ namespace Kestrel {
 
 namespace {
 
-// From left to right, without rules, and without pieces that are too high for letters, such as the dark line of a fold.
-// The chains are sorted by row.
+// From left to right, without rules. The chains are sorted by row.
 std::vector<CChainList> GroupRows(const CChainList& chains, int letterSize)
 {
-    constexpr int MaxLetterHeight = 8;
     std::vector<CChainList> rows;
     int row = 0;
     for (const CChain* chain : chains) {
-        if (IsRule(*chain) || (chain->Count() == 1 && chain->BodyHeight() > MaxLetterHeight * letterSize))
+        if (IsRule(*chain))
             continue;
         if (rows.empty() || 2 * (MiddleRow(*chain) - row) > std::max(letterSize, chain->BodyHeight())) {
             rows.emplace_back();

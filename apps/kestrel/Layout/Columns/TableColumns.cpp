@@ -57,12 +57,6 @@ CTableColumn FindTable(std::span<const CTableColumn> columns, size_t next)
     return { columns[first].left, columns[last].right };
 }
 
-void DropOthers(CChainList& chains, const CTableColumn& place)
-{
-    std::erase_if(
-        chains, [&](const CChain* chain) { return chain->box.right <= place.left || chain->box.left >= place.right; });
-}
-
 // An index, or a list that is set in columns. These are as wide as one another, while those of a table fit their cells.
 bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
 {
@@ -167,8 +161,7 @@ std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
 
 enum class CellSteps {
     None,
-    OfOneSide, // beside some of the many cells of the other
-    OfBothSides,
+    Even,
     Uneven // The cells of a row differ in height, and those of the next begin side by side all the same.
 };
 
@@ -197,11 +190,10 @@ CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide>
     }
     if (std::ssize(cells) < MinCells || 5 * inStep < 4 * std::ssize(cells))
         return CellSteps::None;
-    if (3 * others.size() > 4 * cells.size())
-        return CellSteps::OfOneSide;
     // The lines of text on a bent page may pass for cells, but hardly any has two of them.
     const bool areTexts = 2 * others.size() <= std::max(left.size(), right.size());
-    return areTexts && uneven >= MinUneven && 4 * uneven >= inStep ? CellSteps::Uneven : CellSteps::OfBothSides;
+    const bool areAsMany = 3 * others.size() <= 4 * cells.size();
+    return areTexts && areAsMany && uneven >= MinUneven && 4 * uneven >= inStep ? CellSteps::Uneven : CellSteps::Even;
 }
 
 } // namespace
@@ -219,7 +211,9 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     if (after == columns.begin() || after == columns.end())
         return false;
     const auto before = std::prev(after);
-    DropOthers(table, FindTable(columns, after - columns.begin()));
+    const CTableColumn place = FindTable(columns, after - columns.begin());
+    std::erase_if(
+        table, [&](const CChain* chain) { return chain->box.right <= place.left || chain->box.left >= place.right; });
 
     // The words of a justified line may lie far apart, but not as far as the columns.
     const double cellGap = std::clamp(0.75 * (after->left - before->right) / letterSize, MinGutterWidth, 3.0);
@@ -228,21 +222,14 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     if (left.empty() || right.empty())
         return false;
     const CellSteps steps = CompareCells(left, right, letterSize);
-    // Where texts have their middles on one line, the cells farther off may hide those beside the channel.
-    CellSteps nearSteps = CellSteps::None;
-    if (std::min(before->Width(), after->Width()) >= 2 * letterSize) { // no bullets
-        DropOthers(table, { before->left, after->right });
-        nearSteps = CompareCells(MeasureSide(table, channel, false, letterSize),
-                                 MeasureSide(table, channel, true, letterSize), letterSize);
-    }
-    if (std::max(steps, nearSteps) == CellSteps::Uneven)
+    if (steps == CellSteps::Uneven)
         return true;
     if (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize))
         return false;
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
-    return (!areTexts && (AreInStep(left, right, letterSize) || AreLabelsOfEntries(left, right, letterSize)))
-           || steps != CellSteps::None || nearSteps == CellSteps::OfBothSides || AreFiguresOf(left, right, letterSize)
-           || AreFiguresOf(right, left, letterSize);
+    return steps == CellSteps::Even
+           || (!areTexts && (AreInStep(left, right, letterSize) || AreLabelsOfEntries(left, right, letterSize)))
+           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize);
 }
 
 } // namespace Kestrel
