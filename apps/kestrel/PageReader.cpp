@@ -2,7 +2,7 @@
 
 #include "Advice.h"
 #include "FirstLook.h"
-#include "Layout/Picture/RaggedPrint.h"
+#include "Layout/Picture/PictureSteps.h"
 #include "Posture.h"
 #include "Text/Cjk/EuropeanRuns.h"
 #include "Text/InkChecks/InkChecks.h"

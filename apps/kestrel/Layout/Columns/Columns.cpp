@@ -2,7 +2,6 @@
 
 #include "Bounds.h"
 #include "Layout/Columns/Gutters.h"
-#include "Layout/Columns/LongestGutter.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 #include "Layout/PartOrder.h"

@@ -1,7 +1,6 @@
 #include "Layout/Columns/Gutters.h"
 
 #include "Bounds.h"
-#include "Layout/Columns/TableColumns.h"
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 

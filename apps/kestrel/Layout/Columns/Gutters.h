@@ -22,6 +22,10 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize);
 // Those with a column on both sides.
 std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize);
 
+// LongestGutter: the gutter at which a page, or a part of it, is divided next. It ends at headlines and notes that go
+// over both columns, and on a whole page at its running head and foot.
+std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSize, bool isPage);
+
 // The words on its two sides.
 std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter);
 

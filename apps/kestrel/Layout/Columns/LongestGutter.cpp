@@ -1,4 +1,4 @@
-#include "Layout/Columns/LongestGutter.h"
+#include "Layout/Columns/Gutters.h"
 
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"

@@ -42,4 +42,8 @@ std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutte
 // side. The lines of two columns do not, or only by chance. Both sides have several rows.
 bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize);
 
+// TableColumns: whether the rows of a table run through the channel. They have texts on both sides that begin, or have
+// their middles, on the same rows.
+bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize);
+
 } // namespace Kestrel

@@ -1,4 +1,4 @@
-#include "Layout/Columns/TableColumns.h"
+#include "Layout/Columns/RowSides.h"
 
 #include "Layout/Median.h"
 

@@ -40,6 +40,9 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
 bool WhitenGrain(const CPix& even, std::span<const CBlob> blobs);
 // The image without its single pixels.
 CPix RemoveLonePixels(const CPix& bilevel);
+// For print that was copied in black and white again and again, which is ragged and strewn with specks: a picture in
+// black and white with smooth strokes and without the specks.
+CPix SmoothRaggedPrint(PIX* picture);
 // Drops the dots of tints.
 void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page);
 // Drops the blobs of the areas that are packed with them. Text always leaves white between its lines.

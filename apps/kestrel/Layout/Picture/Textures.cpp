@@ -123,6 +123,14 @@ CPix RemoveLonePixels(const CPix& bilevel)
     return Own(pixAnd(nullptr, neighbours.get(), bilevel.get()));
 }
 
+CPix SmoothRaggedPrint(PIX* picture)
+{
+    constexpr int Reach = 2; // in pixels, to each side
+    constexpr int Ink = 102; // where three fifths of the surroundings are black
+    const CPix gray = Own(pixConvertTo8(picture, 0));
+    return Binarize(Own(pixBlockconvGray(gray.get(), nullptr, Reach, Reach)), Ink);
+}
+
 void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page)
 {
     // Text may be printed over a screen of fine dots, so there only the dots go.
