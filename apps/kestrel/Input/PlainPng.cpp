@@ -146,6 +146,11 @@ bool DecodeRows(std::span<const uint8_t> rows, const CPix& gray)
         std::ranges::copy(rows.subspan(1, row.size()), row.begin());
         if (!Restore<Channels>(row, above.data(), Filter(rows.front())))
             return false;
+        // As between the lines of a page.
+        if (row == above && words != pixGetData(gray.get())) {
+            std::copy_n(words - wordsInRow, wordsInRow, words);
+            continue;
+        }
         words[wordsInRow - 1] = ~l_uint32{};
         ToGray<Channels>(row, reinterpret_cast<uint8_t*>(words));
         // Leptonica keeps the first pixel in the highest byte.
