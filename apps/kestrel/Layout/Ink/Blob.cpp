@@ -83,13 +83,26 @@ private:
     int stripCount_;
 };
 
+// Without it, Leptonica would make the table anew for each count.
+l_int32* BitCounts()
+{
+    static const std::unique_ptr<l_int32, decltype(&lept_free)> bitCounts(makePixelSumTab8(), lept_free);
+    return bitCounts.get();
+}
+
 } // namespace
 
 int CountInk(const CPix& pixels)
 {
-    static const std::unique_ptr<l_int32, decltype(&lept_free)> bitCounts(makePixelSumTab8(), lept_free);
     l_int32 count = 0;
-    pixCountPixels(pixels.get(), &count, bitCounts.get());
+    pixCountPixels(pixels.get(), &count, BitCounts());
+    return count;
+}
+
+int CountInkInRow(const CPix& pixels, int row)
+{
+    l_int32 count = 0;
+    pixCountPixelsInRow(pixels.get(), row, &count, BitCounts());
     return count;
 }
 

@@ -34,6 +34,7 @@ inline double Overlap(double firstStart, double firstEnd, double secondStart, do
 }
 
 int CountInk(const CPix& pixels);
+int CountInkInRow(const CPix& pixels, int row);
 // The first and the last black row of a column.
 std::pair<int, int> FindEdges(const CPix& bilevel, int x);
 // Whether its middle is solid for half its height. No stroke of a letter is as thick as that.

@@ -149,9 +149,7 @@ int FindThinnestRow(const CBlob& blob, const CScanLine& upper, const CScanLine& 
     int best = std::clamp(int(expected), 0, blob.Height());
     double bestCost = blob.Width();
     for (int row = std::max(0, int(from)); row < std::min(blob.Height(), int(to)); ++row) {
-        l_int32 ink = 0;
-        pixCountPixelsInRow(blob.pixels.get(), row, &ink, nullptr);
-        if (const double cost = ink + std::abs(row - expected); cost < bestCost) {
+        if (const double cost = CountInkInRow(blob.pixels, row) + std::abs(row - expected); cost < bestCost) {
             best = row;
             bestCost = cost;
         }

@@ -34,8 +34,7 @@ public:
     void Add(const CBlob& blob, int sign = 1)
     {
         for (int row = 0; row < blob.Height(); ++row) {
-            l_int32 ink = 0;
-            pixCountPixelsInRow(blob.pixels.get(), row, &ink, nullptr);
+            const int ink = CountInkInRow(blob.pixels, row);
             for (int step = 0; step < stroke_; ++step) {
                 falls_[blob.box.top + row + 1 + step] += sign * ink;
                 falls_[blob.box.top + row - step] -= sign * ink;
