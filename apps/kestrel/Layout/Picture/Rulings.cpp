@@ -170,8 +170,8 @@ bool BlackenPaleRules(const CPix& even, const CPix& plain, const CPix& bilevel, 
     if (std::ranges::none_of(blobs, isPartOfRule))
         return false;
     const int lightest = std::max(FindShade(plain, nullptr, 0.8, 16) - MinContrast, 0);
-    const CPix darkest = Own(pixScaleGrayMinMax2(plain.get(), L_CHOOSE_MIN));
-    const CPix rules = FindStraightRules(Binarize(darkest, lightest), 1, {}, LetterSize / 2);
+    const CPix dark = Own(pixReduceRankBinary2(Binarize(plain, lightest).get(), 1, nullptr));
+    const CPix rules = FindStraightRules(dark, 1, {}, LetterSize / 2);
     // By itself, a long pale stroke may be the edge of a page, and a small grid a part of a picture.
     for (const CBlob& grid : FindBlobs(rules)) {
         const auto [shorter, longer] = std::minmax({ grid.Width(), grid.Height() });
