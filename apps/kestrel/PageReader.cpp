@@ -102,18 +102,20 @@ std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::o
     if (writings_.size() == 1 || tellsOnlyLines_)
         return best;
     double bestShare = 0;
+    // That of the writing before, which may serve for the next.
+    std::optional<CPageLayout> other;
     for (const CWriting& writing : writings_) {
         if (bestShare >= GoodShare)
             break;
-        std::optional<CPageLayout> layout;
-        if (writing.script != best.first.Script())
-            layout.emplace(picture, resolution, writing.script);
-        const double share = ReadSample(layout ? *layout : best.first, *session_, writing.params, progress_);
+        const bool isLaidOut = writing.script == best.first.Script();
+        if (!isLaidOut && (!other || writing.script != other->Script()))
+            other.emplace(picture, resolution, writing.script);
+        const double share = ReadSample(isLaidOut ? best.first : *other, *session_, writing.params, progress_);
         if (share > bestShare + MinGain) {
             bestShare = share;
             best.second = &writing;
-            if (layout)
-                best.first = std::move(*layout);
+            if (!isLaidOut)
+                std::swap(best.first, *other);
         }
     }
     // The words that a fast reading has learned would count as known on the page.
