@@ -58,9 +58,10 @@ std::vector<CBlob> MendStems(const CScan& scan)
     for (const CBlob& blob : scan.blobs)
         if (2 * blob.Width() > *scan.letterSize)
             widths.push_back(blob.Width());
-    // Whole letters are higher than wide. Mending those would only join them to their vowel points.
+    // Whole letters are higher than wide. Mending those would only join them to their vowel points. A blot that fills
+    // the page would take a minute.
     const int width = Median(widths);
-    if (width < *scan.letterSize)
+    if (width < *scan.letterSize || scan.blobs.size() == 1)
         return {};
 
     const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
