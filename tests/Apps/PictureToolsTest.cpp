@@ -50,6 +50,16 @@ private:
     std::mt19937 random_;
 };
 
+TEST_F(PictureTools, EnlargeAsLeptonicaDoes)
+{
+    for (const int width : { 1, 31, 32, 65, 200 }) {
+        const CPix gray = Own(pixConvertRGBToGray(RandomColors(width, 70).get(), 0, 0, 0));
+        for (const float scale : { 1.1F, 1.7F, 2.F, 3.33F, 4.F })
+            EXPECT_TRUE(AreEqual(Enlarge(gray, scale), Own(pixScaleGrayLI(gray.get(), scale, scale))))
+                << width << ", " << scale;
+    }
+}
+
 TEST_F(PictureTools, OnlyPixelsWithoutNeighboursAreLone)
 {
     const CPix page = Own(pixCreate(70, 9, 1));

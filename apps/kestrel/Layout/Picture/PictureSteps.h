@@ -19,6 +19,10 @@ CPix Sharpen(const CPix& gray);
 // For an evened picture: the shade of the fainter of its strokes.
 int FindFaintStroke(const CPix& even);
 
+// Enlargement: small print, enlarged to where its letters keep their shape, by linear interpolation between the pixels.
+// The scale is at least 1.
+CPix Enlarge(const CPix& gray, float scale);
+
 // Legibility: how well the letters of a page have come out of binarization. 1 if every piece of ink is a whole letter;
 // less for each that is a crumb of one, and for letters that run together.
 double RateLetters(std::span<const CBlob> blobs, int letterSize);

@@ -124,8 +124,8 @@ CPix ToGray(const CPix& picture)
 // Each step lets go of the picture before it, which may be large.
 CPix Resample(CPix gray, const CScanTransform& transform)
 {
-    if (const float scale = float(transform.scale); scale != 1)
-        gray = Own(pixScaleGrayLI(gray.get(), scale, scale));
+    if (transform.scale != 1)
+        gray = Enlarge(gray, float(transform.scale));
     if (const float angle = float(-transform.angle); angle != 0) {
         gray = Own(pixEmbedForRotation(gray.get(), angle, L_BRING_IN_WHITE, WidthOf(gray), HeightOf(gray)));
         gray = Own(pixRotateAM(gray.get(), angle, L_BRING_IN_WHITE));
