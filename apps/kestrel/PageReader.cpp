@@ -46,13 +46,20 @@ void CPageReader::OpenSession()
 {
     session_ = Kestrel::OpenSession();
     session_->SetTrainingHost(options_.trainingHost);
-    for (CWriting& writing : writings_) {
-        writing.paramsId = session_->RegisterParams(writing.params);
-        if (writing.script.lettering == Lettering::Ideographic)
-            writing.europeanParamsId = session_->RegisterParams(WithoutIdeographs(writing.params));
-    }
+    for (CWriting& writing : writings_)
+        writing.paramsId = 0;
+    Register(writings_.front());
     for (const std::string& tip : AdviseOnLanguages(options_.params.textLanguage))
         progress_.Say(tip);
+}
+
+void CPageReader::Register(CWriting& writing)
+{
+    if (writing.paramsId != 0)
+        return;
+    writing.paramsId = session_->RegisterParams(writing.params);
+    if (writing.script.lettering == Lettering::Ideographic)
+        writing.europeanParamsId = session_->RegisterParams(WithoutIdeographs(writing.params));
 }
 
 void CPageReader::AddUserWords()
@@ -60,7 +67,8 @@ void CPageReader::AddUserWords()
     if (options_.wordsFile.empty())
         return;
     const std::vector<CUserWord> words = ReadWords(options_.wordsFile);
-    for (const CWriting& writing : writings_) {
+    for (CWriting& writing : writings_) {
+        Register(writing);
         session_->AddUserWords(writing.paramsId, words);
         if (writing.script.lettering == Lettering::Ideographic)
             session_->AddUserWords(writing.europeanParamsId, words);
@@ -104,9 +112,10 @@ std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::o
     double bestShare = 0;
     // That of the writing before, which may serve for the next.
     std::optional<CPageLayout> other;
-    for (const CWriting& writing : writings_) {
+    for (CWriting& writing : writings_) {
         if (bestShare >= GoodShare)
             break;
+        Register(writing);
         const bool isLaidOut = writing.script == best.first.Script();
         if (!isLaidOut && (!other || writing.script != other->Script()))
             other.emplace(picture, resolution, writing.script);
@@ -121,7 +130,8 @@ std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::o
     // The words that a fast reading has learned would count as known on the page.
     if (options_.wordsFile.empty())
         for (const CWriting& writing : writings_)
-            session_->ClearUserWords(writing.paramsId);
+            if (writing.paramsId != 0)
+                session_->ClearUserWords(writing.paramsId);
     return best;
 }
 
@@ -278,7 +288,8 @@ void CPageReader::StopTraining()
 {
     for (CWriting& writing : writings_) {
         writing.params.flags.Clear(ParamsFlag::TrainUserPatterns);
-        session_->ReleaseParams(std::exchange(writing.paramsId, session_->RegisterParams(writing.params)));
+        if (writing.paramsId != 0)
+            session_->ReleaseParams(std::exchange(writing.paramsId, session_->RegisterParams(writing.params)));
     }
 }
 

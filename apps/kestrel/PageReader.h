@@ -29,6 +29,8 @@ public:
                      CDocument& document);
 
 private:
+    // Only when it is needed, as the session has to prepare each language.
+    void Register(CWriting& writing);
     // For the script in which a sample of the lines reads best.
     std::pair<CPageLayout, const CWriting*> LayOut(PIX* picture, std::optional<int> resolution);
     void Read(CPageLayout& layout, const CWriting& writing);

@@ -45,7 +45,7 @@ struct CWriting {
     CRecognizerParams params;
     CPageScript script;
     // What the session calls these parameters, and those for the European lines and words among ideographs.
-    int paramsId = 0;
+    int paramsId = 0; // none yet
     int europeanParamsId = 0;
 };
 
