@@ -20,7 +20,7 @@ protected:
     {
         const CPix picture = Own(pixCreate(width, height, 32));
         for (int y = 0; y < height; ++y) {
-            const int grain = 1 + y / 8 % 3 * Random(20), slope = y / 24 % 4, shade = Random(100);
+            const int grain = 1 + y / 8 % 3 * Random(20), slope = y / 24 % 4, shade = y / 3 * 17 % 100;
             for (int x = 0; x < width; ++x) {
                 const int level = slope == 0 ? shade : slope * x + y + Random(grain);
                 pixSetRGBPixel(picture.get(), x, y, level % 256, (level + x) % 256, level / 2 % 256);
@@ -49,6 +49,16 @@ protected:
 private:
     std::mt19937 random_;
 };
+
+TEST_F(PictureTools, BinarizeAsLeptonicaDoes)
+{
+    for (const int width : { 1, 31, 32, 33, 65, 200 }) {
+        const CPix gray = Own(pixConvertRGBToGray(RandomColors(width, 30).get(), 0, 0, 0));
+        for (const int threshold : { 1, 127, 128, 255 })
+            EXPECT_TRUE(AreEqual(Binarize(gray, threshold), Own(pixThresholdToBinary(gray.get(), threshold))))
+                << width << ", " << threshold;
+    }
+}
 
 TEST_F(PictureTools, EnlargeAsLeptonicaDoes)
 {
