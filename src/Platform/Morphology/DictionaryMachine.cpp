@@ -11,6 +11,8 @@ namespace {
 using namespace Machines;
 
 using CCursors = std::vector<CWordCursor>;
+// Many states of an unreadable row stand at the same places.
+using CSharedCursors = std::shared_ptr<const CCursors>;
 
 void DropRepeats(CCursors& cursors)
 {
@@ -24,9 +26,10 @@ class CAnyLetter {
 public:
     explicit CAnyLetter(const CDictionary& dictionary) : dictionary_(dictionary) {}
 
-    const CCursors& Follow(const CCursors& cursors)
+    CSharedCursors Follow(const CSharedCursors& cursors)
     {
-        const auto known = std::ranges::find(steps_, cursors, &CStep::from);
+        const auto known = std::ranges::find_if(
+            steps_, [&](const CStep& step) { return step.from == cursors || *step.from == *cursors; });
         if (known != steps_.end())
             return known->to;
         if (rememberedCount_ > MaxRemembered) {
@@ -35,19 +38,19 @@ public:
         }
         if (printedForms_.empty())
             CollectPrintedForms();
-        CStep step{ cursors, {} };
-        for (const CWordCursor cursor : cursors)
+        CCursors reached;
+        for (const CWordCursor cursor : *cursors)
             for (const CDictionary::CSuccessor& successor : dictionary_.GetSuccessors(cursor.node))
-                FollowTo(successor, cursor, step.to);
-        DropRepeats(step.to);
-        rememberedCount_ += step.from.size() + step.to.size();
-        return steps_.emplace_back(std::move(step)).to;
+                FollowTo(successor, cursor, reached);
+        DropRepeats(reached);
+        rememberedCount_ += reached.size();
+        return steps_.emplace_back(CStep{ cursors, std::make_shared<const CCursors>(std::move(reached)) }).to;
     }
 
 private:
     struct CStep {
-        CCursors from;
-        CCursors to;
+        CSharedCursors from;
+        CSharedCursors to;
     };
     // Lets a cursor take one step only.
     struct COneStep {
@@ -58,7 +61,7 @@ private:
             return listed == successor.character ? std::optional(successor.node) : std::nullopt;
         }
     };
-    static constexpr size_t MaxRemembered = 2'000'000;
+    static constexpr size_t MaxRemembered = 4'000'000;
 
     const CDictionary& dictionary_;
     // The letters that a listed one may be printed as.
@@ -92,7 +95,8 @@ private:
 // with many alternatives makes one object.
 class CDictionaryState final : public IMachineState {
 public:
-    CDictionaryState(const CDictionary& dictionary, CAnyLetter& anyLetter, CCursors cursors, StatePtr continuation)
+    CDictionaryState(const CDictionary& dictionary, CAnyLetter& anyLetter, CSharedCursors cursors,
+                     StatePtr continuation)
         : dictionary_(dictionary),
           anyLetter_(anyLetter),
           cursors_(std::move(cursors)),
@@ -102,14 +106,11 @@ public:
 
     void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
     {
-        CCursors reached;
-        if (position == Position::Normal)
-            for (const char16_t character : alternatives)
-                Read(character, reached);
-        if (!reached.empty()) {
-            DropRepeats(reached);
-            successors.AddState(
-                Vsk::MakeObject<CDictionaryState>(dictionary_, anyLetter_, std::move(reached), continuation_));
+        if (position == Position::Normal) {
+            CSharedCursors reached = Read(alternatives);
+            if (!reached->empty())
+                successors.AddState(
+                    Vsk::MakeObject<CDictionaryState>(dictionary_, anyLetter_, std::move(reached), continuation_));
         }
         if (continuation_ && EndsWord())
             continuation_->Advance(alternatives, position, successors);
@@ -121,34 +122,45 @@ public:
     bool IsEqual(const IMachineState& other) const override
     {
         const auto& state = static_cast<const CDictionaryState&>(other);
-        return cursors_ == state.cursors_ && continuation_ == state.continuation_;
+        return (cursors_ == state.cursors_ || *cursors_ == *state.cursors_) && continuation_ == state.continuation_;
     }
 
 private:
     const CDictionary& dictionary_;
     CAnyLetter& anyLetter_;
-    CCursors cursors_;
+    CSharedCursors cursors_;
     StatePtr continuation_;
 
     bool EndsWord() const
     {
         return std::ranges::any_of(
-            cursors_, [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
+            *cursors_, [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
+    }
+
+    CSharedCursors Read(std::u16string_view alternatives) const
+    {
+        if (alternatives == std::u16string_view(&Unicode::UnknownSymbol, 1))
+            return anyLetter_.Follow(cursors_);
+        CCursors reached;
+        for (const char16_t character : alternatives)
+            Read(character, reached);
+        DropRepeats(reached);
+        return std::make_shared<const CCursors>(std::move(reached));
     }
 
     void Read(char16_t character, CCursors& reached) const
     {
         if (character == Unicode::CarrySymbol || character == Unicode::NewLineSymbol) {
             // The root stands for a part that follows a hyphen, which may end the line too.
-            std::ranges::copy_if(cursors_, std::back_inserter(reached), [&](CWordCursor cursor) {
+            std::ranges::copy_if(*cursors_, std::back_inserter(reached), [&](CWordCursor cursor) {
                 return cursor.node != CDictionary::Root || character == Unicode::NewLineSymbol;
             });
         } else if (character == Unicode::UnknownSymbol) {
-            const CCursors& next = anyLetter_.Follow(cursors_);
-            reached.insert(reached.end(), next.begin(), next.end());
+            const CSharedCursors next = anyLetter_.Follow(cursors_);
+            reached.insert(reached.end(), next->begin(), next->end());
         } else {
             bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
-            for (const CWordCursor cursor : cursors_) {
+            for (const CWordCursor cursor : *cursors_) {
                 cursor.Advance(
                     dictionary_, dictionary_.GetLanguage(), character,
                     [&](CWordCursor next, char16_t) {
@@ -172,7 +184,8 @@ public:
 
     StatePtr CreateInitialState(StatePtr continuation) const override
     {
-        return Vsk::MakeObject<CDictionaryState>(*dictionary_, anyLetter_, CCursors(1), std::move(continuation));
+        return Vsk::MakeObject<CDictionaryState>(*dictionary_, anyLetter_, std::make_shared<const CCursors>(1),
+                                                 std::move(continuation));
     }
 
     // Its states multiply with every alternative, so it is too costly to run over a whole graph.
