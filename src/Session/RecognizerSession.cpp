@@ -30,6 +30,14 @@ void CheckParams(const CRecognizerParams& params)
 {
     Vsk::Check(params.textStyle != TextStyle::Handprinted, ERR_CANT_LOAD_DLL, "KestrelHP.dll");
     Vsk::Check(!params.textLanguage.languages.empty(), ERR_KS_BAD_PARAMS, "no language is given");
+    for (const CRecognitionLanguage& language : params.textLanguage.languages) {
+        Vsk::Check(Languages::IsValidId(language.id), ERR_KS_BAD_PARAMS, "a language has no valid id");
+        for (const CDictionaryDescription& dictionary : language.dictionaries) {
+            Vsk::Check(dictionary.weight >= 0, ERR_KS_BAD_PARAMS, "the weight of a dictionary is negative");
+            Vsk::Check(dictionary.type != DictionaryType::External || dictionary.external, ERR_KS_BAD_PARAMS,
+                       "an external dictionary is missing");
+        }
+    }
     Vsk::Check(params.spaceWidthPercent.value_or(1) > 0, ERR_KS_BAD_PARAMS, "the width of a space is not positive");
     Vsk::Check(UseFastMode.Get() >= 0 && UseFastMode.Get() < std::ssize(FastModes), ERR_KS_BAD_PARAMS,
                "UseFastMode must be 0 to 3");

@@ -72,6 +72,20 @@ TEST_F(Session, RefusesHandprintedText)
     EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(ERR_CANT_LOAD_DLL));
 }
 
+TEST_F(Session, RefusesALanguageThatTheHostLeftUnfinished)
+{
+    const std::function<void(CRecognitionLanguage&)> mistakes[] = {
+        [](CRecognitionLanguage& language) { language.id = 0; },
+        [](CRecognitionLanguage& language) { language.dictionaries.front().weight = -1; },
+        [](CRecognitionLanguage& language) { language.dictionaries.push_back({ DictionaryType::External }); },
+    };
+    for (const auto& make : mistakes) {
+        CRecognizerParams params = ParamsFor("English");
+        make(params.textLanguage.languages.front());
+        EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(ERR_KS_BAD_PARAMS));
+    }
+}
+
 TEST_F(Session, EveryCharacterLiesOnItsLetter)
 {
     session->PreloadPatterns();
