@@ -1030,6 +1030,17 @@ TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
     EXPECT_NEAR(CScan(page.get(), Lettering::Joined).letterSize.value_or(0), 1.5 * xHeight, 3);
 }
 
+TEST_F(Layout, TakesTheUnderlineAwayFromArabicWords)
+{
+    const auto lines =
+        PrintArabic(U"عاد الأولاد إلى المدرسة في الصباح\nحياته كرسيا\nلكل شخص الحق في حرية التعبير", { 200, 100 });
+    const auto countBlobs = [&] { return CScan(page.get(), Lettering::Joined).blobs.size(); };
+    const size_t count = countBlobs();
+    const CRect& words = lines[1].box;
+    Fill({ words.left, lines[1].baseLine + 3, words.right, lines[1].baseLine + 6 });
+    EXPECT_GE(countBlobs(), count);
+}
+
 TEST_F(Layout, StandsHebrewAndCapitalsOnTheirFeetAmongArabic)
 {
     const auto printHebrew = [&](std::u32string_view text, int top) {

@@ -8,11 +8,20 @@ namespace Kestrel {
 
 namespace {
 
+// The library looks for no underlines in Arabic, whose letters are joined by a stroke of their own. So these are taken
+// away here, even from a single word.
+bool IsUnderlinedArabic(const CBlob& blob, int letterSize, Lettering lettering)
+{
+    return lettering == Lettering::Joined && blob.Width() > 5 * letterSize && 4 * blob.Height() > letterSize
+           && blob.Height() < 2 * letterSize;
+}
+
 // The streak of a dirty scanner down the page, with what it touches of every line, or a rule with the words on it.
-bool IsLoneRule(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+bool IsLoneRule(const CBlob& blob, int letterSize, Lettering lettering)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    return !isAmongIdeographs && shorter > letterSize && longer >= 8 * shorter;
+    return lettering != Lettering::Ideographic
+           && (IsUnderlinedArabic(blob, letterSize, lettering) || (shorter > letterSize && longer >= 8 * shorter));
 }
 
 // A box to be ticked, or the frame around a narrow cell: its sides are straight and hold all its ink.
@@ -69,15 +78,20 @@ void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBo
 }
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
-CPix SelectRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+CPix SelectRules(const CBlob& blob, int letterSize, Lettering lettering)
 {
+    const bool isAmongIdeographs = lettering == Lettering::Ideographic;
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
+    const bool isLone = IsLoneRule(blob, letterSize, lettering);
     if (!isLone && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
         return nullptr;
-    const CPix rules = Open(blob.pixels, (isAmongIdeographs ? 6 : 2) * letterSize, 1);
+    const bool isUnderlined = IsUnderlinedArabic(blob, letterSize, lettering);
+    const CPix rules = Open(blob.pixels, (isAmongIdeographs ? 6 : isUnderlined ? 4 : 2) * letterSize, 1);
+    // The long strokes of a headline are thick and end with their letters.
+    if (isUnderlined && 5 * MakeBlob(rules, {}).scanBox.Width() < 4 * blob.Width())
+        return nullptr;
     Paint(rules, Open(blob.pixels, 1, 5 * letterSize / 2), 0, 0);
-    const int thick = letterSize / 2 + 1;
+    const int thick = letterSize / (isUnderlined ? 8 : 2) + 1;
     const bool isRuling = CountInk(rules) > (isAmongIdeographs || isLone ? 0.2 : 0.7) * blob.ink
                           && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
     return isRuling ? rules : nullptr;
@@ -264,13 +278,15 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering letter
                 boxes.push_back(blob.scanBox);
             return true;
         }
-        const CPix rules = SelectRules(blob, letterSize, isAmongIdeographs);
+        const CPix rules = SelectRules(blob, letterSize, lettering);
         if (!rules)
             return false;
         const bool isUpright = blob.Height() > blob.Width();
         const CPix rest = Own(pixSubtract(nullptr, blob.pixels.get(), rules.get()));
-        const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
-        if (isLone && !isUpright && HangsFromRule(rest, rules))
+        const bool isLone = IsLoneRule(blob, letterSize, lettering);
+        // What is left of the dots that the rule ran through tells the letters apart.
+        const bool hasDots = IsUnderlinedArabic(blob, letterSize, lettering);
+        if (isLone && !isUpright && !hasDots && HangsFromRule(rest, rules))
             return false;
         if (isLone)
             Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
@@ -279,8 +295,8 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering letter
             const bool isRoundCorner = !isLone
                                        && std::min(part.box.left, blob.Width() - part.box.right) < letterSize / 4
                                        && std::min(part.box.top, blob.Height() - part.box.bottom) < letterSize / 4;
-            if (!isRoundCorner && std::min(part.Width(), part.Height()) > maxRaggedEdge
-                && (!isLone || 3 * breadth > letterSize)) {
+            if (!isRoundCorner && std::min(part.Width(), part.Height()) > (hasDots ? 1 : maxRaggedEdge)
+                && (!isLone || hasDots || 3 * breadth > letterSize)) {
                 part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
                 freed.push_back(std::move(part));
             }
