@@ -31,6 +31,8 @@ TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
     thai.thai = true;
     CLanguageSwitches vietnamese;
     vietnamese.vietnamese = true;
+    CLanguageSwitches both = thai;
+    both.vietnamese = true;
     const struct {
         const char* what;
         CRect mark;
@@ -52,6 +54,7 @@ TEST(LineAreaClassifier, KeepsMarksOnlyWhereALetterCarriesThem)
         { "a comma", { 120, 41, 124, 50 }, true },
         { "an ascender of the line below", { 104, 54, 108, 60 }, false },
         { "a dot below a Vietnamese letter", { 106, 48, 110, 53 }, true, vietnamese },
+        { "a vowel below a Thai letter, beside Vietnamese", { 101, 48, 115, 58 }, true, both },
         { "a single pixel", { 130, 30, 131, 31 }, false },
     };
     for (const auto& [what, mark, isKept, languages] : cases) {

@@ -213,7 +213,9 @@ private:
             return true;
         if (20 * depth >= 11 * height_ && (IsHorizontalBar(area) || languages_.thai))
             return true;
-        const bool isLow = languages_.vietnamese ? depth >= 0 && rect.bottom >= lowerLimit_ : rect.top >= lowerLimit_;
+        // The vowels under Thai letters are broader than the dots under Vietnamese ones, and begin higher.
+        const bool mayBeDot = languages_.vietnamese && !languages_.thai;
+        const bool isLow = mayBeDot ? depth >= 0 && rect.bottom >= lowerLimit_ : rect.top >= lowerLimit_;
         return isLow && !IsHorizontalBar(area) && !HasLowerPartner(area);
     }
 
