@@ -59,6 +59,13 @@ TEST(LogicalOrder, ALatinParagraphOnAHebrewPageEndsOnTheLeft)
     EXPECT_EQ(blocks[2].text.Text(), u"כתבו אל info@example.com\n");
 }
 
+TEST(LogicalOrder, AllRowsOfATableRunTheSameWay)
+{
+    CPageBlock block = Block({ u"Tea                     רוחש הת", u"Grilled fish with lemon     גד" });
+    PutInLogicalOrder({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"Tea תה שחור\nGrilled fish with lemon דג\n");
+}
+
 TEST(LogicalOrder, NarrowWhiteBetweenArabicLettersIsNoSpace)
 {
     CPageBlock block = Block({ u"اد راد دار ورد" });

@@ -197,12 +197,13 @@ bool StartsOnTheRight(std::u16string_view line)
 }
 
 // A paragraph in another script may stand in the block, or be one of its own. The mark that ends a line tells on which
-// side it ends.
-bool RunsRightToLeft(std::u16string_view line, bool isBlockRightToLeft, bool isPageRightToLeft)
+// side it ends. But all rows of a table run the same way.
+bool RunsRightToLeft(std::u16string_view line, bool hasCells, bool isBlockRightToLeft, bool isPageRightToLeft)
 {
     constexpr std::u16string_view EndMarks = u".,:;!?";
     if (std::ranges::any_of(line, IsRightToLeft))
-        return isBlockRightToLeft || IsMostlyRightToLeft(line) || (isPageRightToLeft && StartsOnTheRight(line));
+        return isBlockRightToLeft || (IsMostlyRightToLeft(line) && !hasCells)
+               || (isPageRightToLeft && StartsOnTheRight(line));
     if (isBlockRightToLeft)
         return std::ranges::none_of(line, u_isalpha) || u_ispunct(line.front());
     return isPageRightToLeft && !line.empty() && IsAmong(line.front(), EndMarks);
@@ -215,8 +216,9 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
         if (line.words.empty())
             continue;
         const std::u16string printed = line.Text();
-        const bool runsRightToLeft = RunsRightToLeft(printed, isRightToLeft, isPageRightToLeft)
-                                     || (isPageRightToLeft && AreCellsOfFigures(line));
+        const bool runsRightToLeft =
+            RunsRightToLeft(printed, FindCells(line).size() > 1, isRightToLeft, isPageRightToLeft)
+            || (isPageRightToLeft && AreCellsOfFigures(line));
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
             // As printed, where the white between letters tells.
             if (!SettleHebrewWords(line)) {
