@@ -55,6 +55,14 @@ TEST(Typography, ShortWordsTakeTheScriptOfThoseAroundThem)
         EXPECT_EQ(Refine({ read }), expected + u"\n");
 }
 
+TEST(Typography, SingleLettersOfARussianPageAreNotGreek)
+{
+    EXPECT_EQ(Refine({ u"Подпись наймодателя (Φ.И.О.) стоит в приложении Ν 5 κ договору аренды и τ.п." }),
+              u"Подпись наймодателя (Ф.И.О.) стоит в приложении N 5 к договору аренды и т.п.\n");
+    EXPECT_EQ(Refine({ u"Слово «вода» по-гречески пишется иначе, а именно νερό" }),
+              u"Слово «вода» по-гречески пишется иначе, а именно νερό\n");
+}
+
 TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)
 {
     CPageBlock block = Block({ u"Wall clock 111" });

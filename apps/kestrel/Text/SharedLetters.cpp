@@ -97,7 +97,40 @@ void TellMicroSigns(CWords& words)
                     sign.character = u'μ';
 }
 
+// The letter of another alphabet that looks the same.
+std::optional<char16_t> FindTwinOfGreek(char16_t letter)
+{
+    constexpr std::u16string_view Greek = u"ΑΒΓΕΗΙΚΜΝΟΠΡΤΦΧΖκοπτ";
+    constexpr std::u16string_view Others = u"АВГЕНIКМNОПРТФХZкопт";
+    const size_t place = Greek.find(letter);
+    return place != Greek.npos ? std::optional(Others[place]) : std::nullopt;
+}
+
 } // namespace
+
+void ReplaceStrayGreek(std::span<CPageBlock> blocks)
+{
+    constexpr int MinShare = 10;
+    int cyrillic = 0;
+    int greek = 0;
+    std::vector<char16_t*> strays;
+    for (CRecognizerTextLine& line : LinesOf(blocks))
+        for (CRecognizerTextWord& word : line.words) {
+            CCharacters& signs = CharactersOf(word);
+            const auto isGreek = [&](size_t index) {
+                return index < signs.size() && GetScript(signs[index].character) == USCRIPT_GREEK;
+            };
+            for (size_t index = 0; index < signs.size(); ++index) {
+                cyrillic += GetScript(signs[index].character) == USCRIPT_CYRILLIC;
+                greek += isGreek(index);
+                if (isGreek(index) && !isGreek(index - 1) && !isGreek(index + 1))
+                    strays.push_back(&signs[index].character);
+            }
+        }
+    if (cyrillic > MinShare * greek)
+        for (char16_t* letter : strays)
+            *letter = FindTwinOfGreek(*letter).value_or(*letter);
+}
 
 void SettleSharedLetters(CRecognizerTextLine& line)
 {

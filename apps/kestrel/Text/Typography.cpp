@@ -50,6 +50,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
     // The rules look at the ends of every word.
     for (CRecognizerTextLine& line : LinesOf(blocks))
         line.words.remove_if([](const CRecognizerTextWord& word) { return word.Best().characters.empty(); });
+    ReplaceStrayGreek(blocks);
     for (CPageBlock& block : blocks)
         if (!block.flags.Has(BlockFlag::Vertical))
             RestoreFigureCells(block);

@@ -57,6 +57,10 @@ void TellFigures(CWords& words, int xHeight, const CLookAlikes& page);
 // Brackets: empty ones pass for a letter.
 void RestoreEmptyBrackets(CWords& words, int xHeight);
 
+// SharedLetters: where Greek is named too, the library takes single letters of a Russian page for it, as in "Ф.И.О.",
+// "т. п." and "N 5".
+void ReplaceStrayGreek(std::span<CPageBlock> blocks);
+
 // SharedLetters: the shape of a short word does not tell its script if Latin shares its letters with Greek or Cyrillic.
 // On a line of both, "a", "To", "C" or "X-200" gets the script of the words around it.
 void SettleSharedLetters(CRecognizerTextLine& line);
