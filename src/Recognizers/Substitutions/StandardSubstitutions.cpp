@@ -68,6 +68,7 @@ constexpr CNamedPair PenaltyPairs[] = {
     { "n", "thahan", 0 },
     { "|", "saraE", -1 },
     { "||", "saraAe", 0 },
+    { "arabic_alef", "|", -9 },
     { "fl", "A", -8, If::CleanStartCut },
     { "fl", "A", -8, If::CleanEndCut },
     { "v", "y", -1, If::Underline },
