@@ -511,6 +511,14 @@ TEST_F(CjkPages, FuriganaAreLeftOut)
     EXPECT_EQ(Read("ja"), "東京の学校で日本語を勉強しました。\n");
 }
 
+TEST_F(CjkPages, AThinKanaIsLeftOutWithTheNextOne)
+{
+    Print(U"祖父は椅子に乗って新聞を読んだ。", { 60, 100 });
+    Print(U"い", { 60 + 3 * Em + Em / 4, 100 - Em }, 5.5F);
+    Print(U"す", { 60 + 4 * Em + Em / 4, 100 - Em }, 5.5F);
+    EXPECT_EQ(Read("ja"), "祖父は椅子に乗って新聞を読んだ。\n");
+}
+
 TEST_F(CjkPages, OnlyTheHeadlineIsBelievedOverPrintThatIsIllegible)
 {
     constexpr int HeadlineHeight = 140;

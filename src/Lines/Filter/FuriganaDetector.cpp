@@ -39,8 +39,8 @@ std::vector<CHistogram> CFuriganaDetector::CountRowsOfStrips() const
     return strips;
 }
 
-// A band has a marked row in the outer half of the room beside the characters, and an empty row parts it from them.
-std::optional<CRect> CFuriganaDetector::FindBand(const CHistogram& rows, int strip, Side side) const
+// A band has ink in the outer half of the room beside the characters, and an empty row parts it from them.
+std::optional<CFuriganaDetector::CBand> CFuriganaDetector::FindBand(const CHistogram& rows, int strip, Side side) const
 {
     const int height = image_.Height();
     CRect band(strip * line_.xHeight, 0, std::min((strip + 1) * line_.xHeight, image_.Width()), height);
@@ -52,30 +52,38 @@ std::optional<CRect> CFuriganaDetector::FindBand(const CHistogram& rows, int str
     const int halfway = (edge + (isTop ? 0 : height)) / 2;
     const int peak = isTop ? rows.FindMaxInRange(0, halfway) : rows.FindMaxInRange(halfway, height);
     const int textPeak = rows.FindMaxInRange(0, isTop ? height : halfway);
-    if (std::min(rows[peak], rows[textPeak]) <= band.Width() / 8)
+    const int faint = band.Width() / 8;
+    if (rows[peak] == 0 || rows[textPeak] <= faint)
         return std::nullopt;
 
     for (int y = isTop ? edge - 1 : edge; isTop ? y >= peak : y < peak; y += isTop ? -1 : 1) {
         if (rows[y] == 0) {
             (isTop ? band.bottom : band.top) = y;
-            return band;
+            return CBand{ band, rows[peak] > faint };
         }
     }
     return std::nullopt;
 }
 
+// The strips may cut through a thin kana such as い, which then hardly marks any; beside marked ones it counts too.
 void CFuriganaDetector::GroupStrips(std::span<const CHistogram> strips, Side side)
 {
     CGroup group;
-    for (int strip = 0; strip <= std::ssize(strips); ++strip)
-        if (const auto band = strip < std::ssize(strips) ? FindBand(strips[strip], strip, side) : std::nullopt)
-            group.push_back(*band);
-        else if (CGroup ended = std::exchange(group, {}); ended.size() >= MinStripsInGroup())
+    int markedCount = 0;
+    for (int strip = 0; strip <= std::ssize(strips); ++strip) {
+        if (const auto band = strip < std::ssize(strips) ? FindBand(strips[strip], strip, side) : std::nullopt) {
+            group.push_back(band->rect);
+            markedCount += band->isMarked;
+            continue;
+        }
+        CGroup ended = std::exchange(group, {});
+        if (std::exchange(markedCount, 0) >= MinMarkedStrips())
             groups_.push_back(std::move(ended));
+    }
 }
 
 // The less the text is in such a script, the longer a band must be.
-std::size_t CFuriganaDetector::MinStripsInGroup() const
+int CFuriganaDetector::MinMarkedStrips() const
 {
     const CActiveParams& active = CurrentParams();
     if (CjkLanguages().Has(active.params.textLanguage.languages.front().id) || line_.flags.Has(LineFlag::VerticalCjk))

@@ -20,13 +20,17 @@ public:
 
 private:
     enum class Side { Top, Bottom };
+    struct CBand {
+        CRect rect;
+        bool isMarked;
+    };
     // The bands of neighbouring strips.
     using CGroup = std::vector<CRect>;
 
     std::vector<CHistogram> CountRowsOfStrips() const;
-    std::optional<CRect> FindBand(const CHistogram& rows, int strip, Side side) const;
+    std::optional<CBand> FindBand(const CHistogram& rows, int strip, Side side) const;
     void GroupStrips(std::span<const CHistogram> strips, Side side);
-    std::size_t MinStripsInGroup() const;
+    int MinMarkedStrips() const;
     void RefineGroupEnds(CGroup& group) const;
     int FindEmptyColumn(int x, int outwards, const CRect& band) const;
 
