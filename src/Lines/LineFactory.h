@@ -24,7 +24,7 @@ inline constexpr TextTypes LatinPrintTypes{ TextType::Index, TextType::OcrA, Tex
 
 // What the monospaced lines of a page have shown so far.
 struct CPitchHistory {
-    // Lines that looked like text and had no pitch.
+    // Lines of the block that looked like text and had no pitch. A printed letterhead says nothing about the letter.
     int failedLines = 0;
     // In inches, of the last long line that had one.
     std::optional<Vsk::rational> lastPitch;

@@ -220,6 +220,7 @@ void CRecognizerSession::PrepareTraining()
 void CRecognizerSession::SetupBlock(const CPageBlock& block, const CLanguageIdSet& languages)
 {
     SelectParams(block.paramsId, block.kind, languages);
+    lineKinds_.pitchHistory.failedLines = 0;
     PrepareTraining();
     CActiveParams& active = selection_->params;
     active.blockTextType = GetTextStyleFlags(block.kind, block.flags.Has(BlockFlag::CleanPaper), active.params);

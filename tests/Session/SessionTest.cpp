@@ -521,6 +521,19 @@ TEST_F(Session, TypewrittenPrintIsKnownAfterAPageThatWasNone)
     EXPECT_TRUE(typed.Words().front().Best().flags.Has(TextWordFlag::FixedPitch));
 }
 
+TEST_F(Session, TypewrittenPrintIsKnownBelowAPrintedLetterhead)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.textStyle = TextStyle::Typewriter;
+    const CRenderedPage head(Prose);
+    const CRenderedPage letter(Prose, "PTM55F.ttf");
+    CPageBlock blocks[] = { head.block, letter.block };
+    for (CPageBlock& block : blocks)
+        block.paramsId = session->RegisterParams(params);
+    session->RecognizePage(blocks);
+    EXPECT_TRUE(blocks[1].text.lines.front().words.front().Best().flags.Has(TextWordFlag::FixedPitch));
+}
+
 TEST_F(Session, EuropeanWordsAmongIdeographsMayBeTypewritten)
 {
     CRecognizerParams params = ParamsFor("Japanese,English");
