@@ -50,5 +50,12 @@ TEST(Alphabets, EachIsListedAndRead)
     }
 }
 
+TEST(Alphabets, AnExactOneHasTheItalicFormsOfItsLetters)
+{
+    CRecognizerParams params = ParamsFor("Russian");
+    params.textLanguage.isAlphabetExact = true;
+    EXPECT_EQ(CRenderedPage(U"сможет прийти", "PTF56F.ttf").Read(params), "сможет прийти\n");
+}
+
 } // namespace
 } // namespace Kestrel

@@ -122,7 +122,9 @@ void CAnalyzerAlphabets::RebuildGraphemes(const CLanguageIdSet& languages, bool 
     AddCharacterGraphemes(allCharacters);
     const CTranslationTable& global = GetGlobalTranslationTable();
     usableGraphemes = GraphemesWithTranslation(global, [&](const CTranslation& translation) {
-        const bool isUsableWeak = translation.flags.Has(TranslationFlag::Usable) && !isAlphabetExact
+        // The italic form of a letter is usable and common.
+        const bool isUsableWeak = translation.flags.Has(TranslationFlag::Usable)
+                                  && (!isAlphabetExact || translation.flags.Has(TranslationFlag::Common))
                                   && !translation.flags.Has(TranslationFlag::TextLayerOnly);
         return (translation.IsProper() || isUsableWeak) && translation.LiesIn(allCharacters)
                && translation.ServesAnyLanguage(languages);
