@@ -208,6 +208,9 @@ void CorrectSpaces(std::span<CContextFragment* const> words, Vsk::rational& line
 {
     if (words.empty() || words.front()->Start().Cut().Line().Params().flags.Has(LineFlag::SinglePiece))
         return;
+    // The printed cells have told already where the spaces are.
+    if (words.front()->LineFlags().HasAll({ TextType::Markup, TextType::FixedPitch }))
+        return;
     const int xHeight = words.front()->XHeight();
     CLineGaps gaps = CollectGaps(words, xHeight);
     gaps.Settle();
