@@ -492,6 +492,21 @@ TEST_F(Session, LettersInPrintedCellsMayBeDotMatrixPrint)
     EXPECT_NE(CRenderedPage(Prose).Read(params), "");
 }
 
+TEST_F(Session, LettersInPrintedCellsAreWordsHoweverFarApart)
+{
+    CRecognizerParams params = ParamsFor("English");
+    params.markedCellCount = 15;
+    for (const char* text : { "SMITH JOHN 1957", "05.11.1963", "JONES" }) {
+        const std::string_view letters(text);
+        CRenderedPage field(RenderText(CTypeface("PTM55F.ttf"), std::u32string(letters.begin(), letters.end()),
+                                       { .pointSize = 12, .tracking = 1.2F }));
+        EXPECT_EQ(field.Read(params), text + std::string("\n"));
+        const std::vector<CRenderedLetter>& boxes = field.truth.lines.front().letters;
+        field.block.lines.front().attachedValue = boxes[1].box.left - boxes[0].box.left;
+        EXPECT_EQ(field.Read(params), text + std::string("\n"));
+    }
+}
+
 TEST_F(Session, ALongChequeCodeIsReadToItsEnd)
 {
     CRecognizerParams params = ParamsFor("English");

@@ -134,11 +134,16 @@ CGridResult CMonospaceMarkupLine::FindGrid(std::optional<rational> hint) const
     CGridResult grid = hint ? finder.Find(CPitchRange::Around(*hint), CellCountMode::Cells) : std::nullopt;
     if (grid && params_.pitchHint)
         return grid;
-    if (!grid)
+    // Letters that stand far apart fit half the pitch too, but with an empty cell behind each.
+    const int inkLength = Gaps().back().start - Gaps().front().end;
+    const rational minPitch(7 * inkLength, 10 * std::max(LastGap(), 1));
+    if (!grid || grid->pitch < minPitch)
         grid = finder.FindInPixels({ MinPitch, GetMaxPitch() }, CellCountMode::FewerOfGapsAndCells);
     // Every multiple of the pitch fits as well as the pitch itself, and a line of larger print may have had just that.
     for (int divisor = grid ? (grid->pitch / XHeight()).Ceil() : 0; divisor >= 2; --divisor) {
         const rational pitch = grid->pitch / divisor;
+        if (pitch < minPitch)
+            continue;
         if (CGridResult finer = finder.FindInPixels(WithinPercent(pitch, 2), CellCountMode::Cells))
             return finer;
     }
