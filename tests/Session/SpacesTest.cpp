@@ -43,6 +43,7 @@ TEST(Spaces, FollowFromTheWordsWhereTheWidthsMislead)
         { U"and then they|'|ve gone home again", { 35, 55 }, "and then they've gone home again\n" },
         { U"and then they|'|ve gone home again", { 55, 55 }, "and then they've gone home again\n" },
         { U"the men and|/|or women were there", { 40, 65 }, "the men and / or women were there\n" },
+        { U"he|was|given|81|200|marks|in|all", { 53, 53, 53, 53, 53, 53, 53 }, "he was given 81200 marks in all\n" },
         { U"4050|8236|9608", { 55, 55 }, "4050 8236 9608\n", BlockKind::RuledText },
     };
     for (const auto& test : cases) {

@@ -79,7 +79,7 @@ public:
             return Binding::Undecided;
         // "In 1991 12 men": the white beside a 1 can tear a number, but hardly as far apart as words.
         const bool mayBeTornNumber =
-            request_.gapCount < MinUsualGaps || gap_ <= 0.9 * request_.meanGap || StandsAtPoint();
+            request_.gapCount < MinUsualGaps || gap_ <= 0.9 * request_.meanGap || StandsAtPoint() || IsFigureDistance();
         const bool binds = (mayBeTornNumber && JoinNumber()) || IsAttachedPunctuation() || AreRowsOfOneFiller()
                            || IsContraction() || JoinElision() || IsRaisedTail()
                            || (mayBeTornNumber && CanWrite(u'1')
@@ -108,6 +108,30 @@ private:
     {
         const auto isPoint = [](const CLetter& letter) { return letter.IsOnly(u'.') || letter.IsOnly(u':'); };
         return isPoint(last_) || isPoint(first_);
+    }
+
+    // "22:1 5": figures are equally wide in most faces, so where no space is between two, their middles are as far
+    // apart as those of the others.
+    bool IsFigureDistance() const
+    {
+        const auto getDistance = [](const CLetter& left, const CLetter& right) {
+            const CRect before = left.cell->Box();
+            const CRect after = right.cell->Box();
+            return after.left + after.right - before.left - before.right;
+        };
+        if (!IsDigit(last_) || !IsDigit(first_))
+            return false;
+        int count = 0;
+        int sum = 0;
+        for (const CContextVariant* number : { &left_, &right_ }) {
+            for (int i = 1; i < number->LetterCount(); ++i) {
+                if (IsDigit(number->letters[i - 1]) && IsDigit(number->letters[i])) {
+                    sum += getDistance(number->letters[i - 1], number->letters[i]);
+                    ++count;
+                }
+            }
+        }
+        return 4 * count * getDistance(last_, first_) < 5 * sum;
     }
 
     // A narrow letter in a wide body leaves more white beside it than a wide one.
