@@ -64,8 +64,8 @@ bool CRecognizerParamsPool::Release(int id, bool keep)
 {
     // Now, because the destructor of the user patterns could not report that their file cannot be written.
     const CParamsEntry& entry = Find(id);
-    if (!keep && params_.IsLastReference(id) && entry.cache && entry.cache.IsLast())
-        entry.cache->Save();
+    if (params_.IsLastReference(id) && entry.cache && entry.cache.IsLast())
+        keep ? entry.cache->Write() : entry.cache->Save();
     return params_.Release(id, keep);
 }
 

@@ -445,7 +445,8 @@ TEST_F(Session, AParameterSetStaysUntilWhatItHasLearnedIsSaved)
     CRenderedPage(Prose).Recognize(*session, id);
 
     std::filesystem::remove(folder / "books");
-    EXPECT_THAT([&] { session->ReleaseParams(id); }, FailsWith(Vsk::ERR_FILE));
+    for (const bool keep : { true, false })
+        EXPECT_THAT([&] { session->ReleaseParams(id, keep); }, FailsWith(Vsk::ERR_FILE));
     std::filesystem::create_directory(folder / "books");
     EXPECT_FALSE(session->ReleaseParams(id));
     EXPECT_GT(std::filesystem::file_size(params.userPatternsFile), 1000u);
