@@ -13,6 +13,7 @@ namespace Kestrel {
 struct CLanguageInfo {
     // CTextLanguage::FromNames takes either.
     std::string name;
+    // Empty for a language that has none.
     std::string code;
     bool hasDictionary = false;
 };
@@ -45,7 +46,7 @@ class IRecognizerDrawingManners : public Vsk::IObject {
 public:
     static constexpr std::string_view ClassName = "RecognizerDrawingManners";
 
-    // Not every index below the count is valid, and the last three operations take only valid ones.
+    // Not every index below the count is valid, and the last three operations take only valid ones. 0 has no parent.
     virtual int GetMannerCount() const = 0;
     virtual bool IsValidManner(int manner) const = 0;
     virtual bool IsValidMannerName(std::string_view name) const = 0;

@@ -43,7 +43,7 @@ enum class Tip {
 
 class IRecognizerCallback {
 public:
-    // Called after each line, with its place. Return false to stop.
+    // Called after each line, with its place. Return false to stop. It may not call the session.
     virtual bool OnProgress(RecognitionStage stage, int percent, int blockIndex, const CRect& line) = 0;
     virtual void OnTip(Tip /*tip*/, const std::string& /*text*/, int /*blockIndex*/) {}
 
@@ -101,9 +101,9 @@ public:
     // no learned patterns gets only taught ones. See <Kestrel/Training.h>. It must outlive the session or be replaced,
     // as by null.
     virtual void SetTrainingHost(ITrainingHost* host) = 0;
-    // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files. All user patterns
-    // files are read again before their next use. A step of training may call it too; the dialog then closes when that
-    // step ends.
+    // Writes what was learned for parameter sets with ParamsFlag::TrainUserPatterns to their files. The end of the
+    // session does so too, but cannot tell of a failure. All user patterns files are read again before their next use.
+    // A step of training may call it too; the dialog then closes when that step ends.
     virtual void SaveUserPatterns() = 0;
     // Loads now what the first page would load.
     virtual void PreloadPatterns();

@@ -51,6 +51,7 @@ struct CRecognitionLanguage {
     std::vector<CDictionaryDescription> dictionaries;
 
     // Prose, with its numbers, abbreviations, addresses and habits of punctuation; false for codes and form fields.
+    // The letters must then hold the digits too.
     bool isNatural = true;
     // A word that no dictionary holds is not a word of this language.
     bool dictionaryWordsOnly = false;
