@@ -22,7 +22,7 @@ Vsk::CPtr<CLine> ConstructLine(const CRLEImage& image, const CLineParams& params
 inline constexpr TextTypes LatinPrintTypes{ TextType::Index, TextType::OcrA, TextType::OcrB,
                                             TextType::E13B,  TextType::Cmc7, TextType::Gothic };
 
-// What the monospaced lines of a page have shown so far.
+// What the monospaced lines of a session have shown so far.
 struct CPitchHistory {
     // Lines of the block that looked like text and had no pitch. A printed letterhead says nothing about the letter.
     int failedLines = 0;

@@ -109,7 +109,6 @@ CPageFlags CRecognizerSession::RecognizePage(std::span<CPageBlock> blocks, IReco
                             [this](int id) { return !GetParams(id).flags.Has(ParamsFlag::WordVariants); }))
         pools_.PrepareCachesForPage();
     layerClassifier_.BeginPage();
-    lineKinds_.pitchHistory = {};
     const bool isComplete = CPageRecognizer(*this, blocks, callback, textLayer, layerClassifier_).Recognize();
     layerClassifier_.CleanUp();
     MarkBoldWords(blocks);
