@@ -1842,6 +1842,23 @@ TEST_F(Layout, TakesNoNoiseForInkOnASparseGrayPage)
     }
 }
 
+// As on the tinted paper of carbon copies.
+TEST_F(Layout, KeepsLettersWholeOnPaperWhoseGrainIsCoarse)
+{
+    constexpr int Paper = 150, Ink = 95;
+    constexpr float Deviation = 18;
+    size_t letters = 0;
+    for (const CRenderedLine& line : Print(Paragraph, { 300, 300 }, { .pointSize = 13 }))
+        letters += line.letters.size();
+    const CPix gray = Own(pixBlockconvGray(Own(pixConvert1To8(nullptr, page.get(), Paper, Ink)).get(), nullptr, 1, 1));
+    const CPix rough = Own(pixBlockconvGray(Own(pixAddGaussianNoise(gray.get(), Deviation)).get(), nullptr, 1, 1));
+    size_t pieces = 0;
+    for (const CScanBlock& block : FindBlocks(CScan(rough.get()), {}))
+        for (const CScanLine& line : block)
+            pieces += line.ink.size();
+    EXPECT_NEAR(pieces, letters, letters / 10);
+}
+
 TEST_F(Layout, FindsAFewWordsOnRoughPaper)
 {
     constexpr int Paper = 220, Grain = 175, Ink = 70;

@@ -4,6 +4,7 @@
 #include <array>
 #include <numeric>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace Kestrel {
@@ -311,7 +312,13 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems, bool mayBeSoftened)
     CPix even = evenOut(gray, StrongBleaching);
     // Softening mends strokes that are as grainy as the paper, but closes small letters.
     if (mayBeSoftened && noise > LittleNoise) {
+        const int grain = noise;
         CPix soft = evenOut(Soften(gray), WeakBleaching);
+        // The grain of rough paper may be coarser than the pixels, and takes more of it. Small print loses its contrast
+        // instead, which makes the noise stronger.
+        if (noise > StrongBleaching && noise < grain)
+            if (CPix softer = evenOut(Soften(Soften(Soften(gray))), WeakBleaching); IsMoreLegible(softer, soft))
+                soft = std::move(softer);
         if (IsMoreLegible(soft, even))
             return soft;
     }
