@@ -183,6 +183,7 @@ void CPageReader::ReadOtherScripts(const CScannedPage& page, CPageLayout& layout
 
 bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, const CWriting& writing)
 {
+    constexpr int MinGain = 2; // some rubbish looks like words by chance
     const auto readSample = [&](PIX* turned) {
         const auto [lines, own] = LayOut(turned, layout.Resolution());
         return ReadSample(lines, *session_, own->params, progress_);
@@ -196,7 +197,7 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
     if (isHopeless) {
         CPageLayout other(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, writing.script);
         Read(other, writing);
-        if (CountCharacters(other.Blocks()).trusted > CountCharacters(layout.Blocks()).trusted) {
+        if (CountCharacters(other.Blocks()).trusted > MinGain * CountCharacters(layout.Blocks()).trusted) {
             layout = std::move(other);
             isHopeless = IsLost(page, layout);
         }

@@ -1859,6 +1859,18 @@ TEST_F(Layout, KeepsLettersWholeOnPaperWhoseGrainIsCoarse)
     EXPECT_NEAR(pieces, letters, letters / 10);
 }
 
+TEST_F(Layout, SmoothsRaggedPrintOnPaperOfAnyShade)
+{
+    const size_t lines = Print(Paragraph, { 300, 300 }).size();
+    for (const auto& [paper, ink] : { std::pair(255, 0), std::pair(95, 30) }) {
+        const CPix gray = Own(pixConvert1To8(nullptr, page.get(), paper, ink));
+        const CPix smooth = SmoothRaggedPrint(Own(pixBlockconvGray(gray.get(), nullptr, 1, 1)).get());
+        const CPageLayout layout(smooth.get(), std::nullopt);
+        ASSERT_THAT(layout.Blocks(), SizeIs(1)) << paper;
+        EXPECT_THAT(layout.Blocks()[0].lines, SizeIs(lines)) << paper;
+    }
+}
+
 TEST_F(Layout, FindsAFewWordsOnRoughPaper)
 {
     constexpr int Paper = 220, Grain = 175, Ink = 70;

@@ -44,8 +44,8 @@ std::optional<std::vector<CBlob>> JoinDots(const CPix& bilevel, std::span<const 
 bool WhitenGrain(const CPix& even, std::span<const CBlob> blobs);
 // The image without its single pixels.
 CPix RemoveLonePixels(const CPix& bilevel);
-// For print that was copied in black and white again and again, which is ragged and strewn with specks: a picture in
-// black and white with smooth strokes and without the specks.
+// For print that was copied in black and white again and again, which is ragged and strewn with specks: the picture
+// with smooth strokes and without the specks. Only a gray one stays gray.
 CPix SmoothRaggedPrint(PIX* picture);
 // Drops the dots of tints.
 void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page);

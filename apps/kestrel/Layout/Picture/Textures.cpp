@@ -128,7 +128,9 @@ CPix SmoothRaggedPrint(PIX* picture)
     constexpr int Reach = 2; // in pixels, to each side
     constexpr int Ink = 102; // where three fifths of the surroundings are black
     const CPix gray = Own(pixConvertTo8(picture, 0));
-    return Binarize(Own(pixBlockconvGray(gray.get(), nullptr, Reach, Reach)), Ink);
+    const CPix smooth = Own(pixBlockconvGray(gray.get(), nullptr, Reach, Reach));
+    // Paper that is not white has its own shade of ink.
+    return FindShade(gray, nullptr, 0.5) < 255 ? smooth : Binarize(smooth, Ink);
 }
 
 void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page)
