@@ -28,6 +28,7 @@ constexpr std::pair<ParamsFlag, TextType> DetectedTextTypes[] = {
 
 void CheckParams(const CRecognizerParams& params)
 {
+    Vsk::Check(IsTextStyle(params.textStyle), ERR_KS_BAD_PARAMS, "there is no such text style");
     Vsk::Check(params.textStyle != TextStyle::Handprinted, ERR_CANT_LOAD_DLL, "KestrelHP.dll");
     Vsk::Check(!params.textLanguage.languages.empty(), ERR_KS_BAD_PARAMS, "no language is given");
     for (const CRecognitionLanguage& language : params.textLanguage.languages) {
@@ -38,6 +39,9 @@ void CheckParams(const CRecognizerParams& params)
                        "an external dictionary is missing");
         }
     }
+    const int blockKind = params.textLanguage.blockKind;
+    Vsk::Check(blockKind >= 0 && blockKind <= static_cast<int>(BlockKind::Verbatim), ERR_KS_BAD_PARAMS,
+               "there is no such kind of block");
     Vsk::Check(params.spaceWidthPercent.value_or(1) > 0, ERR_KS_BAD_PARAMS, "the width of a space is not positive");
     Vsk::Check(UseFastMode.Get() >= 0 && UseFastMode.Get() < std::ssize(FastModes), ERR_KS_BAD_PARAMS,
                "UseFastMode must be 0 to 3");

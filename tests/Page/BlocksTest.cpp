@@ -92,10 +92,11 @@ TEST_F(Blocks, EmptyOnesAreDoneAtOnceAndAWordMayGoOnInALikeBlock)
     EXPECT_FALSE(layout.Line(1).isJoined);
 }
 
-TEST_F(Blocks, ImpossibleGeometryIsRefused)
+TEST_F(Blocks, WhatCannotBeIsRefused)
 {
     const CImageWithoutResolution unmeasured;
     const std::function<void(CPageBlock&)> faults[] = {
+        [](CPageBlock& block) { block.kind = static_cast<BlockKind>(5); },
         [](CPageBlock& block) { block.image = nullptr; },
         [&](CPageBlock& block) { block.image = &unmeasured; },
         [](CPageBlock& block) {
@@ -104,6 +105,9 @@ TEST_F(Blocks, ImpossibleGeometryIsRefused)
         [](CPageBlock& block) { block.lines[0].bottom = 101; },
         [](CPageBlock& block) { block.lines[0].meanLine = block.lines[0].baseLine; },
         [](CPageBlock& block) { block.lines[0].rightLimit = 50; },
+        [](CPageBlock& block) {
+            block.objects.push_back({ CRect(100, 0, 120, 20), 4 });
+        },
         [](CPageBlock& block) {
             block.dropCaps.push_back({ CRect(100, 0, 120, 20), 1 });
         },

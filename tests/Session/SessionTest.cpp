@@ -72,16 +72,18 @@ TEST_F(Session, RefusesHandprintedText)
     EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(ERR_CANT_LOAD_DLL));
 }
 
-TEST_F(Session, RefusesALanguageThatTheHostLeftUnfinished)
+TEST_F(Session, RefusesParametersThatTheHostLeftUnfinishedOrOutOfRange)
 {
-    const std::function<void(CRecognitionLanguage&)> mistakes[] = {
-        [](CRecognitionLanguage& language) { language.id = 0; },
-        [](CRecognitionLanguage& language) { language.dictionaries.front().weight = -1; },
-        [](CRecognitionLanguage& language) { language.dictionaries.push_back({ DictionaryType::External }); },
+    const std::function<void(CRecognizerParams&, CRecognitionLanguage&)> mistakes[] = {
+        [](auto&, auto& language) { language.id = 0; },
+        [](auto&, auto& language) { language.dictionaries.front().weight = -1; },
+        [](auto&, auto& language) { language.dictionaries.push_back({ DictionaryType::External }); },
+        [](auto& params, auto&) { params.textStyle = static_cast<TextStyle>(9); },
+        [](auto& params, auto&) { params.textLanguage.blockKind = 5; },
     };
     for (const auto& make : mistakes) {
         CRecognizerParams params = ParamsFor("English");
-        make(params.textLanguage.languages.front());
+        make(params, params.textLanguage.languages.front());
         EXPECT_THAT([&] { session->RegisterParams(params); }, FailsWith(ERR_KS_BAD_PARAMS));
     }
 }

@@ -94,6 +94,11 @@ TextTypes GetTextStyleFlags(BlockKind kind, bool isCleanPaper, const CRecognizer
     return textType;
 }
 
+bool IsTextStyle(TextStyle style)
+{
+    return std::ranges::count(Styles, style, &StyleRow::style) > 0;
+}
+
 std::string_view GetTextStyleName(TextStyle style)
 {
     return RowOf(style).name;

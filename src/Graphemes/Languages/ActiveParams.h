@@ -58,6 +58,8 @@ CLanguageIdSet GetLanguageIds(const CTextLanguage& textLanguage);
 
 // The text-type word of a block. Handprinted text has none.
 TextTypes GetTextStyleFlags(BlockKind kind, bool isCleanPaper, const CRecognizerParams& params);
+// A host may cast any number.
+bool IsTextStyle(TextStyle style);
 std::string_view GetTextStyleName(TextStyle style);
 
 } // namespace Kestrel

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int WorkingResolution = 295;
 constexpr int MaxCoordinate = 32767;
+constexpr int MaxObjectKind = 3;
 
 // The x-heights, exclusive, at which the recognizers work best.
 struct HeightRange {
@@ -34,6 +35,8 @@ void CheckLine(const CBlockLine& line, const CRect& area)
 
 void CheckBlock(const CPageBlock& block, const CPageBlock& firstBlock)
 {
+    Vsk::Check(block.kind >= BlockKind::Text && block.kind <= BlockKind::Verbatim, ERR_KS_BAD_PAGE,
+               "there is no such kind of block");
     Vsk::Check(block.image != nullptr, ERR_KS_BAD_PAGE, "a block has no image");
     CheckPageGeometry(block.image->GetWidth(), block.image->GetHeight(), block.image->GetResolution());
     Vsk::Check(block.image->GetResolution() == firstBlock.image->GetResolution(), ERR_KS_BAD_PAGE,
@@ -43,6 +46,9 @@ void CheckBlock(const CPageBlock& block, const CPageBlock& firstBlock)
                "a block lies outside the image");
     for (const CBlockLine& line : block.lines)
         CheckLine(line, area);
+    for (const CBlockObject& object : block.objects)
+        Vsk::Check(object.kind >= 0 && object.kind <= MaxObjectKind, ERR_KS_BAD_PAGE,
+                   "there is no such kind of object");
     for (const CBlockDropCap& dropCap : block.dropCaps) {
         Vsk::Check(dropCap.line >= 0 && dropCap.line < std::ssize(block.lines), ERR_KS_BAD_PAGE,
                    "a drop capital belongs to no line");

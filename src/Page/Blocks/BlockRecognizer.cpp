@@ -8,7 +8,6 @@ namespace {
 
 // Rules are a little wider than the host says.
 constexpr int SeparatorMargin = 2;
-constexpr int MaxObjectKind = 3;
 
 CRect Rows(int top, int bottom)
 {
@@ -97,7 +96,6 @@ void CBlockRecognizer::AddObjects()
     for (const CBlockObject& object : block_.objects) {
         if (object.isInverted != block_.image->GetCapabilities().Has(ImageCapability::Inverted))
             continue;
-        VSK_ASSERT(object.kind >= 0 && object.kind <= MaxObjectKind);
         for (const CRect& rect : object.area.GetRectangles())
             candidates.push_back(
                 { rect, static_cast<TextureKind>(object.kind), object.firstValue, object.secondValue });
