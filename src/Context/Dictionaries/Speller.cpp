@@ -148,9 +148,11 @@ bool IsResultAcceptable(const CContextVariant& variant, const CDictionaryResult&
 
 CVariantList CheckWords(const CModel& model, CVariantList& variants, bool search)
 {
+    // Nothing else is left of a word whose soft hyphen the host counts among the punctuation.
+    const auto isLineBreak = [](const CLetter& letter) { return letter.Offers(Unicode::NewLineSymbol); };
     CVariantList words;
     for (CContextVariant& variant : variants) {
-        if (variant.Has(ReadingFlag::DictionaryDisabled))
+        if (variant.Has(ReadingFlag::DictionaryDisabled) || std::ranges::all_of(variant.Word(), isLineBreak))
             continue;
         const CDictionaryRequest request(variant);
         for (const CDictionaryResult& result : model.DictionaryRequestProcessor()->ProcessRequest(request, search)) {

@@ -116,6 +116,13 @@ TEST(Speller, TheJointOfAHebrewCompoundIsWhereItIsPrinted)
     EXPECT_TRUE(CollectReadings(line, ModelClass::Word).front().Has(ReadingFlag::SplitAtSpace));
 }
 
+TEST(Speller, ALineBreakIsNoWordWhereTheSoftHyphenIsPunctuation)
+{
+    CTextLanguage hebrew = CTextLanguage::FromNames("Hebrew");
+    hebrew.languages.front().leadingPunctuation += Unicode::CarrySymbol;
+    EXPECT_EQ(CContextStage(hebrew).Read("\n-"), "-");
+}
+
 TEST(Speller, AHebrewAbbreviationOwnsTheFullStopOnItsLeft)
 {
     const CTemporaryFolder folder;
