@@ -143,7 +143,7 @@ void CPageReader::Read(CPageLayout& layout, const CWriting& writing)
         return;
     if (writing.script.lettering == Lettering::Ideographic)
         MendEuropeanRuns(layout, writing.europeanParamsId, [&](std::span<CPageBlock> runs) { Recognize(runs); });
-    layout.TidyLines();
+    layout.JoinCells();
     CheckSigns(layout);
 }
 
@@ -192,11 +192,14 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
         layout.Blocks().clear();
         return true;
     }
+    // What looks like noise may be words in another script.
     ReadOtherScripts(page, layout, writing);
+    layout.DropNoise();
     bool isHopeless = IsLost(page, layout);
     if (isHopeless) {
         CPageLayout other(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, writing.script);
         Read(other, writing);
+        other.DropNoise();
         if (CountCharacters(other.Blocks()).trusted > MinGain * CountCharacters(layout.Blocks()).trusted) {
             layout = std::move(other);
             isHopeless = IsLost(page, layout);
@@ -238,7 +241,8 @@ void CPageReader::ReadPdfPage(const std::string& name, CPdfPage page, const std:
         rest.emplace(picture.get(), layout.Resolution(), writing.script);
         rest->SetParams(writing.paramsId, writing.europeanParamsId);
         Recognize(rest->Blocks());
-        rest->TidyLines();
+        rest->JoinCells();
+        rest->DropNoise();
         layout.InsertBlocks(rest->Blocks(),
                             [&](size_t block, const CRect& rect) { return rest->ToInput(block, rect); });
     }

@@ -83,14 +83,17 @@ std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t index)
     constexpr double MaxTrustedShare = 0.5;
     const CPageBlock& block = layout.Blocks()[index];
     std::vector<CPassage> passages;
+    bool isTold = false; // by a line that is long enough
     for (size_t line = 0; line < block.lines.size(); ++line) {
         CCharacterCounts counts;
         AddCharacters(block.text.lines[line], counts);
         const CRect place = layout.ToInput(index, block.lines[line].Rect() & block.area.GetRect());
         const bool isLong = place.Width() >= MinLength * place.Height();
         const bool isStrange = isLong && counts.trusted <= MaxTrustedShare * counts.read;
-        if (passages.empty() || (isLong && isStrange != passages.back().isStrange))
+        if (passages.empty() || (isTold && isLong && isStrange != passages.back().isStrange))
             passages.push_back({ place, isStrange });
+        passages.back().isStrange |= isStrange;
+        isTold |= isLong;
         passages.back().place |= place;
     }
     if (std::ranges::none_of(passages, &CPassage::isStrange))

@@ -72,7 +72,8 @@ protected:
         layout->SetParams(paramsId, europeanParamsId);
         session->RecognizePage(layout->Blocks());
         MendEuropeanRuns(*layout, europeanParamsId, [&](std::span<CPageBlock> runs) { session->RecognizePage(runs); });
-        layout->TidyLines();
+        layout->JoinCells();
+        layout->DropNoise();
         CheckSigns(*layout);
         RefineTypography(layout->Blocks());
         std::u16string text;

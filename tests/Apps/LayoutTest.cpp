@@ -1115,7 +1115,7 @@ TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
         EXPECT_LT(line.leftLimit, line.rightLimit);
         row.text.lines.emplace_back().words.emplace_back().variants.emplace_back();
     }
-    layout.TidyLines();
+    layout.JoinCells();
     EXPECT_THAT(row.lines, SizeIs(1));
     EXPECT_THAT(row.text.lines, ElementsAre(Field(&CRecognizerTextLine::words, SizeIs(4))));
     EXPECT_THAT(layout.Blocks().front().lines, SizeIs(text.size()));

@@ -64,7 +64,8 @@ std::u16string Read(const CRLEImage& image, int resolution, const CRecognizerPar
         block.paramsId = paramsId;
     }
     session->RecognizePage(layout.Blocks());
-    layout.TidyLines();
+    layout.JoinCells();
+    layout.DropNoise();
     std::u16string text;
     for (const CPageBlock& block : layout.Blocks()) {
         text += block.text.Text();

@@ -119,14 +119,18 @@ void CPageLayout::Replace(size_t block, std::vector<std::pair<CPageLayout, CPoin
     }
 }
 
-void CPageLayout::TidyLines()
+void CPageLayout::JoinCells()
+{
+    for (size_t block = 0; block < blocks_.size(); ++block)
+        sources_[block].straight.JoinCells(blocks_[block]);
+}
+
+void CPageLayout::DropNoise()
 {
     for (size_t block = 0; block < blocks_.size(); ++block) {
-        const CStraightBlock& straight = sources_[block].straight;
-        straight.JoinCells(blocks_[block]);
         std::vector<CRecognizerTextLine>& lines = blocks_[block].text.lines;
         for (size_t line = 0; line < lines.size(); ++line)
-            DropNoise(lines[line], !straight.IsDoubtful(line));
+            Kestrel::DropNoise(lines[line], !sources_[block].straight.IsDoubtful(line));
     }
 }
 

@@ -28,9 +28,10 @@ public:
     void Replace(size_t block, std::vector<std::pair<CPageLayout, CPoint>> parts);
     const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
-    // After recognition, before all else: puts the cells of each line together, and drops what was read in drawings,
-    // stamps and dirt.
-    void TidyLines();
+    // After recognition, before all else: puts the cells of each line together.
+    void JoinCells();
+    // Drops what was read in drawings, stamps and dirt.
+    void DropNoise();
 
 private:
     struct CSource {
