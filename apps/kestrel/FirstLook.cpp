@@ -1,7 +1,5 @@
 #include "FirstLook.h"
 
-#include "Trust.h"
-
 #include <functional>
 
 namespace Kestrel {
@@ -63,15 +61,15 @@ std::vector<CPageBlock> ChooseLines(std::span<const CPageBlock> blocks)
 
 } // namespace
 
-double ReadSample(const CPageLayout& layout, IRecognizerSession& session, const CRecognizerParams& params,
-                  IRecognizerCallback& callback)
+CCharacterCounts ReadSample(const CPageLayout& layout, IRecognizerSession& session, const CRecognizerParams& params,
+                            IRecognizerCallback& callback)
 {
     constexpr int EnoughCharacters = 150;
     constexpr int EnoughOfRubbish = 50; // which is the slowest of all to read
     constexpr double MinTrustedShare = 0.1;
     std::vector<CPageBlock> blocks = ChooseLines(layout.Blocks());
     if (blocks.empty())
-        return 0;
+        return {};
 
     CRecognizerParams trial = params;
     trial.flags.Set(ParamsFlag::FastMode);
@@ -82,12 +80,12 @@ double ReadSample(const CPageLayout& layout, IRecognizerSession& session, const 
     for (CPageBlock& block : blocks)
         block.paramsId = paramsId;
     CLookout lookout(callback, false, [&](RecognitionStage) {
-        const auto [read, trusted] = CountCharacters(blocks);
-        return read >= (trusted < MinTrustedShare * read ? EnoughOfRubbish : EnoughCharacters);
+        const CCharacterCounts counts = CountCharacters(blocks);
+        return counts.read >= (counts.TrustedShare() < MinTrustedShare ? EnoughOfRubbish : EnoughCharacters);
     });
     session.RecognizePage(blocks, &lookout);
     session.ReleaseParams(paramsId);
-    return GetTrustedShare(blocks);
+    return CountCharacters(blocks);
 }
 
 bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& params, int paramsId,

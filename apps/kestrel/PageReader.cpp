@@ -101,7 +101,8 @@ void CPageReader::ReadScan(const std::string& name, const CScannedPage& page, CD
         throw std::runtime_error("most of the page could not be read; only the lines that are certain were written");
 }
 
-// Latin words read nearly as well in the other scripts, so that comes first.
+// Latin words read nearly as well in the other scripts, so that comes first, and each of those needs words of its own.
+// These count double against it, which has lost them.
 std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::optional<int> resolution)
 {
     constexpr double GoodShare = 0.85;
@@ -109,19 +110,23 @@ std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::o
     std::pair best(CPageLayout(picture, resolution, writings_.front().script), &std::as_const(writings_).front());
     if (writings_.size() == 1 || tellsOnlyLines_)
         return best;
-    double bestShare = 0;
+    CCharacterCounts bestCounts;
     // That of the writing before, which may serve for the next.
     std::optional<CPageLayout> other;
     for (CWriting& writing : writings_) {
-        if (bestShare >= GoodShare)
+        if (bestCounts.TrustedShare() >= GoodShare)
             break;
         Register(writing);
         const bool isLaidOut = writing.script == best.first.Script();
         if (!isLaidOut && (!other || writing.script != other->Script()))
             other.emplace(picture, resolution, writing.script);
-        const double share = ReadSample(isLaidOut ? best.first : *other, *session_, writing.params, progress_);
-        if (share > bestShare + MinGain) {
-            bestShare = share;
+        const CCharacterCounts counts =
+            ReadSample(isLaidOut ? best.first : *other, *session_, writing.params, progress_);
+        const double ownShare = double(counts.uncased) / std::max(counts.read, 1);
+        const double gain =
+            counts.TrustedShare() - bestCounts.TrustedShare() + (bestCounts.uncased == 0 ? ownShare : 0);
+        if (&writing == &writings_.front() || (ownShare > MinGain && gain > MinGain)) {
+            bestCounts = counts;
             best.second = &writing;
             if (!isLaidOut)
                 std::swap(best.first, *other);
@@ -186,7 +191,7 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
     constexpr int MinGain = 2; // some rubbish looks like words by chance
     const auto readSample = [&](PIX* turned) {
         const auto [lines, own] = LayOut(turned, layout.Resolution());
-        return ReadSample(lines, *session_, own->params, progress_);
+        return ReadSample(lines, *session_, own->params, progress_).TrustedShare();
     };
     if (!ShowsPrint(page.pix.get(), layout, readSample)) {
         layout.Blocks().clear();

@@ -42,7 +42,7 @@ bool ShowsPrint(PIX* picture, const CPageLayout& layout, const std::function<dou
     if (CountPrint(layout) < MinLetters || GetTrustedShare(layout) >= GoodTrustedShare)
         return true;
     // A single good word says little for a page of which nothing else was read.
-    double bestShare = MinGain * std::min(GetTrustedShare(layout.Blocks()), GetTrustedShare(layout));
+    double bestShare = MinGain * std::min(CountCharacters(layout.Blocks()).TrustedShare(), GetTrustedShare(layout));
     std::optional<CWay> best;
     for (const CWay& way : ChooseWays(picture, layout)) {
         const CPix turned = Own(way.quarters > 0 ? pixRotateOrth(picture, way.quarters) : pixFlipLR(nullptr, picture));

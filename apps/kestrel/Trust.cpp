@@ -2,6 +2,8 @@
 
 #include "Layout/Picture/PlainRows.h"
 
+#include <unicode/uchar.h>
+
 namespace Kestrel {
 namespace {
 
@@ -29,6 +31,11 @@ bool IsTrustworthy(const CRecognizerTextWordVariant& word)
            && quality >= (isKnown ? MinQualityOfKnownWord : MinQualityOfUnknownWord) * std::ssize(word.characters);
 }
 
+bool IsUncased(const CTextCharacter& character)
+{
+    return u_charType(character.character) == U_OTHER_LETTER;
+}
+
 void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
 {
     for (const CRecognizerTextWord& word : line.words) {
@@ -37,7 +44,10 @@ void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
             continue;
         const int length = int(word.Best().characters.size());
         counts.read += length;
-        counts.trusted += IsTrustworthy(word.Best()) ? length : 0;
+        if (!IsTrustworthy(word.Best()))
+            continue;
+        counts.trusted += length;
+        counts.uncased += std::ranges::any_of(word.Best().characters, IsUncased) ? length : 0;
     }
 }
 
@@ -58,12 +68,6 @@ CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
         for (const CRecognizerTextLine& line : block.text.lines)
             AddCharacters(line, counts);
     return counts;
-}
-
-double GetTrustedShare(std::span<const CPageBlock> blocks)
-{
-    const auto [read, trusted] = CountCharacters(blocks);
-    return double(trusted) / std::max(read, 1);
 }
 
 int CountPrint(const CPageLayout& layout)

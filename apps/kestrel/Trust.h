@@ -9,11 +9,14 @@ struct CCharacterCounts {
     int read = 0;
     // In words that look like their patterns, and more closely so if no dictionary knows them.
     int trusted = 0;
+    // Those of them in words of a script without capitals.
+    int uncased = 0;
+
+    // Of what was read; 0 if nothing was.
+    double TrustedShare() const { return double(trusted) / std::max(read, 1); }
 };
 
 CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks);
-// Of what was read; 0 if nothing was.
-double GetTrustedShare(std::span<const CPageBlock> blocks);
 
 // The letters on a page that has been read, whichever way they stand, and how much was trusted of so many.
 int CountPrint(const CPageLayout& layout);

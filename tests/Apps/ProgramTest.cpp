@@ -85,6 +85,9 @@ TEST_F(Program, ReadsAPageInAnyOfItsLanguagesWhateverTheirScripts)
         { "PTF55F.ttf", "one of our offices — not the one in Oxford —\nwill be closed for two days",
           "Japanese,English" },
         { "PTF55F.ttf", "Комиссия собралась во вторник\nи решила починить крышу", "English,Chinese,Russian" },
+        // The other script needs words of its own.
+        { "PTF55F.ttf", "Agnes Moreau 1 1 10 11\nTom Ashford 1 120 2 120\nKarl Brandt 1 11 120 3\nHugo Stern 1 2 120 1",
+          "English,Arabic" },
         { "wqy-microhei.ttc", "三个苹果яблоко\n我喜欢葡萄виноград\n昨天的草莓клубника", "English,Chinese,Russian" },
     };
     for (const auto& [face, text, languages] : Pages) {
