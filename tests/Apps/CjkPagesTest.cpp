@@ -224,13 +224,21 @@ TEST_F(CjkPages, AMarkInTheMiddleIsACommaWhenItHasATail)
 
 TEST_F(CjkPages, ALineWithoutIdeographsIsReadAsEuropeanPrint)
 {
-    Print(U"次の命令を端末に入力してから結果を確認します。", { 60, 100 });
-    Print(U"sudo apt install gentoo", { 60, 180 });
-    Print(U"設定は再起動の後で有効になります。", { 60, 260 });
-    EXPECT_EQ(Read("ja,en"), "次の命令を端末に入力してから結果を確認します。\nsudo apt install gentoo\n"
-                             "設定は再起動の後で有効になります。\n");
+    const auto read = [&](std::u32string_view line) {
+        pixClearAll(page.get());
+        Print(U"次の命令を端末に入力してから結果を確認します。", { 60, 100 });
+        Print(line, { 60, 180 });
+        Print(U"設定は再起動の後で有効になります。", { 60, 260 });
+        return Read("ja,en");
+    };
+    EXPECT_EQ(read(U"sudo apt install gentoo"), "次の命令を端末に入力してから結果を確認します。\n"
+                                                "sudo apt install gentoo\n設定は再起動の後で有効になります。\n");
     ASSERT_THAT(layout->Blocks(), SizeIs(3));
     EXPECT_NE(layout->Blocks()[1].paramsId, layout->Blocks()[0].paramsId);
+    // Without ascenders, its letters are as square as ideographs.
+    EXPECT_THAT(read(U"we saw no one near us"), HasSubstr("\nwe saw no one near us\n"));
+    // Neither half of the last character is as wide as one.
+    EXPECT_THAT(read(U"some new needle 針"), HasSubstr("針\n"));
 }
 
 TEST_F(CjkPages, TheRunningHeadOfColumnsIsALine)

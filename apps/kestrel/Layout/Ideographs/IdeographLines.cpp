@@ -89,7 +89,11 @@ void SettleSizes(std::span<CRowRun> columns, int roughSize)
         if (TellsItsSize(row))
             sizes.insert(sizes.end(), row.squares.size(), row.size);
     const double usual = sizes.empty() ? roughSize : Median(sizes);
+    const auto isOnePiece = [](const CCluster& square) { return square.pieces.size() == 1; };
     for (CMeasuredRow& row : columns | std::views::join) {
+        // Small letters without ascenders pass for squares.
+        if (row.size < 0.75 * usual && std::ranges::all_of(row.squares, isOnePiece))
+            row.squares.clear();
         const double tolerance = TellsItsSize(row) ? 0.07 : 0.15;
         if (std::abs(row.size - usual) <= tolerance * usual || (row.size < usual && !TellsItsSize(row)))
             row.size = row.row.box.Height() <= MaxEuropeanHeight * usual
@@ -232,6 +236,25 @@ void RestoreFullStops(std::span<CLineMaker> makers)
             maker.RestoreFullStops();
 }
 
+// Whether something between two spaces consists of nothing but high stacks, as 朝 and 月 do. A bracket is narrower.
+bool HasHighWord(std::span<const CCluster> stacks, double size)
+{
+    CRect word;
+    bool isHigh = false;
+    const auto isFound = [&] { return isHigh && word.Width() > 0.35 * size; };
+    for (const CCluster& stack : stacks) {
+        if (word.IsEmpty() || stack.box.left - word.right > 0.2 * size) {
+            if (isFound())
+                return true;
+            word = {};
+            isHigh = true;
+        }
+        word |= stack.box;
+        isHigh &= stack.box.Height() > 0.84 * size;
+    }
+    return isFound();
+}
+
 // Brackets are as high as an ideograph, and some letters as wide, but nothing European is both.
 bool IsEuropean(const CMeasuredRow& row)
 {
@@ -247,7 +270,7 @@ bool IsEuropean(const CMeasuredRow& row)
     };
     const size_t letters = std::ranges::count_if(stacks, isSmallLetter);
     return !TellsItsSize(row) && letters >= MinLetters && 2 * letters >= stacks.size()
-           && std::ranges::none_of(stacks, mayBeIdeograph);
+           && std::ranges::none_of(stacks, mayBeIdeograph) && !HasHighWord(stacks, row.size);
 }
 
 // Whether their middles lie between the level rules of one table. Two rules may be those at the head and foot of a
