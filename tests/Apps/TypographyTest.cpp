@@ -253,6 +253,16 @@ TEST(Typography, TheNeighboursTellTwinsOfDifferentScripts)
     EXPECT_EQ(Refine({ u"光芒をお電話くだ芒い" }), u"光芒をお電話ください\n");
 }
 
+TEST(Typography, TheWidthTellsTwoCharactersFromTheHalvesOfOne)
+{
+    CPageBlock block = Block({ u"AIこそGooglelこ" });
+    CCharacters& line = CharactersOf(block.text.lines.front().words.front());
+    line[10].rect = { 100, 0, 102, 10 };
+    line[11].rect = { 104, 0, 109, 10 };
+    RefineTypography({ &block, 1 });
+    EXPECT_EQ(block.text.Text(), u"AIこそGoogleに\n");
+}
+
 TEST(Typography, InAColumnTheDirectionAndTheDistanceOfStrokesTell)
 {
     CPageBlock block = Block({ u"年四.--時ー.九" });

@@ -19,6 +19,13 @@ bool AreRingsOfPercent(const CTextCharacter& left, const CTextCharacter& right)
     return left.character == u'°' && IsAmong(right.character, u"°。0oO〇") && right.rect.left <= left.rect.right;
 }
 
+// Where Latin words hide the pitch of a line. Behind a real I, the other character would have its whole width.
+bool AreHalvesOfNi(const CTextCharacter& left, const CTextCharacter& right, int size)
+{
+    return IsAmong(left.character, u"Il|1") && right.character == u'こ'
+           && (left.rect | right.rect).Width() < 0.95 * size;
+}
+
 // In a column these are two characters for one, but stand closer than characters do.
 bool AreStrokesOfTwo(const CTextCharacter& left, const CTextCharacter& right, int size)
 {
@@ -44,6 +51,8 @@ void JoinCutCharacters(CRecognizerTextLine& line, int size, bool isColumn)
             whole = left.character + HangulLastConsonantCount; // the same with the next vowel
         else if (AreRingsOfPercent(left, right))
             whole = u'%';
+        else if (AreHalvesOfNi(left, right, size))
+            whole = u'に';
         else if (isColumn && AreStrokesOfTwo(left, right, size))
             whole = u'二';
         if (whole && (left.rect | right.rect).Width() < WidestCharacter * size) {
