@@ -85,6 +85,7 @@ TEST(LogicalOrder, ArabicLettersAreToldByTheWhiteBesideThem)
         // The white stands on the left of this letter, as printed.
         { u"كلن", 2, u"ذلك" },      // a thal joins no letter
         { u"كلن", 0, u"نلك" },      // a noon joins the next
+        { u"نIر", 1, u"ران" },      // an alef that passes for a Latin letter
         { u"رفاسب.", 0, u"يسافر" }, // one of the dots of the yeh
         { u"رفاسي.", 0, u"يسافر" },
     };

@@ -33,11 +33,14 @@ std::optional<int> FindWidestLetterGap(std::span<const int> gaps)
     return isClear ? std::optional(gaps[best - 1]) : std::nullopt;
 }
 
-// A lam and a noon join the next letter, which stands on their left. An alef and a thal look like them and do not.
+// A lam and a noon join the next letter, which stands on their left. An alef and a thal look like them and do not, and
+// an alef may pass for a Latin letter too.
 void RestoreUnjoinedLetters(CCharacters& characters, int xHeight)
 {
     constexpr double LeastWhite = 0.12; // less may be a nick in the stroke that joins them
-    constexpr std::pair<char16_t, char16_t> Twins[] = { { u'ل', u'ا' }, { u'ن', u'ذ' } };
+    constexpr std::pair<char16_t, char16_t> Twins[] = {
+        { u'ل', u'ا' }, { u'ن', u'ذ' }, { u'I', u'ا' }, { u'l', u'ا' }, { u'|', u'ا' },
+    };
     for (size_t index = 1; index < characters.size(); ++index) {
         const CTextCharacter& next = characters[index - 1];
         CTextCharacter& letter = characters[index];
