@@ -201,8 +201,11 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
     ReadOtherScripts(page, layout, writing);
     layout.DropNoise();
     bool isHopeless = IsLost(page, layout);
-    if (isHopeless) {
-        CPageLayout other(SmoothRaggedPrint(page.pix.get()).get(), page.resolution, writing.script);
+    for (const auto& mend : { WhitenDesk, SmoothRaggedPrint }) {
+        const CPix picture = isHopeless ? mend(page.pix.get()) : nullptr;
+        if (!picture)
+            continue;
+        CPageLayout other(picture.get(), page.resolution, writing.script);
         Read(other, writing);
         other.DropNoise();
         if (CountCharacters(other.Blocks()).trusted > MinGain * CountCharacters(layout.Blocks()).trusted) {

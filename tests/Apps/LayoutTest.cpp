@@ -1871,6 +1871,24 @@ TEST_F(Layout, SmoothsRaggedPrintOnPaperOfAnyShade)
     }
 }
 
+TEST_F(Layout, WhitensTheDeskButNoPictureOnTheSheet)
+{
+    constexpr int Desk = 70, Paper = 200, Ink = 40;
+    constexpr int Left = 400, Top = 300, Right = 150, Bottom = 500, Rim = 50;
+    Print(Paragraph, { 300, 300 });
+    Fill({ 300, 900, 1300, 1200 });
+    const CPix sheet = Own(pixConvert1To8(nullptr, page.get(), Paper, Ink));
+    EXPECT_EQ(WhitenDesk(sheet.get()), nullptr);
+    const CPix clean = WhitenDesk(Own(pixAddBorderGeneral(sheet.get(), Left, Right, Top, Bottom, Desk)).get());
+    ASSERT_NE(clean, nullptr);
+    for (const CPoint corner : { CPoint(0, 0), CPoint(WidthOf(clean) - 1, HeightOf(clean) - 1) })
+        EXPECT_EQ(ShadeAt(clean, corner.x, corner.y), Paper);
+    const CRect inside = CRect(0, 0, WidthOf(sheet), HeightOf(sheet)).Inflated(-Rim, -Rim);
+    l_int32 isSame = 0;
+    pixEqual(Clip(clean, inside.Shifted(Left, Top)).get(), Clip(sheet, inside).get(), &isSame);
+    EXPECT_TRUE(isSame);
+}
+
 TEST_F(Layout, FindsAFewWordsOnRoughPaper)
 {
     constexpr int Paper = 220, Grain = 175, Ink = 70;

@@ -19,6 +19,10 @@ CPix Sharpen(const CPix& gray);
 // For an evened picture: the shade of the fainter of its strokes.
 int FindFaintStroke(const CPix& even);
 
+// Desk: the picture of a sheet on a dark desk, whose grain would pass for faint print, with the desk as light as the
+// paper. Null when there is no desk.
+CPix WhitenDesk(PIX* picture);
+
 // Enlargement: small print, enlarged to where its letters keep their shape, by linear interpolation between the pixels.
 // The scale is at least 1.
 CPix Enlarge(const CPix& gray, float scale);
