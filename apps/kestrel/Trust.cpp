@@ -51,12 +51,17 @@ void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
     }
 }
 
-bool IsCertain(const CRecognizerTextLine& line)
+bool IsCertain(const CCharacterCounts& counts)
 {
     constexpr int MinTrusted = 10; // a word or two may look right by chance
+    return counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read;
+}
+
+bool IsCertain(const CRecognizerTextLine& line)
+{
     CCharacterCounts counts;
     AddCharacters(line, counts);
-    return counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read;
+    return IsCertain(counts);
 }
 
 } // namespace
@@ -144,8 +149,9 @@ bool KeepCertainLines(std::span<CPageBlock> blocks)
 {
     bool hasKept = false;
     for (CPageBlock& block : blocks) {
+        const bool isCertain = IsCertain(CountCharacters({ &block, 1 }));
         for (CRecognizerTextLine& line : block.text.lines)
-            if (IsCertain(line))
+            if (isCertain || IsCertain(line))
                 hasKept = true;
             else
                 line.words.clear();

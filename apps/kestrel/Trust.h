@@ -41,7 +41,7 @@ bool IsHopeless(std::span<const CPageBlock> blocks);
 bool IsPrintLost(PIX* picture, const CPageLayout& layout);
 
 // Clears all lines but those of a hopeless page that can be believed, such as the headlines over print that is too
-// small. False when there are none.
+// small. A short line or an unknown name is believed with its block. False when there are none.
 bool KeepCertainLines(std::span<CPageBlock> blocks);
 
 } // namespace Kestrel

@@ -528,12 +528,13 @@ TEST_F(CjkPages, AThinKanaIsLeftOutWithTheNextOne)
     EXPECT_EQ(Read("ja"), "祖父は椅子に乗って新聞を読んだ。\n");
 }
 
-TEST_F(CjkPages, OnlyTheHeadlineIsBelievedOverPrintThatIsIllegible)
+TEST_F(CjkPages, OnlyTheHeadlinesAreBelievedOverPrintThatIsIllegible)
 {
-    constexpr int HeadlineHeight = 140;
+    constexpr int HeadlineHeight = 230;
     Print(U"市立図書館が来月から休館します。", { 60, 100 });
+    Print(U"館長", { 60, 190 }); // too short to be believed by itself
     for (int line = 0; line < 6; ++line)
-        Print(U"建物は古く屋根と配管の傷みが進んでいた。本の貸し出しは", { 60, 200 + 90 * line });
+        Print(U"建物は古く屋根と配管の傷みが進んでいた。本の貸し出しは", { 60, 330 + 70 * line });
     Read("ja");
     EXPECT_FALSE(IsHopeless(layout->Blocks()));
     for (int stripe = 0; stripe < WidthOf(page); stripe += 10)
@@ -541,7 +542,7 @@ TEST_F(CjkPages, OnlyTheHeadlineIsBelievedOverPrintThatIsIllegible)
     EXPECT_THAT(Read("ja"), SizeIs(Gt(300)));
     EXPECT_TRUE(IsHopeless(layout->Blocks()));
     EXPECT_TRUE(KeepCertainLines(layout->Blocks()));
-    EXPECT_EQ(layout->Blocks().front().text.Text(), u"市立図書館が来月から休館します。\n");
+    EXPECT_EQ(layout->Blocks().front().text.Text(), u"市立図書館が来月から休館します。\n館長\n");
 }
 
 TEST_F(CjkPages, SlantedPrintIsShearedUpright)
