@@ -116,19 +116,26 @@ bool HasFaintStrokes(const CPix& bilevel)
     return ink < MinPenStroke * rim;
 }
 
+// Opaque, and without a colour map.
+CPix MakePlain(PIX* picture)
+{
+    const CPix opaque = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
+    return Own(pixRemoveColormap(opaque.get(), REMOVE_CMAP_BASED_ON_SRC));
+}
+
 CPix ToGray(const CPix& picture)
 {
     return pixGetDepth(picture.get()) == 8 ? picture : Own(pixConvertTo8(picture.get(), 0));
 }
 
 // Each step lets go of the picture before it, which may be large.
-CPix Resample(CPix gray, const CScanTransform& transform)
+CPix Resample(CPix gray, double scale, double angle)
 {
-    if (transform.scale != 1)
-        gray = Enlarge(gray, float(transform.scale));
-    if (const float angle = float(-transform.angle); angle != 0) {
-        gray = Own(pixEmbedForRotation(gray.get(), angle, L_BRING_IN_WHITE, WidthOf(gray), HeightOf(gray)));
-        gray = Own(pixRotateAM(gray.get(), angle, L_BRING_IN_WHITE));
+    if (scale != 1)
+        gray = Enlarge(gray, float(scale));
+    if (const float turn = float(-angle); turn != 0) {
+        gray = Own(pixEmbedForRotation(gray.get(), turn, L_BRING_IN_WHITE, WidthOf(gray), HeightOf(gray)));
+        gray = Own(pixRotateAM(gray.get(), turn, L_BRING_IN_WHITE));
     }
     return gray;
 }
@@ -154,25 +161,36 @@ CRect CScanTransform::ToInput(const CRect& rect) const
 CScan::CScan(PIX* picture, Lettering lettering) : lettering_(lettering)
 {
     transform.input = CRect(0, 0, pixGetWidth(picture), pixGetHeight(picture));
-    CPix bilevel = InvertPanels(Binarize(picture));
-    if (lettering == Lettering::Ideographic)
-        bilevel = LayColumnsOnTheirSide(std::move(bilevel));
-    FindPrint(bilevel);
-    if (lettering == Lettering::Cased)
-        bilevel = KeepMoreLettersWhole(std::move(bilevel));
+    const CPix plain = MakePlain(picture);
+    CPix bilevel = BringOutPrint(plain);
+    // At its own size, evening out takes the thin strokes of very small print for dirt.
+    constexpr int VerySmallLetters = 12;
+    if (gray && letterSize && *letterSize < VerySmallLetters && lettering != Lettering::Ideographic && HasWord()) {
+        transform.scale = ChooseScale(*letterSize, true, Traits[int(lettering)], rect);
+        if (transform.scale != 1)
+            bilevel = BringOutPrint(Enlarge(ToGray(plain), float(transform.scale)));
+    }
     EnlargeAndTurn(bilevel);
     Straighten();
     transform.scan = rect;
 }
 
-CPix CScan::Binarize(PIX* picture)
+CPix CScan::BringOutPrint(const CPix& picture)
+{
+    CPix bilevel = InvertPanels(Binarize(picture));
+    if (lettering_ == Lettering::Ideographic)
+        bilevel = LayColumnsOnTheirSide(std::move(bilevel));
+    FindPrint(bilevel);
+    return lettering_ == Lettering::Cased ? KeepMoreLettersWhole(std::move(bilevel)) : bilevel;
+}
+
+CPix CScan::Binarize(const CPix& picture)
 {
     const CLetteringTraits& traits = Traits[int(lettering_)];
     const auto chooseThreshold = [&] {
         return std::clamp(Lighten(FindFaintStroke(gray), traits.lightness), traits.minThreshold, traits.maxThreshold);
     };
-    CPix bilevel = Own(pixGetSpp(picture) == 4 ? pixRemoveAlpha(picture) : pixClone(picture));
-    bilevel = Own(pixRemoveColormap(bilevel.get(), REMOVE_CMAP_BASED_ON_SRC));
+    CPix bilevel = picture;
     threshold = ResampledBilevelThreshold;
     CPix plain;
     if (pixGetDepth(bilevel.get()) > 1) {
@@ -299,6 +317,12 @@ CPix CScan::KeepMoreLettersWhole(CPix bilevel)
     return bilevel;
 }
 
+bool CScan::HasWord() const
+{
+    return lettering_ == Lettering::Ideographic
+           || std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText);
+}
+
 void CScan::EnlargeAndTurn(const CPix& bilevel)
 {
     constexpr double MaxSlopeToKeep = 0.025;
@@ -308,19 +332,15 @@ void CScan::EnlargeAndTurn(const CPix& bilevel)
     if (scale == 1 && angle == 0)
         return;
     // Nothing of the kind is worth the time for a picture without text.
-    const auto hasWord = [&] {
-        return lettering_ == Lettering::Ideographic
-               || std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText);
-    };
-    if (!letterSize || !hasWord()) {
+    if (!letterSize || !HasWord()) {
         slope = 0;
         LevelBlobs(blobs, slope);
         return;
     }
-    transform.scale = scale;
+    transform.scale *= scale;
     transform.angle = angle;
     const bool isGray = gray != nullptr;
-    CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), transform);
+    CPix changed = Resample(isGray ? std::move(gray) : ToGray(bilevel), scale, angle);
     // Enlarging blurs, and the strokes of small ideographs run together.
     if (isGray && lettering_ == Lettering::Ideographic && scale >= MinScaleToSharpen)
         changed = Sharpen(changed);

@@ -48,7 +48,8 @@ struct CScan {
 
 private:
     // Each of these steps leaves the blobs of the bilevel picture that it returns.
-    CPix Binarize(PIX* picture);
+    CPix BringOutPrint(const CPix& picture);
+    CPix Binarize(const CPix& picture);
     CPix InvertPanels(CPix bilevel);
     CPix LayColumnsOnTheirSide(CPix bilevel);
     CPix KeepMoreLettersWhole(CPix bilevel);
@@ -58,6 +59,7 @@ private:
     // Leaves the blobs that may be print, and measures them.
     void FindPrint(const CPix& bilevel);
     void TakeAwayRules();
+    bool HasWord() const;
 
     Lettering lettering_;
 };
