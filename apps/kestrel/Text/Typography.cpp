@@ -9,6 +9,7 @@ namespace {
 struct CPageMeasures {
     std::optional<double> hyphen;
     CSignMeasures signs;
+    bool hasLitres;
     const CLookAlikes& looks;
 };
 
@@ -18,7 +19,8 @@ void RefineEuropeanLine(CRecognizerTextLine& line, const CPageMeasures& page)
     CWords& words = line.words;
     const int xHeight = GetXHeight(line);
     TellDashes(words, xHeight, page.hyphen);
-    TellSigns(line, xHeight, page.signs, page.looks);
+    TellSigns(line, xHeight, page.signs);
+    TellLitres(line, xHeight, page.looks, page.hasLitres);
     RestoreApostrophes(words);
     RestoreCommas(ListCharacters(line), xHeight);
     PartGluedWords(words, xHeight);
@@ -57,7 +59,7 @@ void RefineTypography(std::span<CPageBlock> blocks)
     const CLookAlikes looks(blocks);
     SettleFigureSpaces(blocks);
     SettleHangulSpaces(blocks);
-    const CPageMeasures page{ MeasureHyphens(blocks), MeasureSigns(blocks), looks };
+    const CPageMeasures page{ MeasureHyphens(blocks), MeasureSigns(blocks), HasLitres(blocks), looks };
     for (CPageBlock& block : blocks)
         RefineLines(block, page);
     CloseLowQuotes(blocks);

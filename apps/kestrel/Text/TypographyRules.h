@@ -27,16 +27,20 @@ void SettleFigureSpaces(std::span<CPageBlock> blocks);
 std::optional<double> MeasureHyphens(std::span<CPageBlock> blocks);
 void TellDashes(CWords& words, int xHeight, std::optional<double> hyphen);
 
-// Signs: those of business print that the library lacks, or takes for others of their shape: · × − № º ² ³, the l of
-// litres and the commas of small print. Lengths are in heights of the small letters.
+// Signs: those of business print that the library lacks, or takes for others of their shape: · × − № º ² ³ and the
+// commas of small print. Lengths are in heights of the small letters.
 struct CSignMeasures {
     std::optional<double> fullStop; // its width
     double leastCommaDepth = 0;     // how far below the base line a mark must reach to be a comma
     bool isCyrillic = false;
-    bool hasLitres = false;
 };
 CSignMeasures MeasureSigns(std::span<CPageBlock> blocks);
-void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page, const CLookAlikes& looks);
+void TellSigns(CRecognizerTextLine& line, int xHeight, const CSignMeasures& page);
+
+// Litres: the l of "Paint, 2.5 l" passes for an I or a 1, even within the number, and the pronoun of "at 17 I went" for
+// a 1. A page that surely has litres, such as "0.75 l", may have more of them.
+bool HasLitres(std::span<CPageBlock> blocks);
+void TellLitres(CRecognizerTextLine& line, int xHeight, const CLookAlikes& looks, bool hasLitres);
 
 // Amounts: the 1 and the mark of the Swiss "1'042.50" and "4'113.00" pass for a T or an F.
 void RestoreApostrophes(CWords& words);
