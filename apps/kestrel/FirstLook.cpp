@@ -92,13 +92,9 @@ bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& param
                      std::span<CPageBlock> blocks, const CTextLayer* layer, IRecognizerCallback& callback)
 {
     constexpr int CharactersToJudge = 200;
-    auto recognize = [&, current = paramsId](int id, IRecognizerCallback& listener) mutable {
-        for (CPageBlock& block : blocks)
-            block.paramsId = block.paramsId == current ? id : block.paramsId;
-        current = id;
+    const auto recognize = [&](IRecognizerCallback& listener) {
         return !session.RecognizePage(blocks, &listener, layer).Has(PageFlag::Stopped);
     };
-
     bool isJudged = false;
     CLookout lookout(callback, true, [&](RecognitionStage stage) {
         if (isJudged || stage != RecognitionStage::Recognition || CountCharacters(blocks).read < CharactersToJudge)
@@ -106,13 +102,22 @@ bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& param
         isJudged = true;
         return IsHopeless(blocks);
     });
-    if (const bool isComplete = recognize(paramsId, lookout); isComplete || !lookout.HasStopped())
+    if (const bool isComplete = recognize(lookout); isComplete || !lookout.HasStopped())
         return isComplete;
 
+    const auto replaceParams = [&](int from, int to) {
+        for (CPageBlock& block : blocks)
+            if (block.paramsId == from)
+                block.paramsId = to;
+    };
     CRecognizerParams fast = params;
     fast.flags.Set(ParamsFlag::FastMode);
-    return recognize(session.RegisterParams(fast), callback)
-           && (layer || IsHopeless(blocks) || recognize(paramsId, callback));
+    const int fastId = session.RegisterParams(fast);
+    replaceParams(paramsId, fastId);
+    const bool isComplete = recognize(callback);
+    replaceParams(fastId, paramsId);
+    session.ReleaseParams(fastId);
+    return isComplete && (layer || IsHopeless(blocks) || recognize(callback));
 }
 
 } // namespace Kestrel
