@@ -3,6 +3,7 @@
 #include "Advice.h"
 #include "FirstLook.h"
 #include "Layout/Picture/PictureSteps.h"
+#include "Passages.h"
 #include "Posture.h"
 #include "Text/Cjk/EuropeanRuns.h"
 #include "Text/InkChecks/InkChecks.h"

@@ -36,8 +36,25 @@ bool IsUncased(const CTextCharacter& character)
     return u_charType(character.character) == U_OTHER_LETTER;
 }
 
-void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
+bool IsCertain(const CCharacterCounts& counts)
 {
+    constexpr int MinTrusted = 10; // a word or two may look right by chance
+    return counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read;
+}
+
+} // namespace
+
+CCharacterCounts& CCharacterCounts::operator+=(const CCharacterCounts& other)
+{
+    read += other.read;
+    trusted += other.trusted;
+    uncased += other.uncased;
+    return *this;
+}
+
+CCharacterCounts CountCharacters(const CRecognizerTextLine& line)
+{
+    CCharacterCounts counts;
     for (const CRecognizerTextWord& word : line.words) {
         // The dots of a price list outnumber its letters, and tell nothing.
         if (word.Best().flags.Has(TextWordFlag::Leader))
@@ -49,29 +66,15 @@ void AddCharacters(const CRecognizerTextLine& line, CCharacterCounts& counts)
         counts.trusted += length;
         counts.uncased += std::ranges::any_of(word.Best().characters, IsUncased) ? length : 0;
     }
+    return counts;
 }
-
-bool IsCertain(const CCharacterCounts& counts)
-{
-    constexpr int MinTrusted = 10; // a word or two may look right by chance
-    return counts.trusted >= MinTrusted && counts.trusted >= GoodTrustedShare * counts.read;
-}
-
-bool IsCertain(const CRecognizerTextLine& line)
-{
-    CCharacterCounts counts;
-    AddCharacters(line, counts);
-    return IsCertain(counts);
-}
-
-} // namespace
 
 CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks)
 {
     CCharacterCounts counts;
     for (const CPageBlock& block : blocks)
         for (const CRecognizerTextLine& line : block.text.lines)
-            AddCharacters(line, counts);
+            counts += CountCharacters(line);
     return counts;
 }
 
@@ -86,44 +89,6 @@ double GetTrustedShare(const CPageLayout& layout)
     return double(CountCharacters(layout.Blocks()).trusted) / std::max(CountPrint(layout), 1);
 }
 
-std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t index)
-{
-    constexpr int MinLength = 5; // in heights of the line
-    constexpr double MaxTrustedShare = 0.5;
-    const CPageBlock& block = layout.Blocks()[index];
-    std::vector<CPassage> passages;
-    bool isTold = false; // by a line that is long enough
-    for (size_t line = 0; line < block.lines.size(); ++line) {
-        CCharacterCounts counts;
-        AddCharacters(block.text.lines[line], counts);
-        const CRect place = layout.ToInput(index, block.lines[line].Rect() & block.area.GetRect());
-        const bool isLong = place.Width() >= MinLength * place.Height();
-        const bool isStrange = isLong && counts.trusted <= MaxTrustedShare * counts.read;
-        if (passages.empty() || (isTold && isLong && isStrange != passages.back().isStrange))
-            passages.push_back({ place, isStrange });
-        passages.back().isStrange |= isStrange;
-        isTold |= isLong;
-        passages.back().place |= place;
-    }
-    if (std::ranges::none_of(passages, &CPassage::isStrange))
-        return {};
-    const CRect whole = layout.ToInput(index, block.area.GetRect());
-    // Columns, and the lines of cells, stand beside one another.
-    const auto middleOf = [](const CPassage& passage) { return (passage.place.top + passage.place.bottom) / 2; };
-    const auto isBeside = [&](const CPassage& passage, const CPassage& next) {
-        return middleOf(next) <= passage.place.bottom || next.place.top <= middleOf(passage);
-    };
-    if (block.flags.Has(BlockFlag::Vertical) || std::ranges::adjacent_find(passages, isBeside) != passages.end())
-        return { { whole, true } };
-    for (size_t passage = 0; passage < passages.size(); ++passage) {
-        CRect& place = passages[passage].place;
-        const int end =
-            passage + 1 < passages.size() ? (place.bottom + passages[passage + 1].place.top) / 2 : whole.bottom;
-        place = { whole.left, passage > 0 ? passages[passage - 1].place.bottom : whole.top, whole.right, end };
-    }
-    return passages;
-}
-
 bool IsHopeless(std::span<const CPageBlock> blocks)
 {
     constexpr int MinCharacters = 100;
@@ -132,8 +97,8 @@ bool IsHopeless(std::span<const CPageBlock> blocks)
     CCharacterCounts rest;
     for (const CPageBlock& block : blocks)
         for (const CRecognizerTextLine& line : block.text.lines)
-            if (!IsCertain(line))
-                AddCharacters(line, rest);
+            if (const CCharacterCounts counts = CountCharacters(line); !IsCertain(counts))
+                rest += counts;
     return read >= MinCharacters && 2 * rest.read > read && rest.trusted < MinTrustedShare * rest.read;
 }
 
@@ -151,7 +116,7 @@ bool KeepCertainLines(std::span<CPageBlock> blocks)
     for (CPageBlock& block : blocks) {
         const bool isCertain = IsCertain(CountCharacters({ &block, 1 }));
         for (CRecognizerTextLine& line : block.text.lines)
-            if (isCertain || IsCertain(line))
+            if (isCertain || IsCertain(CountCharacters(line)))
                 hasKept = true;
             else
                 line.words.clear();

@@ -14,23 +14,16 @@ struct CCharacterCounts {
 
     // Of what was read; 0 if nothing was.
     double TrustedShare() const { return double(trusted) / std::max(read, 1); }
+    CCharacterCounts& operator+=(const CCharacterCounts& other);
 };
 
+CCharacterCounts CountCharacters(const CRecognizerTextLine& line);
 CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks);
 
 // The letters on a page that has been read, whichever way they stand, and how much was trusted of so many.
 int CountPrint(const CPageLayout& layout);
 double GetTrustedShare(const CPageLayout& layout);
 inline constexpr double GoodTrustedShare = 0.7;
-
-// Lines of a block that follow one another, and can all be believed or hardly at all.
-struct CPassage {
-    CRect place; // on the page, as wide as the block
-    bool isStrange = false;
-};
-
-// None if the whole block can be believed.
-std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t block);
 
 // Whether all but some chance words is rubbish on most of the page, whatever its headlines say. Only a longer text can
 // be judged.
