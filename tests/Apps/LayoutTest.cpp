@@ -404,7 +404,7 @@ TEST_F(Layout, TakesNoColumnOfStemsForADashedRule)
     for (int y = 100; y < 600; y += 38)
         for (const auto& [cell, x] : { std::pair(U"80906", 100), std::pair(U"I", 350), std::pair(U"95680", 500) })
             letters += Print(cell, { x, y }, { .pointSize = 11 }, "LiberationSans-Regular.ttf")[0].letters.size();
-    EXPECT_THAT(CScan(page.get()).blobs, SizeIs(letters));
+    EXPECT_THAT(CScan(page.get()).print.blobs, SizeIs(letters));
 }
 
 TEST_F(Layout, ReadsAMenuOfFourEntriesBeforeTheTextBesideIt)
@@ -1017,7 +1017,7 @@ TEST_F(Layout, EnlargesSmallPrintOnALongStripNoFurtherThanTheLibraryReads)
     Print(U"The harbour lay quiet when the boats came round the point", { 100, 100 }, { .pointSize = 5 });
     const CScan scan(page.get(), Lettering::Cased);
     EXPECT_GT(scan.transform.scale, 1);
-    EXPECT_LE(scan.rect.right, 32'766);
+    EXPECT_LE(scan.print.picture.right, 32'766);
 }
 
 TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
@@ -1027,14 +1027,14 @@ TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
     const int xHeight = PrintArabic(LowWords, { 200, 100 })[0].xHeight;
     for (const int top : { 500, 900 })
         PrintArabic(LowWords, { 200, top });
-    EXPECT_NEAR(CScan(page.get(), Lettering::Joined).letterSize.value_or(0), 1.5 * xHeight, 3);
+    EXPECT_NEAR(CScan(page.get(), Lettering::Joined).print.letterSize.value_or(0), 1.5 * xHeight, 3);
 }
 
 TEST_F(Layout, TakesTheUnderlineAwayFromArabicWords)
 {
     const auto lines =
         PrintArabic(U"عاد الأولاد إلى المدرسة في الصباح\nحياته كرسيا\nلكل شخص الحق في حرية التعبير", { 200, 100 });
-    const auto countBlobs = [&] { return CScan(page.get(), Lettering::Joined).blobs.size(); };
+    const auto countBlobs = [&] { return CScan(page.get(), Lettering::Joined).print.blobs.size(); };
     const size_t count = countBlobs();
     const CRect& words = lines[1].box;
     Fill({ words.left, lines[1].baseLine + 3, words.right, lines[1].baseLine + 6 });
@@ -1086,7 +1086,7 @@ TEST_F(Layout, TakesAShortArabicTableForLevel)
         PrintArabic(U"١٢٠", { 400, top });
         top += 80;
     }
-    EXPECT_NEAR(CScan(page.get(), Lettering::Joined).slope, 0, 0.001);
+    EXPECT_NEAR(CScan(page.get(), Lettering::Joined).print.slope, 0, 0.001);
 }
 
 TEST_F(Layout, KeepsTheArabicLinesAroundAPictureInPieces)
@@ -1215,10 +1215,10 @@ TEST_F(Layout, FindsALineOfIdeographsOnASlopeThoughNoneIsWhole)
     CScan scan(page.get(), Lettering::Ideographic);
     for (const CRect& box : { CRect(0, 0, 20, 20), CRect(22, 0, 42, 20), CRect(44, 0, 64, 20), CRect(0, 60, 14, 67),
                               CRect(7, 68, 21, 76) })
-        scan.blobs.push_back(MakeSolidBlob(box.Shifted(100, 100)));
-    scan.slope = -0.25;
-    scan.letterSize = 12;
-    LevelBlobs(scan.blobs, scan.slope);
+        scan.print.blobs.push_back(MakeSolidBlob(box.Shifted(100, 100)));
+    scan.print.slope = -0.25;
+    scan.print.letterSize = 12;
+    LevelBlobs(scan.print.blobs, scan.print.slope);
     EXPECT_THAT(FindBlocks(scan, { .lettering = Lettering::Ideographic }), Not(IsEmpty()));
 }
 
@@ -1329,7 +1329,8 @@ TEST_F(Layout, FindsAPictureWithTheLoosePartsBetweenItsPieces)
     Fill({ 1000, 260, 1150, 700 });
     Fill({ 20, 20, 1880, 26 });
     const CScan scan(page.get());
-    EXPECT_THAT(FindPictures(scan.blobs, scan.rect, *scan.letterSize), ElementsAre(CRect(1000, 100, 1500, 700)));
+    EXPECT_THAT(FindPictures(scan.print.blobs, scan.print.picture, *scan.print.letterSize),
+                ElementsAre(CRect(1000, 100, 1500, 700)));
 }
 
 TEST_F(Layout, TakesNoPieceOfAPaleGridForALetter)
@@ -1341,7 +1342,7 @@ TEST_F(Layout, TakesNoPieceOfAPaleGridForALetter)
     const auto date = Print(U"12 May", { 520, 110 }, { .pointSize = 16 });
     Fill({ 512, date[0].box.bottom, 515, date[0].box.bottom + 25 });
     Fill({ 512, 280, 515, 403 });
-    EXPECT_THAT(CScan(page.get()).blobs, SizeIs(5));
+    EXPECT_THAT(CScan(page.get()).print.blobs, SizeIs(5));
 }
 
 TEST_F(Layout, TakesGridsAwayHoweverTheirRulesAreBroken)
@@ -1368,7 +1369,7 @@ TEST_F(Layout, TakesGridsAwayHoweverTheirRulesAreBroken)
                 letters += Print(U"24,637", { x, y - 5 }, { .pointSize = 10 }).front().letters.size();
         if (style == PaleBesideBlackPrint)
             pixSetMasked(picture.get(), page.get(), 25);
-        EXPECT_THAT(CScan(picture.get()).blobs, SizeIs(letters));
+        EXPECT_THAT(CScan(picture.get()).print.blobs, SizeIs(letters));
     }
 }
 
@@ -1789,13 +1790,13 @@ TEST_F(Layout, FindsNoTextInNoise)
 TEST_F(Layout, TakesATintOutFromAmongTheLetters)
 {
     Print(Paragraph, { 200, 200 }, { .pointSize = 12, .lineSpacing = 3 });
-    const size_t cleanCount = CScan(page.get()).blobs.size();
+    const size_t cleanCount = CScan(page.get()).print.blobs.size();
     for (int y = 100; y < 1000; y += 6) {
         for (int x = 100; x < 1200; x += 6) {
             Fill({ x, y, x + 2, y + 2 });
         }
     }
-    EXPECT_NEAR(CScan(page.get()).blobs.size(), cleanCount, cleanCount / 3);
+    EXPECT_NEAR(CScan(page.get()).print.blobs.size(), cleanCount, cleanCount / 3);
 }
 
 TEST_F(Layout, MapsSkewedPagesBackToTheirPicture)

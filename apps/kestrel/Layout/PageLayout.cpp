@@ -14,9 +14,9 @@ constexpr double MaxLetterSize = 0.18;
 
 int ChooseResolution(std::optional<int> stated, const CScan& scan)
 {
-    if (!scan.letterSize)
+    if (!scan.print.letterSize)
         return stated.value_or(UsualResolution);
-    const double letterSize = *scan.letterSize / scan.transform.scale;
+    const double letterSize = *scan.print.letterSize / scan.transform.scale;
     const bool isPlausible = stated && letterSize >= MinLetterSize * *stated && letterSize <= MaxLetterSize * *stated;
     return isPlausible ? *stated : std::min(int(letterSize / UsualLetterSize), 8 * UsualResolution);
 }
@@ -42,7 +42,8 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
     for (const CBookPage& page : pages)
         scans.push_back(ScanPage(page, script.lettering));
 
-    const CScan& fullest = *std::ranges::max_element(scans, {}, [](const CScan& scan) { return scan.blobs.size(); });
+    const CScan& fullest =
+        *std::ranges::max_element(scans, {}, [](const CScan& scan) { return scan.print.blobs.size(); });
     resolution_ = ChooseResolution(resolution, fullest);
     // The print is large enough by now. Told of a low resolution, the recognizer would enlarge it once more. It wants
     // one for all blocks, though a margin line or the facing page may have been enlarged more.
@@ -62,7 +63,7 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
 void CPageLayout::AddPage(const CBookPage& page, const CScan& scan, int blockResolution)
 {
     if (script_.lettering != Lettering::Ideographic) {
-        const CPrintedLetters letters = CountPrintedLetters(scan.blobs);
+        const CPrintedLetters letters = CountPrintedLetters(scan.print.blobs);
         printedLetters_.upright += letters.upright;
         printedLetters_.sideways += letters.sideways;
     }

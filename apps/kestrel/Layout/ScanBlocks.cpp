@@ -52,23 +52,23 @@ void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
 
 // Hebrew has heavy bars and thin stems. Where those break, the bars would line up in rows of their own. Empty
 // when the letters are whole.
-std::vector<CBlob> MendStems(const CScan& scan)
+std::vector<CBlob> MendStems(const CPrint& print)
 {
-    std::vector<int> widths{ *scan.letterSize };
-    for (const CBlob& blob : scan.blobs)
-        if (2 * blob.Width() > *scan.letterSize)
+    std::vector<int> widths{ *print.letterSize };
+    for (const CBlob& blob : print.blobs)
+        if (2 * blob.Width() > *print.letterSize)
             widths.push_back(blob.Width());
     // Whole letters are higher than wide. Mending those would only join them to their vowel points. A blot that fills
     // the page would take a minute.
     const int width = Median(widths);
-    if (width < *scan.letterSize || scan.blobs.size() == 1)
+    if (width < *print.letterSize || print.blobs.size() == 1)
         return {};
 
-    const CPix page = Own(pixCreate(scan.rect.right, scan.rect.bottom, 1));
-    for (const CBlob& blob : scan.blobs)
+    const CPix page = Own(pixCreate(print.picture.right, print.picture.bottom, 1));
+    for (const CBlob& blob : print.blobs)
         Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
     std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, width / 2)));
-    LevelBlobs(blobs, scan.slope);
+    LevelBlobs(blobs, print.slope);
     return blobs;
 }
 
@@ -111,13 +111,13 @@ std::vector<CChain> PartAtGutters(const std::vector<CChain>& chains, int letterS
 }
 
 // Columns that go from right to left, and are flush on the right, are ordinary ones in a mirror.
-std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan, int letterSize, bool isRightToLeft)
+std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CPrint& print, int letterSize, bool isRightToLeft)
 {
     if (!isRightToLeft)
         chains = PartAtGutters(chains, letterSize);
-    for (const CRect& rule : scan.rules.level)
+    for (const CRect& rule : print.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
-    CDividers dividers{ scan.rules.frames, scan.rules.cuts, scan.rect.Width() > scan.rect.Height() };
+    CDividers dividers{ print.rules.frames, print.rules.cuts, print.picture.Width() > print.picture.Height() };
     if (isRightToLeft) {
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
@@ -129,15 +129,17 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CScan& scan
 }
 
 // The lines of one column, still without their ink.
-std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& scan, CPageScript script, int letterSize)
+std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CPrint& print, CPageScript script,
+                                       int letterSize)
 {
     if (script.lettering != Lettering::Joined)
-        return FindLines(PartCells(letters, scan.rules, letterSize, script), scan.slope, letterSize, script.lettering);
+        return FindLines(PartCells(letters, print.rules, letterSize, script), print.slope, letterSize,
+                         script.lettering);
     const auto findLineBoxes = [&](const CBlobList& cell) {
         std::vector<CRect> boxes;
         for (const CScanLine& line :
-             FindJoinedLines(std::span(&cell, 1), scan.slope, letterSize, script.hasEvenLetters)) {
-            const int toLevel = int(scan.slope * line.row);
+             FindJoinedLines(std::span(&cell, 1), print.slope, letterSize, script.hasEvenLetters)) {
+            const int toLevel = int(print.slope * line.row);
             const CRect box(line.left + toLevel, int(line.row - line.xHeight), line.right + toLevel, line.row);
             // A few marks may line up over or under their letters.
             const bool isOfLine = !boxes.empty() && 2 * (box.bottom - boxes.back().bottom) < 3 * letterSize;
@@ -145,31 +147,32 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CScan& sc
         }
         return boxes;
     };
-    return FindJoinedLines(PartCells(letters, scan.rules, letterSize, script, findLineBoxes), scan.slope, letterSize,
+    return FindJoinedLines(PartCells(letters, print.rules, letterSize, script, findLineBoxes), print.slope, letterSize,
                            script.hasEvenLetters);
 }
 
 // For each column.
-std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScript script)
+std::vector<std::vector<CScanLine>> FindLetterLines(const CPrint& print, CPageScript script)
 {
-    std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(scan) : std::vector<CBlob>();
-    const int letterSize = MeasureLetterSize(mended).value_or(*scan.letterSize);
+    std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(print) : std::vector<CBlob>();
+    const int letterSize = MeasureLetterSize(mended).value_or(*print.letterSize);
     const bool isJoined = script.lettering == Lettering::Joined;
     if (isJoined)
-        mended = CutToBodies(scan.blobs, letterSize);
-    const std::vector<CBlob> leaders = isJoined ? std::vector<CBlob>() : FindLeaders(scan.blobs, letterSize);
-    std::vector<CChain> chains = FindTextChains(mended.empty() ? scan.blobs : mended, scan.rect, letterSize, leaders);
+        mended = CutToBodies(print.blobs, letterSize);
+    const std::vector<CBlob> leaders = isJoined ? std::vector<CBlob>() : FindLeaders(print.blobs, letterSize);
+    std::vector<CChain> chains =
+        FindTextChains(mended.empty() ? print.blobs : mended, print.picture, letterSize, leaders);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
-    for (CBlobList& letters : FindColumns(std::move(chains), scan, letterSize, script.isRightToLeft)) {
+    for (CBlobList& letters : FindColumns(std::move(chains), print, letterSize, script.isRightToLeft)) {
         if (isJoined)
             for (const CBlob*& letter : letters)
-                letter = &scan.blobs[letter - mended.data()];
-        columns.push_back(FindColumnLines(letters, scan, script, letterSize));
+                letter = &print.blobs[letter - mended.data()];
+        columns.push_back(FindColumnLines(letters, print, script, letterSize));
         for (CScanLine& line : columns.back())
             lines.push_back(&line);
     }
-    ShareInk(scan.blobs, lines);
+    ShareInk(print.blobs, lines);
     return columns;
 }
 
@@ -177,10 +180,11 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CScan& scan, CPageScri
 
 std::vector<CScanBlock> FindBlocks(const CScan& scan, CPageScript script)
 {
-    if (!scan.letterSize)
+    if (!scan.print.letterSize)
         return {};
-    std::vector<std::vector<CScanLine>> columns =
-        script.lettering == Lettering::Ideographic ? FindIdeographLines(scan, script) : FindLetterLines(scan, script);
+    std::vector<std::vector<CScanLine>> columns = script.lettering == Lettering::Ideographic
+                                                      ? FindIdeographLines(scan, script)
+                                                      : FindLetterLines(scan.print, script);
     std::vector<CScanBlock> blocks;
     for (std::vector<CScanLine>& column : columns) {
         if (!column.empty() && column.front().lettering != Lettering::Ideographic)

@@ -23,6 +23,12 @@ constexpr double MaxCharacterWidth = 1.1;
 // So many square characters tell the size of their line.
 constexpr size_t MinSquaresForSize = 4;
 
+// The rules for columns and cells measure by small letters. An ideograph has the width of two.
+int ToLetterSize(int ideographSize)
+{
+    return ideographSize / 2;
+}
+
 // Pieces that are taken together.
 struct CCluster {
     CBlobList pieces;
@@ -311,9 +317,9 @@ bool AreOneTable(const CBlobList& left, const CBlobList& right, std::span<const 
 std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int size)
 {
     std::vector<CBlobList> columns;
-    for (CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), size / 2))
+    for (CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), ToLetterSize(size)))
         if (!scan.transform.isOnItsSide && !columns.empty()
-            && AreOneTable(columns.back(), pieces, scan.rules.level, size))
+            && AreOneTable(columns.back(), pieces, scan.print.rules.level, size))
             columns.back().insert(columns.back().end(), pieces.begin(), pieces.end());
         else
             columns.push_back(std::move(pieces));
@@ -323,9 +329,9 @@ std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int 
 // The rows of each column, cut where their lettering changes.
 std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
 {
-    const int size = MeasureIdeographSize(scan.blobs).value_or(MinLetterHeight);
+    const int size = MeasureIdeographSize(scan.print.blobs).value_or(MinLetterHeight);
     CBlobList all;
-    for (const CBlob& blob : scan.blobs)
+    for (const CBlob& blob : scan.print.blobs)
         all.push_back(&blob);
 
     const auto findRowBoxes = [&](const CBlobList& pieces) {
@@ -336,7 +342,7 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
     };
     std::vector<CRowRun> columns;
     for (const CBlobList& pieces : FindColumns(all, scan, size)) {
-        for (const CBlobList& part : PartCells(pieces, scan.rules, size / 2, script, findRowBoxes)) {
+        for (const CBlobList& part : PartCells(pieces, scan.print.rules, ToLetterSize(size), script, findRowBoxes)) {
             CRowRun& column = columns.emplace_back();
             for (CIdeographRow& row : FindIdeographRows(part, size, script.hasFurigana))
                 column.push_back(Measure(std::move(row)));
@@ -357,31 +363,31 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
 }
 
 // Still without their ink.
-std::vector<CScanLine> FindEuropeanLines(const CRowRun& run, const CScan& scan)
+std::vector<CScanLine> FindEuropeanLines(const CRowRun& run, const CPrint& print)
 {
     std::vector<CBlob> blobs;
     for (const CMeasuredRow& row : run)
         for (const CBlob* piece : row.row.pieces)
             blobs.push_back(*piece);
-    const int letterSize = MeasureLetterSize(blobs).value_or(*scan.letterSize);
+    const int letterSize = MeasureLetterSize(blobs).value_or(*print.letterSize);
     CBlobList letters;
-    for (const CChain& chain : FindTextChains(blobs, scan.rect, letterSize))
+    for (const CChain& chain : FindTextChains(blobs, print.picture, letterSize))
         letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
-    return FindLines(std::span(&letters, 1), scan.slope, letterSize, Lettering::Cased);
+    return FindLines(std::span(&letters, 1), print.slope, letterSize, Lettering::Cased);
 }
 
 // Returns the ink that is left over.
-std::vector<CBlob> ShareLooseInk(const CScan& scan, std::span<CLineMaker> makers)
+std::vector<CBlob> ShareLooseInk(const CPrint& print, std::span<CLineMaker> makers)
 {
-    std::vector<bool> isTaken(scan.blobs.size());
+    std::vector<bool> isTaken(print.blobs.size());
     for (const CLineMaker& maker : makers) {
         for (const CBlobList* pieces : { &maker.Row().pieces, &maker.Row().furigana })
             for (const CBlob* piece : *pieces)
-                isTaken[piece - scan.blobs.data()] = true;
+                isTaken[piece - print.blobs.data()] = true;
     }
     std::vector<CBlob> rest;
-    for (const CBlob& blob : scan.blobs) {
-        if (isTaken[&blob - scan.blobs.data()])
+    for (const CBlob& blob : print.blobs) {
+        if (isTaken[&blob - print.blobs.data()])
             continue;
         const auto maker = std::ranges::find_if(makers, [&](const CLineMaker& other) { return other.Claims(blob); });
         if (maker != makers.end())
@@ -401,9 +407,9 @@ std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, CPageS
     for (const CRowRun& run : runs) {
         for (const CMeasuredRow& row : run)
             if (!row.isEuropean)
-                makers.emplace_back(row, scan.slope);
+                makers.emplace_back(row, scan.print.slope);
     }
-    const std::vector<CBlob> rest = ShareLooseInk(scan, makers);
+    const std::vector<CBlob> rest = ShareLooseInk(scan.print, makers);
     RestoreFullStops(makers);
 
     std::vector<std::vector<CScanLine>> lines;
@@ -411,7 +417,7 @@ std::vector<std::vector<CScanLine>> FindIdeographLines(const CScan& scan, CPageS
     auto maker = makers.begin();
     for (const CRowRun& run : runs) {
         if (run.front().isEuropean)
-            for (CScanLine& line : lines.emplace_back(FindEuropeanLines(run, scan)))
+            for (CScanLine& line : lines.emplace_back(FindEuropeanLines(run, scan.print)))
                 european.push_back(&line);
         else
             std::generate_n(

@@ -56,6 +56,6 @@ void RemoveScreens(std::vector<CBlob>& blobs, const CRect& page);
 // Drops the blobs of the areas that are packed with them. Text always leaves white between its lines.
 void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page);
 // Whether the ink lies about by chance, and not in lines. It may take minutes to read, and gives no word.
-bool IsNoise(std::span<const CBlob> blobs, const CRect& page, int letterSize);
+bool ShowsOnlyNoise(std::span<const CBlob> blobs, const CRect& page, int letterSize);
 
 } // namespace Kestrel

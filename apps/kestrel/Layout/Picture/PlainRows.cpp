@@ -76,7 +76,7 @@ bool AreColumnsAlike(const CBand& one, const CBand& other)
 }
 
 // How far one line stands below the other, if these are two lines of one size with white between them.
-std::optional<double> FindPitch(const CBand& upper, const CBand& lower)
+std::optional<double> MeasurePitch(const CBand& upper, const CBand& lower)
 {
     constexpr int MinPitch = 8, MaxPitch = 40;
     const double pitch = (lower.top + lower.bottom - upper.top - upper.bottom) / 2.0;
@@ -87,7 +87,7 @@ std::optional<double> FindPitch(const CBand& upper, const CBand& lower)
 }
 
 // The middles of the lines that follow one another at an even pitch.
-std::vector<int> FindLines(const std::vector<CBand>& bands)
+std::vector<int> FindEvenLines(const std::vector<CBand>& bands)
 {
     constexpr size_t MinLines = 3;
     constexpr double MaxChange = 0.15;
@@ -95,7 +95,7 @@ std::vector<int> FindLines(const std::vector<CBand>& bands)
     std::optional<double> previous;
     for (size_t first = 0, next = 1; next <= bands.size(); ++next) {
         const std::optional<double> pitch =
-            next < bands.size() ? FindPitch(bands[next - 1], bands[next]) : std::nullopt;
+            next < bands.size() ? MeasurePitch(bands[next - 1], bands[next]) : std::nullopt;
         if (!pitch || (previous && std::abs(*pitch - *previous) > MaxChange * *pitch)) {
             for (size_t line = first; next - first >= MinLines && line < next; ++line)
                 middles.push_back((bands[line].top + bands[line].bottom) / 2);
@@ -123,7 +123,7 @@ int CountPlainRows(PIX* picture)
     int rows = 0;
     std::vector<int> previous;
     for (int left = 0; left + StripWidth <= WidthOf(gray); left += StripWidth) {
-        std::vector<int> lines = FindLines(FindBands(gray, left));
+        std::vector<int> lines = FindEvenLines(FindBands(gray, left));
         rows += int(std::ranges::count_if(lines, [&](int line) {
             return std::ranges::any_of(previous, [&](int other) { return std::abs(other - line) <= MaxStep; });
         }));

@@ -3,25 +3,17 @@
 #include "Layout/Median.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace Kestrel {
 
 namespace {
 
-// The library looks for no underlines in Arabic, whose letters are joined by a stroke of their own. So these are taken
-// away here, even from a single word.
-bool IsUnderlinedArabic(const CBlob& blob, int letterSize, Lettering lettering)
-{
-    return lettering == Lettering::Joined && blob.Width() > 5 * letterSize && 4 * blob.Height() > letterSize
-           && blob.Height() < 2 * letterSize;
-}
-
 // The streak of a dirty scanner down the page, with what it touches of every line, or a rule with the words on it.
-bool IsLoneRule(const CBlob& blob, int letterSize, Lettering lettering)
+bool IsLoneRule(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    return lettering != Lettering::Ideographic
-           && (IsUnderlinedArabic(blob, letterSize, lettering) || (shorter > letterSize && longer >= 8 * shorter));
+    return !isAmongIdeographs && shorter > letterSize && longer >= 8 * shorter;
 }
 
 // A box to be ticked, or the frame around a narrow cell: its sides are straight and hold all its ink.
@@ -78,20 +70,15 @@ void RemoveTickedBoxes(std::vector<CBlob>& blobs, std::span<const CRect> emptyBo
 }
 
 // The strokes of the blob if it is mostly long, thin and straight ones; else null.
-CPix SelectRules(const CBlob& blob, int letterSize, Lettering lettering)
+CPix SelectRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
 {
-    const bool isAmongIdeographs = lettering == Lettering::Ideographic;
     const auto [shorter, longer] = std::minmax({ blob.Width(), blob.Height() });
-    const bool isLone = IsLoneRule(blob, letterSize, lettering);
+    const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
     if (!isLone && (longer < 8 * letterSize || (shorter < 3 * letterSize && !isAmongIdeographs) || blob.Fill() > 0.2))
         return nullptr;
-    const bool isUnderlined = IsUnderlinedArabic(blob, letterSize, lettering);
-    const CPix rules = Open(blob.pixels, (isAmongIdeographs ? 6 : isUnderlined ? 4 : 2) * letterSize, 1);
-    // The long strokes of a headline are thick and end with their letters.
-    if (isUnderlined && 5 * MakeBlob(rules, {}).scanBox.Width() < 4 * blob.Width())
-        return nullptr;
+    const CPix rules = Open(blob.pixels, (isAmongIdeographs ? 6 : 2) * letterSize, 1);
     Paint(rules, Open(blob.pixels, 1, 5 * letterSize / 2), 0, 0);
-    const int thick = letterSize / (isUnderlined ? 8 : 2) + 1;
+    const int thick = letterSize / 2 + 1;
     const bool isRuling = CountInk(rules) > (isAmongIdeographs || isLone ? 0.2 : 0.7) * blob.ink
                           && CountInk(Own(pixErodeBrick(nullptr, rules.get(), thick, thick))) < 0.01 * blob.ink;
     return isRuling ? rules : nullptr;
@@ -114,6 +101,55 @@ bool HangsFromRule(const CPix& letters, const CPix& rule)
         return CountInk(Own(pixAnd(nullptr, moved.get(), letters.get())));
     };
     return countBeside(pastRaggedEdge) > 2 * countBeside(-pastRaggedEdge);
+}
+
+// The letters on the rules that a blob mostly consists of. None if it does not.
+std::optional<std::vector<CBlob>> PartFromRules(const CBlob& blob, int letterSize, bool isAmongIdeographs)
+{
+    const int maxRaggedEdge = std::max(2, letterSize / 10);
+    const CPix rules = SelectRules(blob, letterSize, isAmongIdeographs);
+    if (!rules)
+        return std::nullopt;
+    const bool isUpright = blob.Height() > blob.Width();
+    const CPix rest = Own(pixSubtract(nullptr, blob.pixels.get(), rules.get()));
+    const bool isLone = IsLoneRule(blob, letterSize, isAmongIdeographs);
+    if (isLone && !isUpright && HangsFromRule(rest, rules))
+        return std::nullopt;
+    if (isLone)
+        Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
+    std::vector<CBlob> letters = FindBlobs(rest);
+    std::erase_if(letters, [&](const CBlob& part) {
+        const int breadth = isUpright ? part.Width() : part.Height();
+        const bool isRoundCorner = !isLone && std::min(part.box.left, blob.Width() - part.box.right) < letterSize / 4
+                                   && std::min(part.box.top, blob.Height() - part.box.bottom) < letterSize / 4;
+        return isRoundCorner || std::min(part.Width(), part.Height()) <= maxRaggedEdge
+               || (isLone && 3 * breadth <= letterSize);
+    });
+    return letters;
+}
+
+// Of Arabic, whose letters are joined.
+bool IsLongWord(const CBlob& blob, int letterSize)
+{
+    return blob.Width() > 5 * letterSize && 4 * blob.Height() > letterSize && blob.Height() < 2 * letterSize;
+}
+
+// The letters of an underlined Arabic word. The library looks for no underlines there, because the stroke that joins
+// the letters is much like one. None if the word is not underlined.
+std::optional<std::vector<CBlob>> PartFromUnderline(const CBlob& word, int letterSize)
+{
+    const CPix line = Open(word.pixels, 4 * letterSize, 1);
+    const int thick = letterSize / 8 + 1;
+    // The long strokes of a headline are thick and end with their letters.
+    if (5 * MakeBlob(line, {}).scanBox.Width() < 4 * word.Width() || CountInk(line) <= 0.2 * word.ink
+        || CountInk(Own(pixErodeBrick(nullptr, line.get(), thick, thick))) >= 0.01 * word.ink)
+        return std::nullopt;
+    const CPix rest = Own(pixSubtract(nullptr, word.pixels.get(), line.get()));
+    Paint(rest, FindCrossings(line, rest, false), 0, 0);
+    std::vector<CBlob> letters = FindBlobs(rest);
+    // The smallest parts are what is left of the dots that the line ran through, which tell the letters apart.
+    std::erase_if(letters, [](const CBlob& part) { return std::min(part.Width(), part.Height()) <= 1; });
+    return letters;
 }
 
 // A dot, a dash or a crossing. What may be an l, a 1 or the bar of a timetable is none: a column may have one in every
@@ -268,7 +304,6 @@ CRules FindRules(std::span<const CBlob> blobs, std::span<const CBlob> brokenRule
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering lettering)
 {
     const bool isAmongIdeographs = lettering == Lettering::Ideographic;
-    const int maxRaggedEdge = std::max(2, letterSize / 10);
     std::vector<CBlob> freed;
     std::vector<CRect> boxes;
     std::erase_if(blobs, [&](const CBlob& blob) {
@@ -278,28 +313,14 @@ void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering letter
                 boxes.push_back(blob.scanBox);
             return true;
         }
-        const CPix rules = SelectRules(blob, letterSize, lettering);
-        if (!rules)
+        std::optional<std::vector<CBlob>> letters = lettering == Lettering::Joined && IsLongWord(blob, letterSize)
+                                                        ? PartFromUnderline(blob, letterSize)
+                                                        : PartFromRules(blob, letterSize, isAmongIdeographs);
+        if (!letters)
             return false;
-        const bool isUpright = blob.Height() > blob.Width();
-        const CPix rest = Own(pixSubtract(nullptr, blob.pixels.get(), rules.get()));
-        const bool isLone = IsLoneRule(blob, letterSize, lettering);
-        // What is left of the dots that the rule ran through tells the letters apart.
-        const bool hasDots = IsUnderlinedArabic(blob, letterSize, lettering);
-        if (isLone && !isUpright && !hasDots && HangsFromRule(rest, rules))
-            return false;
-        if (isLone)
-            Paint(rest, FindCrossings(rules, rest, isUpright), 0, 0);
-        for (CBlob& part : FindBlobs(rest)) {
-            const int breadth = isUpright ? part.Width() : part.Height();
-            const bool isRoundCorner = !isLone
-                                       && std::min(part.box.left, blob.Width() - part.box.right) < letterSize / 4
-                                       && std::min(part.box.top, blob.Height() - part.box.bottom) < letterSize / 4;
-            if (!isRoundCorner && std::min(part.Width(), part.Height()) > (hasDots ? 1 : maxRaggedEdge)
-                && (!isLone || hasDots || 3 * breadth > letterSize)) {
-                part.box = part.scanBox = part.box.Shifted(blob.scanBox.left, blob.scanBox.top);
-                freed.push_back(std::move(part));
-            }
+        for (CBlob& letter : *letters) {
+            letter.box = letter.scanBox = letter.box.Shifted(blob.scanBox.left, blob.scanBox.top);
+            freed.push_back(std::move(letter));
         }
         return true;
     });

@@ -1,4 +1,7 @@
-// Frames, the grids of tables, and streaks down the page.
+// Frames, the grids of tables, and streaks down the page. No letter may be lost to them, nor any of them pass for one,
+// so they are dealt with in this order: pale rules are blackened, which makes them whole; dotted, dashed and torn ones
+// are taken out as a whole; what lies where is noted; the letters on whole rules are freed of them; and the pieces that
+// all this has missed are dropped.
 #pragma once
 
 #include "Layout/Ink/Blob.h"

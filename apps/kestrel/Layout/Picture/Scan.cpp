@@ -3,7 +3,6 @@
 #include "Layout/Ink/TextChains.h"
 #include "Layout/Median.h"
 #include "Layout/Picture/PictureSteps.h"
-#include "Layout/Picture/Pictures.h"
 #include "Layout/Picture/Rulings.h"
 
 #include <algorithm>
@@ -79,23 +78,6 @@ double ChooseScale(int letterSize, bool isGray, const CLetteringTraits& traits, 
     return scale >= LeastUsefulScale ? scale : 1;
 }
 
-// They stand on the base line and are all of one height, which parts of Arabic words are not.
-std::vector<CBlob> FindAlefs(std::span<const CBlob> blobs)
-{
-    std::vector<CBlob> alefs;
-    std::ranges::copy_if(blobs, std::back_inserter(alefs), [](const CBlob& blob) {
-        return blob.Height() > MinLetterHeight && blob.Height() > 3 * blob.Width() && blob.Height() < 15 * blob.Width();
-    });
-    return alefs;
-}
-
-// That of the small letters which go with them.
-std::optional<int> MeasureLetterSizeByIdeographs(std::span<const CBlob> blobs)
-{
-    const std::optional<int> size = MeasureIdeographSize(blobs);
-    return size ? std::optional(*size * 3 / 5) : std::nullopt;
-}
-
 // The rows in the middle of the print, which tell how the letters of a large page come out.
 CPix CutSample(const CPix& gray, std::span<const CBlob> blobs)
 {
@@ -165,141 +147,106 @@ CScan::CScan(PIX* picture, Lettering lettering) : lettering_(lettering)
     CPix bilevel = BringOutPrint(plain);
     // At its own size, evening out takes the thin strokes of very small print for dirt.
     constexpr int VerySmallLetters = 12;
-    if (gray && letterSize && *letterSize < VerySmallLetters && lettering != Lettering::Ideographic && HasWord()) {
-        transform.scale = ChooseScale(*letterSize, true, Traits[int(lettering)], rect);
+    if (gray && print.letterSize && *print.letterSize < VerySmallLetters && lettering != Lettering::Ideographic
+        && HasWord()) {
+        transform.scale = ChooseScale(*print.letterSize, true, Traits[int(lettering)], print.picture);
         if (transform.scale != 1)
             bilevel = BringOutPrint(Enlarge(ToGray(plain), float(transform.scale)));
     }
     EnlargeAndTurn(bilevel);
     Straighten();
-    transform.scan = rect;
+    transform.scan = print.picture;
 }
 
 CPix CScan::BringOutPrint(const CPix& picture)
 {
-    CPix bilevel = InvertPanels(Binarize(picture));
+    CBilevelPicture bilevel = InvertPanels(Binarize(picture));
     if (lettering_ == Lettering::Ideographic)
         bilevel = LayColumnsOnTheirSide(std::move(bilevel));
-    FindPrint(bilevel);
-    return lettering_ == Lettering::Cased ? KeepMoreLettersWhole(std::move(bilevel)) : bilevel;
+    const CPix pix = bilevel.pix;
+    print = FindPrint(std::move(bilevel), lettering_);
+    if (lettering_ == Lettering::Cased)
+        KeepMoreLettersWhole();
+    return pix;
 }
 
-CPix CScan::Binarize(const CPix& picture)
+CBilevelPicture CScan::Binarize(const CPix& picture)
 {
     const CLetteringTraits& traits = Traits[int(lettering_)];
     const auto chooseThreshold = [&] {
         return std::clamp(Lighten(FindFaintStroke(gray), traits.lightness), traits.minThreshold, traits.maxThreshold);
     };
-    CPix bilevel = picture;
     threshold = ResampledBilevelThreshold;
     CPix plain;
-    if (pixGetDepth(bilevel.get()) > 1) {
-        plain = ToGray(bilevel);
+    CPix uncleaned = picture;
+    if (pixGetDepth(picture.get()) > 1) {
+        plain = ToGray(picture);
         // In a strip that is lower than any letter, there is nothing to even out by.
         if (HeightOf(plain) >= MinLetterHeight && HasShades(plain)) {
             // The dense characters of other scripts suffer more from softening than from grain.
             gray = EvenOut(plain, traits.hasHairlineStems, lettering_ == Lettering::Cased);
             threshold = chooseThreshold();
         }
-        bilevel = gray ? Kestrel::Binarize(gray, threshold) : Kestrel::Binarize(plain, FindThreshold(plain));
+        uncleaned = gray ? Kestrel::Binarize(gray, threshold) : Kestrel::Binarize(plain, FindThreshold(plain));
     }
-    const CPix uncleaned = std::exchange(bilevel, RemoveLonePixels(bilevel));
-    blobs = FindBlobs(bilevel);
-    if (gray && WhitenGrain(gray, blobs)) {
+    CBilevelPicture bilevel(RemoveLonePixels(uncleaned));
+    const auto binarizeAgain = [&] { bilevel = CBilevelPicture(RemoveLonePixels(Kestrel::Binarize(gray, threshold))); };
+    if (gray && WhitenGrain(gray, bilevel.blobs)) {
         threshold = chooseThreshold();
-        bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
-        blobs = FindBlobs(bilevel);
+        binarizeAgain();
     }
-    if (gray && lettering_ != Lettering::Ideographic && BlackenPaleRules(gray, plain, bilevel, blobs)) {
-        bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
-        blobs = FindBlobs(bilevel);
-    }
-    if (!gray && lettering_ == Lettering::Joined && HasFaintStrokes(bilevel)) {
-        bilevel = Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2));
-        blobs = FindBlobs(bilevel);
-    }
+    if (gray && lettering_ != Lettering::Ideographic && BlackenPaleRules(gray, plain, bilevel.pix, bilevel.blobs))
+        binarizeAgain();
+    if (!gray && lettering_ == Lettering::Joined && HasFaintStrokes(bilevel.pix))
+        bilevel = CBilevelPicture(Own(pixDilateBrick(nullptr, uncleaned.get(), 2, 2)));
     return bilevel;
 }
 
-CPix CScan::InvertPanels(CPix bilevel)
+CBilevelPicture CScan::InvertPanels(CBilevelPicture bilevel)
 {
-    if (const CPix panels = FindInvertedPanels(bilevel, blobs)) {
-        bilevel = Own(pixXor(nullptr, bilevel.get(), panels.get()));
-        blobs = FindBlobs(bilevel);
-        if (gray)
-            pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
-    }
-    return bilevel;
+    const CPix panels = FindInvertedPanels(bilevel.pix, bilevel.blobs);
+    if (!panels)
+        return bilevel;
+    if (gray)
+        pixCombineMasked(gray.get(), Own(pixInvert(nullptr, gray.get())).get(), panels.get());
+    return CBilevelPicture(Own(pixXor(nullptr, bilevel.pix.get(), panels.get())));
 }
 
 // The rightmost column becomes the first line.
-CPix CScan::LayColumnsOnTheirSide(CPix bilevel)
+CBilevelPicture CScan::LayColumnsOnTheirSide(CBilevelPicture bilevel)
 {
     constexpr int CounterClockwise = -1;
-    const std::optional<int> size = MeasureIdeographSize(blobs);
-    transform.isOnItsSide = size && IsSetInColumns(blobs, *size);
-    if (transform.isOnItsSide) {
-        marginLines = FindMarginLines(blobs, *size);
-        bilevel = Own(pixCopy(nullptr, bilevel.get()));
-        for (const CRect& line : { marginLines.head, marginLines.foot }) {
-            pixRasterop(bilevel.get(), line.left, line.top, line.Width(), line.Height(), PIX_CLR, nullptr, 0, 0);
-            if (gray)
-                pixRasterop(gray.get(), line.left, line.top, line.Width(), line.Height(), PIX_SET, nullptr, 0, 0);
-        }
-        bilevel = Own(pixRotate90(bilevel.get(), CounterClockwise));
-        gray = gray ? Own(pixRotate90(gray.get(), CounterClockwise)) : nullptr;
-        blobs = FindBlobs(bilevel);
+    const std::optional<int> size = MeasureIdeographSize(bilevel.blobs);
+    transform.isOnItsSide = size && IsSetInColumns(bilevel.blobs, *size);
+    if (!transform.isOnItsSide)
+        return bilevel;
+    marginLines = FindMarginLines(bilevel.blobs, *size);
+    const CPix columns = Own(pixCopy(nullptr, bilevel.pix.get()));
+    for (const CRect& line : { marginLines.head, marginLines.foot }) {
+        pixRasterop(columns.get(), line.left, line.top, line.Width(), line.Height(), PIX_CLR, nullptr, 0, 0);
+        if (gray)
+            pixRasterop(gray.get(), line.left, line.top, line.Width(), line.Height(), PIX_SET, nullptr, 0, 0);
     }
-    return bilevel;
-}
-
-void CScan::FindPrint(const CPix& bilevel)
-{
-    const bool isIdeographic = lettering_ == Lettering::Ideographic;
-    rect = CRect(0, 0, WidthOf(bilevel), HeightOf(bilevel));
-    if (std::optional<std::vector<CBlob>> joined = isIdeographic ? std::nullopt : JoinDots(bilevel, blobs))
-        blobs = std::move(*joined);
-    RemoveScreens(blobs, rect);
-    // The pieces of ideographs lie as close together as the grains of a picture.
-    if (!isIdeographic)
-        RemoveTextures(blobs, rect);
-    constexpr size_t MinAlefs = 30; // fewer tell the slope less well than all letters
-    const std::vector<CBlob> alefs = lettering_ == Lettering::Joined ? FindAlefs(blobs) : std::vector<CBlob>();
-    const bool hasAlefs = alefs.size() >= MinAlefs;
-    slope = MeasureSlope(hasAlefs ? alefs : blobs);
-    // The words of a short table may seem to slope when it is level.
-    if (lettering_ == Lettering::Joined && !hasAlefs)
-        slope = std::min(slope, MeasureSlope(alefs),
-                         [](double one, double other) { return std::abs(one) < std::abs(other); });
-    LevelBlobs(blobs, slope);
-    letterSize = isIdeographic ? MeasureLetterSizeByIdeographs(blobs)
-                 : hasAlefs    ? Median(alefs, &CBlob::Height)
-                               : MeasureLetterSize(blobs);
-    if (letterSize && IsNoise(blobs, rect, *letterSize))
-        letterSize.reset();
-    if (letterSize)
-        TakeAwayRules();
-    // What passed for letters may all have been rules.
-    if (blobs.empty())
-        letterSize.reset();
+    gray = gray ? Own(pixRotate90(gray.get(), CounterClockwise)) : nullptr;
+    return CBilevelPicture(Own(pixRotate90(columns.get(), CounterClockwise)));
 }
 
 // Faded print falls apart at the usual threshold, and coarse or blurred print runs together.
-CPix CScan::KeepMoreLettersWhole(CPix bilevel)
+void CScan::KeepMoreLettersWhole()
 {
     constexpr double PoorLetters = 0.5;
-    if (!gray || !letterSize || RateLetters(blobs, *letterSize) >= PoorLetters)
-        return bilevel;
-    const CPix sample = CutSample(gray, blobs);
+    if (!gray || !print.letterSize || RateLetters(print.blobs, *print.letterSize) >= PoorLetters)
+        return;
+    const CPix sample = CutSample(gray, print.blobs);
     const int usual = threshold;
-    double best = RateLetters(FindBlobs(Kestrel::Binarize(sample, usual)), *letterSize);
+    double best = RateLetters(FindBlobs(Kestrel::Binarize(sample, usual)), *print.letterSize);
     bool isBetterSharp = false;
     for (const bool isSharp : { false, true }) {
         const CPix picture = isSharp ? Sharpen(sample) : sample;
         const int faintStroke = FindFaintStroke(picture);
         for (const double lightness : { 0.35, 0.45, LetterLightness, 0.75, 0.84 }) {
             const int candidate = Lighten(faintStroke, lightness);
-            const double rating = RateLetters(FindBlobs(Kestrel::Binarize(picture, candidate)), *letterSize);
+            const double rating = RateLetters(FindBlobs(Kestrel::Binarize(picture, candidate)), *print.letterSize);
             if (rating > best) {
                 best = rating;
                 threshold = candidate;
@@ -310,31 +257,29 @@ CPix CScan::KeepMoreLettersWhole(CPix bilevel)
     if (isBetterSharp)
         gray = Sharpen(gray);
     else if (threshold == usual)
-        return bilevel;
-    bilevel = RemoveLonePixels(Kestrel::Binarize(gray, threshold));
-    blobs = FindBlobs(bilevel);
-    FindPrint(bilevel);
-    return bilevel;
+        return;
+    print = FindPrint(CBilevelPicture(RemoveLonePixels(Kestrel::Binarize(gray, threshold))), lettering_);
 }
 
 bool CScan::HasWord() const
 {
     return lettering_ == Lettering::Ideographic
-           || std::ranges::any_of(FindTextChains(blobs, rect, *letterSize), IsEvidentText);
+           || std::ranges::any_of(FindTextChains(print.blobs, print.picture, *print.letterSize), IsEvidentText);
 }
 
 void CScan::EnlargeAndTurn(const CPix& bilevel)
 {
     constexpr double MaxSlopeToKeep = 0.025;
     constexpr double MinScaleToSharpen = 2;
-    const double scale = letterSize ? ChooseScale(*letterSize, gray != nullptr, Traits[int(lettering_)], rect) : 1;
-    const double angle = std::abs(slope) > MaxSlopeToKeep ? std::atan(slope) : 0;
+    const double scale =
+        print.letterSize ? ChooseScale(*print.letterSize, gray != nullptr, Traits[int(lettering_)], print.picture) : 1;
+    const double angle = std::abs(print.slope) > MaxSlopeToKeep ? std::atan(print.slope) : 0;
     if (scale == 1 && angle == 0)
         return;
     // Nothing of the kind is worth the time for a picture without text.
-    if (!letterSize || !HasWord()) {
-        slope = 0;
-        LevelBlobs(blobs, slope);
+    if (!print.letterSize || !HasWord()) {
+        print.slope = 0;
+        LevelBlobs(print.blobs, print.slope);
         return;
     }
     transform.scale *= scale;
@@ -345,9 +290,7 @@ void CScan::EnlargeAndTurn(const CPix& bilevel)
     if (isGray && lettering_ == Lettering::Ideographic && scale >= MinScaleToSharpen)
         changed = Sharpen(changed);
     gray = isGray ? changed : nullptr;
-    const CPix level = Kestrel::Binarize(changed, threshold);
-    blobs = FindBlobs(level);
-    FindPrint(level);
+    print = FindPrint(CBilevelPicture(Kestrel::Binarize(changed, threshold)), lettering_);
 }
 
 // Only a camera sees a page so curved that its lines can't be followed as they are.
@@ -355,39 +298,21 @@ void CScan::Straighten()
 {
     constexpr size_t MinLetters = 200;
     constexpr double MaxDepth = 1.5; // in letters; shallower bends are followed line by line
-    if (!gray || !letterSize || lettering_ != Lettering::Cased)
+    if (!gray || !print.letterSize || lettering_ != Lettering::Cased)
         return;
-    std::vector<CBlob> letters = blobs;
+    std::vector<CBlob> letters = print.blobs;
     std::erase_if(letters, [&](const CBlob& blob) {
-        return 5 * blob.Height() < 3 * *letterSize || std::max(blob.Width(), blob.Height()) > 3 * *letterSize;
+        return 5 * blob.Height() < 3 * *print.letterSize
+               || std::max(blob.Width(), blob.Height()) > 3 * *print.letterSize;
     });
     if (letters.size() < MinLetters)
         return;
     const CBend bend(letters);
-    if (bend.Depth(slope) <= MaxDepth * *letterSize)
+    if (bend.Depth(print.slope) <= MaxDepth * *print.letterSize)
         return;
     transform.bend = bend;
     gray = bend.Straighten(gray);
-    const CPix bilevel = Kestrel::Binarize(gray, threshold);
-    blobs = FindBlobs(bilevel);
-    FindPrint(bilevel);
-}
-
-void CScan::TakeAwayRules()
-{
-    const bool isIdeographic = lettering_ == Lettering::Ideographic;
-    std::vector<CBlob> brokenRules =
-        isIdeographic ? std::vector<CBlob>() : TakeOutBrokenRules(blobs, rect, *letterSize);
-    LevelBlobs(brokenRules, slope);
-    rules = FindRules(blobs, brokenRules, slope, *letterSize);
-    DissolveRulings(blobs, *letterSize, lettering_);
-    if (isIdeographic)
-        RemovePictures(blobs, rect, *letterSize);
-    LevelBlobs(blobs, slope);
-    if (isIdeographic)
-        return;
-    FreeTextFromPictures(blobs, slope, *letterSize);
-    RemovePiecesOfRules(blobs, rules, *letterSize);
+    print = FindPrint(CBilevelPicture(Kestrel::Binarize(gray, threshold)), lettering_);
 }
 
 } // namespace Kestrel

@@ -2,10 +2,8 @@
 #pragma once
 
 #include "Layout/Ideographs/WritingDirection.h"
-#include "Layout/Ink/Blob.h"
-#include "Layout/PageScript.h"
 #include "Layout/Picture/Bend.h"
-#include "Layout/Picture/Rulings.h"
+#include "Layout/Picture/Print.h"
 
 #include <optional>
 
@@ -31,34 +29,25 @@ struct CScan {
     // The picture may have any depth.
     explicit CScan(PIX* picture, Lettering lettering = Lettering::Cased);
 
-    CRect rect;
     CScanTransform transform;
-    std::vector<CBlob> blobs;
-    // Those of a grid are no longer among the blobs.
-    CRules rules;
+    // Its slope is slight. Turning a picture blurs it, so that is taken out letter by letter.
+    CPrint print;
     // With an even white background; null for a bilevel picture.
     CPix gray;
     int threshold = 0; // a darker pixel is ink
-    // The skew that is left. Turning a picture blurs it, so a slight one is taken out letter by letter instead.
-    double slope = 0;
-    // None on a blank page, so where there is a size, there are blobs.
-    std::optional<int> letterSize;
     // In the input picture. They are not part of a scan that lies on its side.
     CMarginLines marginLines;
 
 private:
-    // Each of these steps leaves the blobs of the bilevel picture that it returns.
     CPix BringOutPrint(const CPix& picture);
-    CPix Binarize(const CPix& picture);
-    CPix InvertPanels(CPix bilevel);
-    CPix LayColumnsOnTheirSide(CPix bilevel);
-    CPix KeepMoreLettersWhole(CPix bilevel);
+    CBilevelPicture Binarize(const CPix& picture);
+    CBilevelPicture InvertPanels(CBilevelPicture bilevel);
+    CBilevelPicture LayColumnsOnTheirSide(CBilevelPicture bilevel);
+    // The print that has been found so far tells whether another picture of the page would be easier to read. If so,
+    // each of these makes that picture, and finds the print in it.
+    void KeepMoreLettersWhole();
     void EnlargeAndTurn(const CPix& bilevel);
     void Straighten();
-
-    // Leaves the blobs that may be print, and measures them.
-    void FindPrint(const CPix& bilevel);
-    void TakeAwayRules();
     bool HasWord() const;
 
     Lettering lettering_;

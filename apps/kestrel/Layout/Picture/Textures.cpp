@@ -149,7 +149,7 @@ void RemoveTextures(std::vector<CBlob>& blobs, const CRect& page)
 
 // Counts the letters in low strips. From one strip to the next, what lies by chance differs by the root of twice its
 // number, however dense it is, but the edge of a line makes a leap.
-bool IsNoise(std::span<const CBlob> blobs, const CRect& page, int letterSize)
+bool ShowsOnlyNoise(std::span<const CBlob> blobs, const CRect& page, int letterSize)
 {
     constexpr int MinCount = 1000;
     constexpr int StripWidth = 30; // in letters
