@@ -20,7 +20,7 @@ bool IsInitialOf(const CLayerLine& initial, const CLayerLine& line)
 {
     constexpr double MaxGap = 0.7;
     const bool isBeside = line.box.left > (initial.box.left + initial.box.right) / 2
-                          && GapBetween(initial, line) < MaxGap * line.fontSize;
+                          && GapBetweenLines(initial, line) < MaxGap * line.fontSize;
     const bool isAtTop = line.baseLine < initial.baseLine && line.baseLine > initial.baseLine - initial.fontSize;
     return initial.fontSize > MinSize * line.fontSize && isBeside && isAtTop;
 }

@@ -66,7 +66,7 @@ inline size_t CountLetters(const CLayerLine& line)
 }
 
 // Negative if one stands over or under the other.
-inline int GapBetween(const CLayerLine& a, const CLayerLine& b)
+inline int GapBetweenLines(const CLayerLine& a, const CLayerLine& b)
 {
     return std::max(a.box.left - b.box.right, b.box.left - a.box.right);
 }
@@ -87,7 +87,7 @@ inline bool AreInOneRow(const CLayerLine& a, const CLayerLine& b)
 inline double GetPitch(const CLayerLine& above, const CLayerLine& line)
 {
     const int pitch = line.baseLine - above.baseLine;
-    return pitch > 0 && GapBetween(above, line) < 0 ? pitch / std::min(above.fontSize, line.fontSize) : 0;
+    return pitch > 0 && GapBetweenLines(above, line) < 0 ? pitch / std::min(above.fontSize, line.fontSize) : 0;
 }
 
 // Of the lines of a paragraph.

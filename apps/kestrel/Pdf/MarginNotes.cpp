@@ -15,7 +15,7 @@ bool IsInMargin(const CLayerLine& line, std::span<const CLayerLine> texts)
     bool isBeside = false;
     for (const CLayerLine& text : texts)
         if (line.fontSize <= LargestPrint * text.fontSize) {
-            ++(GapBetween(text, line) < 0 ? across : apart);
+            ++(GapBetweenLines(text, line) < 0 ? across : apart);
             isBeside |= ShiftBetween(text, line) < text.fontSize;
         }
     return isBeside && 10 * across <= apart;

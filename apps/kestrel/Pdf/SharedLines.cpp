@@ -66,7 +66,7 @@ bool AreLevel(const CLayerLine& a, const CLayerLine& b)
 bool Touch(const CLayerLine& a, const CLayerLine& b)
 {
     constexpr double MaxGap = 0.7;
-    return AreLevel(a, b) && GapBetween(a, b) < MaxGap * std::min(a.fontSize, b.fontSize);
+    return AreLevel(a, b) && GapBetweenLines(a, b) < MaxGap * std::min(a.fontSize, b.fontSize);
 }
 
 // The larger print tells where the line lies, unless it is a single initial or sign.
@@ -92,7 +92,7 @@ bool IsInColumn(std::span<const CLayerLine> lines, const CLayerLine& line)
 
 bool AreInTwoColumns(std::span<const CLayerLine> lines, const CLayerLine& a, const CLayerLine& b)
 {
-    return GapBetween(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
+    return GapBetweenLines(a, b) >= 0 && IsInColumn(lines, a) && IsInColumn(lines, b);
 }
 
 // Only the cells of one row are level, and not the two halves of a letterhead. Hebrew and Arabic rows may be painted
@@ -124,7 +124,7 @@ bool AreOfOneStack(const CLayerLine& a, const CLayerLine& b)
 {
     constexpr double MaxPitch = 2.5;
     if (IsAmount(a) && IsAmount(b))
-        return GapBetween(a, b) < 0;
+        return GapBetweenLines(a, b) < 0;
     const double pitch = std::max(GetPitch(a, b), GetPitch(b, a));
     return pitch > 0 && pitch <= MaxPitch && !b.IsRunningText();
 }
@@ -142,7 +142,7 @@ bool BelongsTo(const CLayerLine& text, const CLayerLine& part, bool isLabel, std
     constexpr double MaxGapBehindNumber = 8;
     if (part.box.right <= text.box.left)
         return (&part == &text + 1 || !IsWithinParagraph(lines, text))
-               && GapBetween(part, text) <= MaxGapBehindNumber * part.fontSize
+               && GapBetweenLines(part, text) <= MaxGapBehindNumber * part.fontSize
                && (isLabel || (CountLetters(text) > 0 && &part + 1 >= &text));
     return text.box.right <= part.box.left && &text > &part && CountLetters(text) > 0;
 }
@@ -207,7 +207,7 @@ void JoinStrayParts(std::vector<CLayerLine>& lines)
             CLayerLine* nearest = nullptr;
             for (const auto& [baseLine, text] : FindLevel(byBaseLine, part, MaxShift))
                 if (BelongsTo(*text, part, areLabels, lines)
-                    && (!nearest || GapBetween(part, *text) < GapBetween(part, *nearest)))
+                    && (!nearest || GapBetweenLines(part, *text) < GapBetweenLines(part, *nearest)))
                     nearest = text;
             if (nearest)
                 joints.emplace_back(&part, nearest);

@@ -134,7 +134,7 @@ void RestoreFigureCells(CPageBlock& block)
             if (u_isdigit(sign->character))
                 figureHeights.push_back(sign->rect.Height());
     for (CRecognizerTextLine& line : block.text.lines) {
-        const std::vector<CTextCell> cells = FindCells(line);
+        const std::vector<CTextCell> cells = FindTextCells(line);
         for (const CTextCell& cell : cells) {
             const CellKind kind = GetKind(cell);
             if (kind != CellKind::Marks)

@@ -70,7 +70,7 @@ void OrderColumns(CPageBlock& block)
 {
     std::vector<CRow> rows;
     for (CRecognizerTextLine& line : block.text.lines)
-        rows.push_back(FindCells(line));
+        rows.push_back(FindTextCells(line));
     // From below, so that the rows above stay where they are.
     for (size_t end = rows.size(); end >= 2; --end) {
         for (size_t first = 0; first + 2 <= end; ++first) {

@@ -172,7 +172,7 @@ struct CTextCell {
     int Right() const { return last->Best().Rect().right; }
 };
 
-inline std::vector<CTextCell> FindCells(CRecognizerTextLine& line)
+inline std::vector<CTextCell> FindTextCells(CRecognizerTextLine& line)
 {
     constexpr double NarrowestGap = 2; // in heights of the small letters
     const double narrowestGap = NarrowestGap * GetXHeight(line);

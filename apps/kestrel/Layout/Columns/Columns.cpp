@@ -37,7 +37,7 @@ std::vector<CChainList> GroupRows(const CChainList& chains, int letterSize)
 bool AreNotesBeside(const CChainList& text, const CChainList& notes, int letterSize)
 {
     constexpr int MinLetters = 8; // the sign at the head of a column has fewer
-    const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
+    const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinTextWidth * letterSize; };
     const auto longLines = std::ranges::count_if(text, isLong);
     if (notes.empty() || longLines < std::max(MinRowsBesideInset, 2 * int(notes.size())))
         return false;
@@ -90,7 +90,7 @@ CChainList FindFramedInset(const CChainList& chains, std::span<const CRect> fram
             if (reach.Contains(chain->box))
                 inset.push_back(chain);
             else if (!IsRule(*chain) && !chain->box.Intersects(frame)
-                     && chain->box.Width() >= MinColumnWidth * letterSize)
+                     && chain->box.Width() >= MinTextWidth * letterSize)
                 linesBeside += MiddleRow(*chain) > frame.top && MiddleRow(*chain) < frame.bottom;
         if (!inset.empty() && linesBeside >= MinLinesBeside)
             return inset;
@@ -112,7 +112,7 @@ CChainList FindWordsAcross(const CGutter& gutter, const CChainList& chains, int 
                 const int lower = std::min(word->BodyHeight(), next->BodyHeight());
                 if (word->box.right >= gutter.x || next->box.left <= gutter.x - letterSize)
                     return white > 2 * lower;
-                const bool isFullLine = word->box.right - (*first)->box.left >= MinColumnWidth * letterSize;
+                const bool isFullLine = word->box.right - (*first)->box.left >= MinTextWidth * letterSize;
                 return 2 * white >= gutter.white
                        || (isFullLine && white >= lower && next->box.left < gutter.x + letterSize);
             };

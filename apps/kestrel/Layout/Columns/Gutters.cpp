@@ -22,7 +22,7 @@ constexpr int MinFlushRows = 3;
 
 bool HasRunningText(std::span<const CRowSide> side, int letterSize)
 {
-    const auto isLong = [&](const CRowSide& row) { return row.width >= MinColumnWidth * letterSize; };
+    const auto isLong = [&](const CRowSide& row) { return row.width >= MinTextWidth * letterSize; };
     return std::ranges::count_if(side, isLong) >= MinRowsBesideInset;
 }
 

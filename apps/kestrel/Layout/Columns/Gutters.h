@@ -8,10 +8,8 @@
 
 namespace Kestrel {
 
-// In letter sizes: a shorter line may be a cell.
-constexpr int MinColumnWidth = 17;
-// So far to both sides of a channel reaches a rule that ends it. The frame around a column only reaches into the
-// gutter.
+// In letter sizes: so far to both sides of a channel reaches a rule that ends it. The frame around a column only
+// reaches into the gutter.
 constexpr int RuleReach = 4;
 // So many lines of running text stand beside a sidebar, or make way for what is set into them.
 constexpr int MinRowsBesideInset = 4;

@@ -106,7 +106,7 @@ void ExcludeTextBelow(CGutter& gutter, const CChainList& chains, int letterSize)
     const auto [shorter, longer] =
         std::ranges::minmax(sides, {}, [](const CChainList& side) { return MiddleRow(*side.back()); });
     const int end = MiddleRow(*shorter.back());
-    const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinColumnWidth * letterSize; };
+    const auto isLong = [&](const CChain* chain) { return chain->box.Width() >= MinTextWidth * letterSize; };
     for (auto below = longer.begin() + 1; below != longer.end(); ++below) {
         const int row = MiddleRow(**below);
         // The caption at the foot of one column is small and set off too, but the other column goes on beside it.

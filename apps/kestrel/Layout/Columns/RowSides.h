@@ -31,6 +31,11 @@ struct CRowSide {
     bool hasFigures = false; // and little else
 };
 
+// How wide a line must be, in letter sizes, to be running text and no cell of a table.
+constexpr int MinTextWidth = 17;
+constexpr int MinWidthOfFullLine = 14;   // if no further word would have fitted, as at the end of most lines of text
+constexpr int MinWidthOfRaggedLine = 25; // if the lines end anywhere, as cells do
+
 constexpr double MinGutterWidth = 1.1; // in letter sizes
 constexpr double MaxSlip = 0.6;        // by as much, old-style figures hang below the line
 

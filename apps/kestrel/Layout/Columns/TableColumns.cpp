@@ -79,12 +79,10 @@ bool AreColumnsOfList(std::span<const CTableColumn> columns, int letterSize)
 // Whether the lines end where no further word would have fitted, or are too long for a cell.
 bool AreLinesOfText(std::span<const CRowSide> rows, bool isRight, int letterSize)
 {
-    constexpr int LeastWidth = 14;
-    constexpr int PlainWidth = 25;
     constexpr int WordWidth = 5;
     const auto getEnd = [&](const CRowSide& row) { return isRight ? -row.distance - row.width : row.distance; };
     const int room = Median(rows, getEnd) - getEnd(std::ranges::min(rows, {}, getEnd));
-    const int least = (room <= WordWidth * letterSize ? LeastWidth : PlainWidth) * letterSize;
+    const int least = (room <= WordWidth * letterSize ? MinWidthOfFullLine : MinWidthOfRaggedLine) * letterSize;
     // The words of many a justified line lie as far apart as cells.
     return 3 * std::ranges::count_if(rows, [&](const CRowSide& row) { return row.cellWidth >= least; })
            >= std::ssize(rows);
@@ -148,7 +146,7 @@ int MeasureClosePitch(std::span<const CRowSide> rows, int letterSize)
 }
 
 // There is a little more white between two cells than between the lines of one.
-std::vector<CCellRows> FindCells(std::span<const CRowSide> rows, int linePitch)
+std::vector<CCellRows> FindCellRows(std::span<const CRowSide> rows, int linePitch)
 {
     std::vector<CCellRows> cells;
     for (const CRowSide& row : rows) {
@@ -172,8 +170,8 @@ CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide>
     if (left.empty() || right.empty())
         return CellSteps::None;
     const int linePitch = std::min(MeasureClosePitch(left, letterSize), MeasureClosePitch(right, letterSize));
-    std::vector<CCellRows> cells = FindCells(left, linePitch);
-    std::vector<CCellRows> others = FindCells(right, linePitch);
+    std::vector<CCellRows> cells = FindCellRows(left, linePitch);
+    std::vector<CCellRows> others = FindCellRows(right, linePitch);
     if (cells.size() > others.size())
         std::swap(cells, others);
     int inStep = 0;
@@ -221,15 +219,19 @@ bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize
     const std::vector<CRowSide> right = MeasureSide(table, channel, true, letterSize, cellGap);
     if (left.empty() || right.empty())
         return false;
+    // The order matters, since each rule would be wrong about what those above it have settled. First comes what no
+    // columns show: cells that differ in height, and yet begin side by side again and again.
     const CellSteps steps = CompareCells(left, right, letterSize);
     if (steps == CellSteps::Uneven)
         return true;
+    // The rows of a list that is set in columns are as level as those of a table.
     if (std::min(left.size(), right.size()) >= MinRowsOfList && AreColumnsOfList(columns, letterSize))
         return false;
+    if (steps == CellSteps::Even || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize))
+        return true;
+    // The lines of two texts may be level, as they have one pitch.
     const bool areTexts = AreLinesOfText(left, false, letterSize) && AreLinesOfText(right, true, letterSize);
-    return steps == CellSteps::Even
-           || (!areTexts && (AreInStep(left, right, letterSize) || AreLabelsOfEntries(left, right, letterSize)))
-           || AreFiguresOf(left, right, letterSize) || AreFiguresOf(right, left, letterSize);
+    return !areTexts && (AreInStep(left, right, letterSize) || AreLabelsOfEntries(left, right, letterSize));
 }
 
 } // namespace Kestrel

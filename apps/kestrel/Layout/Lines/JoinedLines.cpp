@@ -106,7 +106,7 @@ std::optional<int> FindFootUnderRoofs(const CBlobList& blobs, int roof, int lett
 }
 
 // The heaviest stroke first. It takes the blobs that it runs through, and the marks around them.
-std::vector<CJoinedRow> FindRows(CBlobList blobs, int letterSize)
+std::vector<CJoinedRow> FindJoinedRows(CBlobList blobs, int letterSize)
 {
     std::ranges::stable_sort(blobs, {}, [](const CBlob* blob) { return blob->box.left; });
     CRowProfile profile(letterSize);
@@ -202,7 +202,7 @@ std::vector<CBlob> CutToBodies(std::span<const CBlob> blobs, int letterSize)
     }
     for (const auto& [place, strip] : strips) {
         std::vector<CJoinedRow> lines;
-        for (CJoinedRow& row : FindRows(strip, letterSize)) {
+        for (CJoinedRow& row : FindJoinedRows(strip, letterSize)) {
             // The marks and the tops of broken letters line up too.
             const auto holdsRow = [&](const CJoinedRow& line) {
                 return 2 * std::abs(line.foot - row.foot) < 3 * std::max(letterSize, line.alefHeight);
@@ -230,7 +230,7 @@ std::vector<CScanLine> FindJoinedLines(std::span<const CBlobList> parts, double 
     std::vector<CJoinedRow> rows;
     std::vector<int> alefHeights;
     for (const CBlobList& letters : parts) {
-        std::vector<CJoinedRow> own = FindRows(letters, letterSize);
+        std::vector<CJoinedRow> own = FindJoinedRows(letters, letterSize);
         // The first rows are the longest.
         for (const CJoinedRow& row : std::span(own).first((own.size() + 1) / 2))
             alefHeights.push_back(row.alefHeight);

@@ -167,7 +167,7 @@ void MergeStrayRows(std::vector<CChain>& rows, int letterSize)
     rows = std::move(kept);
 }
 
-bool IsNoise(const CChain& row, int letterSize)
+bool IsRowOfDirt(const CChain& row, int letterSize)
 {
     if (row.Count() >= 5)
         return row.Alignment() < 0.45 || row.IsRowOfLumps();
@@ -273,7 +273,7 @@ std::vector<CScanLine> FindLines(std::span<const CBlobList> parts, double pageSl
             std::erase_if(row.letters, IsLeader);
         std::erase_if(rows, [](const CChain& row) { return row.letters.empty(); });
         MergeStrayRows(rows, letterSize);
-        std::erase_if(rows, [&](const CChain& row) { return IsNoise(row, letterSize); });
+        std::erase_if(rows, [&](const CChain& row) { return IsRowOfDirt(row, letterSize); });
         std::ranges::stable_sort(rows, {}, &CChain::bodyBottom);
         std::ranges::move(rows, std::back_inserter(allRows));
     }

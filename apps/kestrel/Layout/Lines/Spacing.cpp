@@ -153,7 +153,7 @@ void ForEachRun(const CSetting& setting, double pitch, Visit visit)
     }
 }
 
-std::optional<double> FindPitch(std::span<const CSetting> settings)
+std::optional<double> FindLetterPitch(std::span<const CSetting> settings)
 {
     constexpr double PitchStep = 1.025;
     const auto xHeightOf = [](const CSetting& setting) { return setting.line->xHeight; };
@@ -280,7 +280,7 @@ void CloseUpLetters(std::span<CScanBlock> blocks)
         }
     }
     for (int round = 0; round < MaxPitches && !settings.empty(); ++round) {
-        const std::optional<double> pitch = FindPitch(settings);
+        const std::optional<double> pitch = FindLetterPitch(settings);
         if (!pitch || !AreCellsFull(settings, *pitch))
             break;
         for (CSetting& setting : settings)

@@ -1,5 +1,6 @@
 #include "Layout/Tables/CellText.h"
 
+#include "Layout/Columns/RowSides.h"
 #include "Layout/Ink/Leaders.h"
 #include "Layout/Median.h"
 
@@ -13,7 +14,6 @@ namespace Kestrel {
 namespace {
 
 // Lengths are in letter sizes.
-constexpr int LeastTextWidth = 14;
 constexpr int LeastBlockGap = 6;
 constexpr size_t MinLettersOfText = 50;
 constexpr int MaxIndent = 3;
@@ -45,7 +45,7 @@ int MeasureAscender(const CCell& cell, int letterSize)
     return std::min(ascender, 3 * letterSize / 2);
 }
 
-int GapBetween(const CCell& cell, const CCell& other)
+int GapBetweenCells(const CCell& cell, const CCell& other)
 {
     return std::max(cell.left, other.left) - std::min(cell.right, other.right);
 }
@@ -106,7 +106,7 @@ void FollowText(const CCell& cell, std::span<const CCell> cells, const CCellStyl
         const auto isTextBeside = [&](const CCell& other) {
             return other.right - other.left >= LeastWidthBeside * letterSize && isBeside(other);
         };
-        if (end > LeastTextWidth * letterSize && !isEntry && std::ranges::any_of(cells, isTextBeside)) {
+        if (end > MinWidthOfFullLine * letterSize && !isEntry && std::ranges::any_of(cells, isTextBeside)) {
             isLongText = true;
             sentences += beginsSmall;
             indented += !beginsSmall && 2 * getIndent(next) > letterSize;
@@ -141,7 +141,7 @@ bool AreAddresses(std::span<const CCell> cells, int letterSize)
     for (const CCell& cell : cells) {
         const std::vector<CCellLine>& lines = cell.lines;
         const auto isNear = [&](const CCell& other) {
-            return &other != &cell && GapBetween(cell, other) < LeastGap * letterSize;
+            return &other != &cell && GapBetweenCells(cell, other) < LeastGap * letterSize;
         };
         if (lines.size() < MinLines || lines.size() > MaxLines || std::ranges::any_of(cells, isNear)
             || Median(lines, [](const CCellLine& line) { return line.box.Width(); }) < LeastWidth * letterSize)
@@ -163,7 +163,7 @@ bool AreStaggered(std::span<const CCell> cells, int letterSize)
                && other.lines.front().Base() < cell.lines.back().Base() + letterSize;
     };
     return cells.size() == 2 && cells[0].lines.size() > 1 && cells[1].lines.size() > 1
-           && GapBetween(cells[0], cells[1]) > LeastBlockGap * letterSize
+           && GapBetweenCells(cells[0], cells[1]) > LeastBlockGap * letterSize
            && (isHigher(cells[0], cells[1]) || isHigher(cells[1], cells[0]));
 }
 
@@ -183,7 +183,7 @@ bool AreOutOfStep(const CCell& cell, const CCell& other, const CCellStyle& style
 }
 
 // Whether the lines of the cells are text that goes on: each but the last then fills its cell.
-bool FillCells(std::span<const CCell> cells, const CCellStyle& style)
+bool AreCellsFilled(std::span<const CCell> cells, const CCellStyle& style)
 {
     for (const CCell& cell : cells)
         for (size_t line = 0; line + 1 < cell.lines.size(); ++line) {
@@ -228,7 +228,7 @@ bool StandApart(const CTableRow& row, const CCellStyle& style)
         || AreStaggered(row.cells, style.letterSize))
         return true;
     return !style.hasSmallLetters && row.isRuled && std::ranges::any_of(row.cells, HasSeveralLines)
-           && (!std::ranges::all_of(row.cells, HasSeveralLines) || FillCells(row.cells, style));
+           && (!std::ranges::all_of(row.cells, HasSeveralLines) || AreCellsFilled(row.cells, style));
 }
 
 // Apart from a list of prices or pages, which has one only for each entry of the text beside it.

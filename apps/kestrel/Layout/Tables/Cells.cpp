@@ -175,7 +175,7 @@ struct CRow {
     int pitchWithin = std::numeric_limits<int>::max();
 };
 
-std::vector<CRow> FindRows(std::span<const CPiece> pieces, int closestPitch)
+std::vector<CRow> GroupLevelPieces(std::span<const CPiece> pieces, int closestPitch)
 {
     std::vector<CRow> rows;
     for (const CPiece& piece : pieces) {
@@ -211,7 +211,7 @@ std::vector<std::span<const CPiece>> JoinCloseRows(std::span<const CRow> rows)
     return joined;
 }
 
-std::vector<CCellLine> FindLines(std::span<const CPiece* const> pieces, int letterSize)
+std::vector<CCellLine> GatherLines(std::span<const CPiece* const> pieces, int letterSize)
 {
     std::vector<CCellLine> lines;
     for (const CPiece* piece : pieces) {
@@ -230,7 +230,7 @@ std::vector<CCellLine> FindLines(std::span<const CPiece* const> pieces, int lett
 }
 
 // The cells between the white channels that run through the pieces.
-std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
+std::vector<CCell> CutAtWhite(std::span<const CPiece> group, int letterSize)
 {
     std::vector<const CPiece*> pieces;
     for (const CPiece& piece : group)
@@ -245,7 +245,7 @@ std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
             cell.letters.insert(cell.letters.end(), (*end)->chain.letters.begin(), (*end)->chain.letters.end());
         }
         std::ranges::stable_sort(first, end, {}, &CPiece::Base);
-        cell.lines = FindLines({ first, end }, letterSize);
+        cell.lines = GatherLines({ first, end }, letterSize);
         first = end;
     }
     return cells;
@@ -255,7 +255,7 @@ std::vector<CCell> FindCells(std::span<const CPiece> group, int letterSize)
 // ended.
 std::vector<std::span<const CPiece>> PartRows(std::span<const CPiece> group, int letterSize)
 {
-    const std::vector<CCell> cells = FindCells(group, letterSize);
+    const std::vector<CCell> cells = CutAtWhite(group, letterSize);
     const auto isFull = [&](const CPiece& piece) {
         return std::ranges::all_of(cells, [&](const CCell& cell) { return HasLineAt(cell, piece.Base(), letterSize); });
     };
@@ -329,11 +329,11 @@ std::vector<CBlobList> PartCells(const CBlobList& column, const CRules& rules, i
         }
         const std::vector<CPiece> pieces = FindPieces(cells, letterSize);
         if (isRuledRow)
-            add(FindCells(pieces, letterSize), true);
+            add(CutAtWhite(pieces, letterSize), true);
         else
-            for (const std::span<const CPiece> group : JoinCloseRows(FindRows(pieces, style.closestPitch)))
+            for (const std::span<const CPiece> group : JoinCloseRows(GroupLevelPieces(pieces, style.closestPitch)))
                 for (const std::span<const CPiece> one : PartRows(group, letterSize))
-                    add(FindCells(one, letterSize), false);
+                    add(CutAtWhite(one, letterSize), false);
     }
     JudgeRows(rows, style);
     return GatherParts(rows, letterSize);

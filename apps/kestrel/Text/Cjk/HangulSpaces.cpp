@@ -36,7 +36,7 @@ double GetPitch(const std::vector<double>& steps)
 }
 
 // A line too short to tell has the pitch of the page, unless its letters are of another size.
-std::optional<double> FindPitch(const std::vector<double>& steps, double usualPitch)
+std::optional<double> FindSyllablePitch(const std::vector<double>& steps, double usualPitch)
 {
     constexpr size_t EnoughSteps = 12;
     if (steps.size() >= EnoughSteps)
@@ -63,7 +63,7 @@ void SettleHangulSpaces(std::span<CPageBlock> blocks)
         return;
     const double usualPitch = GetPitch(steps);
     for (CRecognizerTextLine& line : LinesOf(blocks))
-        if (const std::optional<double> pitch = FindPitch(CollectSteps(line), usualPitch))
+        if (const std::optional<double> pitch = FindSyllablePitch(CollectSteps(line), usualPitch))
             SettleSpaces(line.words, *pitch);
 }
 

@@ -217,7 +217,7 @@ void PutInLogicalOrder(CBlockText& text, bool isPageRightToLeft)
             continue;
         const std::u16string printed = line.Text();
         const bool runsRightToLeft =
-            RunsRightToLeft(printed, FindCells(line).size() > 1, isRightToLeft, isPageRightToLeft)
+            RunsRightToLeft(printed, FindTextCells(line).size() > 1, isRightToLeft, isPageRightToLeft)
             || (isPageRightToLeft && AreCellsOfFigures(line));
         if (isRightToLeft || runsRightToLeft || std::ranges::any_of(printed, IsRightToLeft)) {
             // As printed, where the white between letters tells.
