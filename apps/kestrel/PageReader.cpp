@@ -102,8 +102,8 @@ void CPageReader::ReadScan(const std::string& name, const CScannedPage& page, CD
         throw std::runtime_error("most of the page could not be read; only the lines that are certain were written");
 }
 
-// Latin words read nearly as well in the other scripts, so that comes first, and each of those needs words of its own.
-// These count double against it, which has lost them.
+// The letters with capitals come first, because their words read nearly as well in every other writing. Such a one wins
+// only with words of its own script, which count twice as long as the best so far has none.
 std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::optional<int> resolution)
 {
     constexpr double GoodShare = 0.85;
@@ -149,7 +149,7 @@ void CPageReader::Read(CPageLayout& layout, const CWriting& writing)
         return;
     if (writing.script.lettering == Lettering::Ideographic)
         MendEuropeanRuns(layout, writing.europeanParamsId, [&](std::span<CPageBlock> runs) { Recognize(runs); });
-    layout.JoinCells();
+    layout.JoinSplitLines();
     CheckSigns(layout);
 }
 
@@ -250,7 +250,7 @@ void CPageReader::ReadPdfPage(const std::string& name, CPdfPage page, const std:
         rest.emplace(picture.get(), layout.Resolution(), writing.script);
         rest->SetParams(writing.paramsId, writing.europeanParamsId);
         Recognize(rest->Blocks());
-        rest->JoinCells();
+        rest->JoinSplitLines();
         rest->DropNoise();
         layout.InsertBlocks(rest->Blocks(),
                             [&](size_t block, const CRect& rect) { return rest->ToInput(block, rect); });

@@ -35,7 +35,8 @@ private:
     std::pair<CPageLayout, const CWriting*> LayOut(PIX* picture, std::optional<int> resolution);
     void Read(CPageLayout& layout, const CWriting& writing);
     void ReadOtherScripts(const CScannedPage& page, CPageLayout& layout, const CWriting& writing);
-    // Returns whether the text can be believed; if not, only its certain lines are left. Throws when there are none.
+    // Returns whether the text can be believed; if not, only its certain lines are left. Throws when there are none. A
+    // page that was read badly is turned, cleaned and read again here, which takes most of the time for such a page.
     bool FinishText(const CScannedPage& page, CPageLayout& layout, const CWriting& writing);
     bool IsLost(const CScannedPage& page, const CPageLayout& layout) const;
     void ReadTextLayer(CLayerLayout& layout, const CWriting& writing, CCodeRecord& codes);

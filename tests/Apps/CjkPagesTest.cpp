@@ -72,7 +72,7 @@ protected:
         layout->SetParams(paramsId, europeanParamsId);
         session->RecognizePage(layout->Blocks());
         MendEuropeanRuns(*layout, europeanParamsId, [&](std::span<CPageBlock> runs) { session->RecognizePage(runs); });
-        layout->JoinCells();
+        layout->JoinSplitLines();
         layout->DropNoise();
         CheckSigns(*layout);
         RefineTypography(layout->Blocks());

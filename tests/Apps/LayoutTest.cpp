@@ -1017,7 +1017,7 @@ TEST_F(Layout, EnlargesSmallPrintOnALongStripNoFurtherThanTheLibraryReads)
     Print(U"The harbour lay quiet when the boats came round the point", { 100, 100 }, { .pointSize = 5 });
     const CScan scan(page.get(), Lettering::Cased);
     EXPECT_GT(scan.transform.scale, 1);
-    EXPECT_LE(scan.print.picture.right, 32'766);
+    EXPECT_LE(scan.print.area.right, 32'766);
 }
 
 TEST_F(Layout, MeasuresArabicByItsAlefsHoweverLowItsWordsAre)
@@ -1115,7 +1115,7 @@ TEST_F(Layout, HandsOverLoneFiguresOneByOneAndJoinsTheirRowAfterwards)
         EXPECT_LT(line.leftLimit, line.rightLimit);
         row.text.lines.emplace_back().words.emplace_back().variants.emplace_back();
     }
-    layout.JoinCells();
+    layout.JoinSplitLines();
     EXPECT_THAT(row.lines, SizeIs(1));
     EXPECT_THAT(row.text.lines, ElementsAre(Field(&CRecognizerTextLine::words, SizeIs(4))));
     EXPECT_THAT(layout.Blocks().front().lines, SizeIs(text.size()));
@@ -1329,7 +1329,7 @@ TEST_F(Layout, FindsAPictureWithTheLoosePartsBetweenItsPieces)
     Fill({ 1000, 260, 1150, 700 });
     Fill({ 20, 20, 1880, 26 });
     const CScan scan(page.get());
-    EXPECT_THAT(FindPictures(scan.print.blobs, scan.print.picture, *scan.print.letterSize),
+    EXPECT_THAT(FindPictures(scan.print.blobs, scan.print.area, *scan.print.letterSize),
                 ElementsAre(CRect(1000, 100, 1500, 700)));
 }
 

@@ -64,7 +64,7 @@ std::u16string Read(const CRLEImage& image, int resolution, const CRecognizerPar
         block.paramsId = paramsId;
     }
     session->RecognizePage(layout.Blocks());
-    layout.JoinCells();
+    layout.JoinSplitLines();
     layout.DropNoise();
     std::u16string text;
     for (const CPageBlock& block : layout.Blocks()) {

@@ -120,10 +120,10 @@ void CPageLayout::Replace(size_t block, std::vector<std::pair<CPageLayout, CPoin
     }
 }
 
-void CPageLayout::JoinCells()
+void CPageLayout::JoinSplitLines()
 {
     for (size_t block = 0; block < blocks_.size(); ++block)
-        sources_[block].straight.JoinCells(blocks_[block]);
+        sources_[block].straight.JoinSplitLines(blocks_[block]);
 }
 
 void CPageLayout::DropNoise()

@@ -49,7 +49,8 @@ struct CWriting {
     int europeanParamsId = 0;
 };
 
-// In letters with capitals, in those of each other script of the languages with some Latin words, and in all of them.
+// In all letters with capitals, which are those of Latin, Greek, Cyrillic and Armenian; in each other script of the
+// languages, with some Latin words; and in all together.
 std::vector<CWriting> FindWritings(const CRecognizerParams& params);
 
 // For the European lines and words of an ideographic page, which are English where no language says more.

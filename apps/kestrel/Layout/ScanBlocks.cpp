@@ -64,7 +64,7 @@ std::vector<CBlob> MendStems(const CPrint& print)
     if (width < *print.letterSize || print.blobs.size() == 1)
         return {};
 
-    const CPix page = Own(pixCreate(print.picture.right, print.picture.bottom, 1));
+    const CPix page = Own(pixCreate(print.area.right, print.area.bottom, 1));
     for (const CBlob& blob : print.blobs)
         Paint(page, blob.pixels, blob.scanBox.left, blob.scanBox.top);
     std::vector<CBlob> blobs = FindBlobs(Own(pixCloseSafeBrick(nullptr, page.get(), 1, width / 2)));
@@ -117,7 +117,7 @@ std::vector<CBlobList> FindColumns(std::vector<CChain> chains, const CPrint& pri
         chains = PartAtGutters(chains, letterSize);
     for (const CRect& rule : print.rules.level)
         chains.push_back({ .box = rule, .bodyTop = rule.top, .bodyBottom = rule.bottom });
-    CDividers dividers{ print.rules.frames, print.rules.cuts, print.picture.Width() > print.picture.Height() };
+    CDividers dividers{ print.rules.frames, print.rules.cuts, print.area.Width() > print.area.Height() };
     if (isRightToLeft) {
         for (CChain& chain : chains)
             chain = Mirrored(std::move(chain));
@@ -160,8 +160,7 @@ std::vector<std::vector<CScanLine>> FindLetterLines(const CPrint& print, CPageSc
     if (isJoined)
         mended = CutToBodies(print.blobs, letterSize);
     const std::vector<CBlob> leaders = isJoined ? std::vector<CBlob>() : FindLeaders(print.blobs, letterSize);
-    std::vector<CChain> chains =
-        FindTextChains(mended.empty() ? print.blobs : mended, print.picture, letterSize, leaders);
+    std::vector<CChain> chains = FindTextChains(mended.empty() ? print.blobs : mended, print.area, letterSize, leaders);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
     for (CBlobList& letters : FindColumns(std::move(chains), print, letterSize, script.isRightToLeft)) {

@@ -153,7 +153,7 @@ void CStraightBlock::AddCells(CBlockLine line, size_t firstPlacement, double xHe
     block_.lines.push_back(line);
 }
 
-void CStraightBlock::JoinCells(CPageBlock& block) const
+void CStraightBlock::JoinSplitLines(CPageBlock& block) const
 {
     std::vector<CRecognizerTextLine>& texts = block.text.lines;
     texts.resize(block.lines.size());

@@ -16,7 +16,7 @@ public:
     // on a line, each is a line of its own here. The library would take them for a spaced-out word, or for dirt.
     const CPageBlock& Block() const { return block_; }
     // Puts the lines of the block together again, with what was read in them.
-    void JoinCells(CPageBlock& block) const;
+    void JoinSplitLines(CPageBlock& block) const;
     // Of the joined lines.
     bool IsDoubtful(size_t line) const { return doubtfulLines_[line]; }
     // The rectangle on the scan around the ink that lies in a rectangle of the block's image.

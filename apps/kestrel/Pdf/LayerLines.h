@@ -18,6 +18,7 @@ constexpr uint32_t ShiftedGlyph = 0x40000000;
 // Of the first glyph of each part of a fraction.
 enum class FractionPlace { None, Numerator, Denominator };
 
+// At first one string as it was painted, in the end a whole line.
 struct CLayerLine {
     struct CInkGlyph {
         const CLayerRun* run;

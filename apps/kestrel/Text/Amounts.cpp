@@ -48,7 +48,7 @@ void RestoreApostrophes(CWords& words)
     constexpr int GroupLength = 3;
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        const auto letter = std::ranges::find_if(characters, IsLetter);
+        const auto letter = std::ranges::find_if(characters, IsAsciiLetter);
         if (letter == characters.end() || !IsAmong(letter->character, u"TF"))
             continue;
         const auto mark = std::find_if_not(std::next(letter), characters.end(), IsDigit);

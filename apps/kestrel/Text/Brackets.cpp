@@ -16,7 +16,7 @@ void RestoreEmptyBrackets(CWords& words, int xHeight)
             return character.character == u'Q' || character.character == u'O';
         });
         const bool endsWord =
-            sign != characters.end() && std::none_of(std::next(sign), characters.end(), IsAlphanumeric);
+            sign != characters.end() && std::none_of(std::next(sign), characters.end(), IsAsciiAlphanumeric);
         if (!endsWord || sign - characters.begin() < ShortestName || !IsSmallLetter(*std::prev(sign))
             || 2 * sign->rect.Height() < 3 * xHeight)
             continue;

@@ -85,7 +85,7 @@ COneMargins MeasureOnes(std::span<const CLineCharacters> lines)
 
 bool IsAlphanumericOr(const CTextCharacter& character, std::u16string_view signs)
 {
-    return IsAlphanumeric(character) || IsAmong(character.character, signs);
+    return IsAsciiAlphanumeric(character) || IsAmong(character.character, signs);
 }
 
 // The usual white between the words of a line, without that between the cells of a table; none for a line of one word.
@@ -125,7 +125,7 @@ void SettleSpaces(CRecognizerTextLine& line, const COneMargins& margins)
         } else if ((IsDigit(left) || IsDigit(right)) && IsAlphanumericOr(left, u"-–/,:;([")
                    && IsAlphanumericOr(right, u"'-–/%)]")) {
             const double space = gap - (IsOne(left) ? margins.right : 0) - (IsOne(right) ? margins.left : 0);
-            if (space < WidestJoint * narrowestSpace && !IsSmallLetter(left) && !IsLetter(right))
+            if (space < WidestJoint * narrowestSpace && !IsSmallLetter(left) && !IsAsciiLetter(right))
                 SetSpaceAfter(*word, false);
             else if (space > (IsOne(left) && IsOne(right) ? LeastSpace : 1) * narrowestSpace)
                 SetSpaceAfter(*word, true);

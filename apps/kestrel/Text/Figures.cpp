@@ -47,8 +47,8 @@ void TellHexadecimals(CWords& words)
     const auto isDigit = [](const CTextCharacter& sign) { return IsNought(sign) || std::isxdigit(sign.character); };
     for (CRecognizerTextWord& word : words) {
         CCharacters& characters = CharactersOf(word);
-        const auto first = std::ranges::find_if(characters, IsAlphanumeric);
-        const auto end = std::find_if_not(first, characters.end(), IsAlphanumeric);
+        const auto first = std::ranges::find_if(characters, IsAsciiAlphanumeric);
+        const auto end = std::find_if_not(first, characters.end(), IsAsciiAlphanumeric);
         if (end - first > 3 && IsNought(*first) && first[1].character == u'x' && std::all_of(first + 2, end, isDigit))
             for (CTextCharacter& sign : std::ranges::subrange(first, end))
                 sign.character = IsNought(sign) ? u'0' : sign.character;
@@ -78,9 +78,9 @@ void TellLoneFigures(CWords& words, int xHeight)
         CCharacters& characters = CharactersOf(*word);
         const auto next = std::next(word);
         if (next == words.end() || !next->Best().flags.Has(TextWordFlag::InDictionary)
-            || std::ranges::count_if(characters, IsAlphanumeric) != 1)
+            || std::ranges::count_if(characters, IsAsciiAlphanumeric) != 1)
             continue;
-        CTextCharacter& sign = *std::ranges::find_if(characters, IsAlphanumeric);
+        CTextCharacter& sign = *std::ranges::find_if(characters, IsAsciiAlphanumeric);
         const bool isTall = sign.rect.Height() >= LowestCapital * xHeight;
         if (sign.character == u'I' && !isTall && next->Best().Rect().Height() >= LowestCapital * sign.rect.Height())
             sign.character = u'1';
@@ -94,7 +94,7 @@ void TellLoneFigures(CWords& words, int xHeight)
 void TellCodes(CWords& words, const CLookAlikes& page)
 {
     const auto isTrueLetter = [](const CTextCharacter& sign) {
-        return IsLetter(sign) && !IsAmong(sign.character, u"OIl");
+        return IsAsciiLetter(sign) && !IsAmong(sign.character, u"OIl");
     };
     const auto isMark = [](const CTextCharacter& sign) { return IsAmong(sign.character, u".,"); };
     for (CRecognizerTextWord& word : words) {

@@ -14,7 +14,7 @@ class CLookAlikes {
 public:
     explicit CLookAlikes(std::span<CPageBlock> blocks);
 
-    // 1, I or l; | for what may be either of these letters, but is no 1.
+    // 1, I or l; | for what may be either of these letters, but is no 1. None on a page with few sure ones.
     std::optional<char16_t> TellStick(const CTextCharacter& sign) const;
     // Much slimmer than the ones of the page.
     bool IsPlainStick(const CTextCharacter& sign) const;

@@ -51,7 +51,7 @@ bool IsPostalUnit(std::span<const CTextCharacter> characters)
     const auto isUnitLetter = [](const CTextCharacter& letter) { return IsAmong(letter.character, UnitLetters); };
     if (characters.size() < 3 || !isUnitLetter(characters[1]) || !isUnitLetter(characters[2]))
         return false;
-    return IsFigure(ToSector(characters[0])) && std::ranges::none_of(characters.subspan(3), IsAlphanumeric);
+    return IsFigure(ToSector(characters[0])) && std::ranges::none_of(characters.subspan(3), IsAsciiAlphanumeric);
 }
 
 // As in "VOL. II 2ND EDITION".

@@ -91,7 +91,7 @@ void SettleWords(CWords& words, const CTwins& twins, bool isMostlyLatin)
 void TellMicroSigns(CWords& words)
 {
     for (CRecognizerTextWord& word : words)
-        if (std::ranges::none_of(CharactersOf(word), IsLetter))
+        if (std::ranges::none_of(CharactersOf(word), IsAsciiLetter))
             for (CTextCharacter& sign : CharactersOf(word))
                 if (sign.character == u'µ')
                     sign.character = u'μ';

@@ -44,7 +44,7 @@ inline CCharacters& CharactersOf(CRecognizerTextWord& word)
     return word.variants.front().characters;
 }
 
-inline bool IsAlphanumeric(const CTextCharacter& character)
+inline bool IsAsciiAlphanumeric(const CTextCharacter& character)
 {
     return character.character < 0x80 && std::isalnum(character.character);
 }
@@ -54,9 +54,9 @@ inline bool IsDigit(const CTextCharacter& character)
     return IsFigure(character.character);
 }
 
-inline bool IsLetter(const CTextCharacter& character)
+inline bool IsAsciiLetter(const CTextCharacter& character)
 {
-    return IsAlphanumeric(character) && !IsDigit(character);
+    return IsAsciiAlphanumeric(character) && !IsDigit(character);
 }
 
 // Of Latin, Greek or Cyrillic, with or without marks.

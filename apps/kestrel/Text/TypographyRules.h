@@ -11,6 +11,10 @@
 
 namespace Kestrel {
 
+// SharedLetters: where Greek is named too, the library takes single letters of a Russian page for it, as in "Ф.И.О.",
+// "т. п." and "N 5".
+void ReplaceStrayGreek(std::span<CPageBlock> blocks);
+
 // FigureCells: tables hold figures that stand alone, where neither a word nor another figure tells them from letters.
 // In a column of numbers, what looks like a figure is one: "П" is 11 there, and "I" a 1. An amount such as "7 00" gets
 // the point that it has lost.
@@ -60,10 +64,6 @@ void TellFigures(CWords& words, int xHeight, const CLookAlikes& page);
 
 // Brackets: empty ones pass for a letter.
 void RestoreEmptyBrackets(CWords& words, int xHeight);
-
-// SharedLetters: where Greek is named too, the library takes single letters of a Russian page for it, as in "Ф.И.О.",
-// "т. п." and "N 5".
-void ReplaceStrayGreek(std::span<CPageBlock> blocks);
 
 // SharedLetters: the shape of a short word does not tell its script if Latin shares its letters with Greek or Cyrillic.
 // On a line of both, "a", "To", "C" or "X-200" gets the script of the words around it.

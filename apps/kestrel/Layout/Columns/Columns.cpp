@@ -59,13 +59,13 @@ std::vector<CChainList> PartNotes(const CChainList& chains, int letterSize)
     CChainList mirrored;
     for (const CChain* chain : chains)
         mirrored.push_back(&reflections.emplace_back(Mirrored(*chain)));
-    std::vector<CGutter> channels = FindChannels(chains, letterSize);
-    for (CGutter& channel : FindChannels(mirrored, letterSize)) {
+    std::vector<CChannel> channels = FindChannels(chains, letterSize);
+    for (CChannel& channel : FindChannels(mirrored, letterSize)) {
         channel.x = -channel.x;
         channels.push_back(channel);
     }
     CChainList notes;
-    for (const CGutter& channel : channels) {
+    for (const CChannel& channel : channels) {
         const auto [left, right] = GetSides(chains, channel);
         if (AreNotesBeside(left, right, letterSize))
             notes.insert(notes.end(), right.begin(), right.end());
@@ -102,7 +102,7 @@ enum Part { Above, Left, Right, Across, Below };
 
 // The words of the captions and quotes that stand across the gutter: there is less white between them than in it. A
 // full line of the left column may leave as little, but what follows begins at the edge of the right one.
-CChainList FindWordsAcross(const CGutter& gutter, const CChainList& chains, int letterSize)
+CChainList FindWordsAcross(const CChannel& gutter, const CChainList& chains, int letterSize)
 {
     CChainList across;
     for (const CChainList& row : GroupRows(chains, letterSize)) {
@@ -126,7 +126,7 @@ CChainList FindWordsAcross(const CGutter& gutter, const CChainList& chains, int 
     return across;
 }
 
-std::vector<CChainList> PartAlong(const CGutter& gutter, const CChainList& chains, int letterSize)
+std::vector<CChainList> PartAlong(const CChannel& gutter, const CChainList& chains, int letterSize)
 {
     const CChainList across = FindWordsAcross(gutter, chains, letterSize);
     std::vector<CChainList> parts(Below + 1);
@@ -154,7 +154,7 @@ std::vector<CChainList> PartAtCut(const CChainList& chains, const CDividers& div
     // One between two low cards could go through a higher one beside them.
     std::ranges::stable_sort(cuts, std::greater{}, &CRect::Height);
     for (const CRect& cut : cuts) {
-        const CGutter gutter{ cut.left, cut.top, cut.bottom };
+        const CChannel gutter{ cut.left, cut.top, cut.bottom };
         std::vector<CChainList> parts = PartAlong(gutter, chains, letterSize);
         const auto runsPast = [&](const CChain* chain) {
             const auto isBeside = [&](int end) {
@@ -187,7 +187,7 @@ std::vector<CChainList> Divide(const CChainList& chains, const CDividers& divide
         std::ranges::move(Divide(inset, dividers, letterSize), std::back_inserter(columns));
         return columns;
     }
-    const std::optional<CGutter> gutter = FindLongestGutter(chains, letterSize, isPage);
+    const std::optional<CChannel> gutter = FindLongestGutter(chains, letterSize, isPage);
     if (!gutter)
         return PartNotes(chains, letterSize);
     std::vector<CChainList> parts = PartAlong(*gutter, chains, letterSize);
@@ -242,7 +242,7 @@ std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int let
         byRow.push_back(&rule);
     SortByRow(byRow);
     std::vector<CChainList> pages{ byRow };
-    if (const std::optional<CGutter> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt) {
+    if (const std::optional<CChannel> binding = dividers.mayBeSpread ? FindBinding(byRow, letterSize) : std::nullopt) {
         pages = PartAlong(*binding, byRow, letterSize);
         // What goes over both pages is their headline.
         std::ranges::rotate(pages, pages.begin() + Across);

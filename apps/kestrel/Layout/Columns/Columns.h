@@ -11,8 +11,8 @@ struct CDividers {
     bool mayBeSpread = false;  // the scan is as wide as two pages
 };
 
-// The letters of each part that reads from top to bottom. Lists and tables stay whole: they read row by row. Level
-// rules take part as chains without letters: no column runs on across one.
+// The letters of each part that reads from top to bottom. Tables stay whole, and so does a list with its prices: they
+// read row by row. Level rules take part as chains without letters: no column runs on across one.
 std::vector<CBlobList> DivideIntoColumns(std::span<const CChain> chains, int letterSize,
                                          const CDividers& dividers = {});
 

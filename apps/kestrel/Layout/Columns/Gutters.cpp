@@ -58,7 +58,7 @@ int CountFlushRows(std::span<const CRowSide> rows, int white, int letterSize)
 }
 
 // The number of flush rows right of the channel when it parts two columns, else 0.
-int CountColumnRows(const CChainList& chains, CGutter& gutter, int letterSize)
+int CountColumnRows(const CChainList& chains, CChannel& gutter, int letterSize)
 {
     const std::vector<CRowSide> right = MeasureSide(chains, gutter, true, letterSize);
     const std::vector<CRowSide> left = MeasureSide(chains, gutter, false, letterSize);
@@ -92,7 +92,7 @@ std::vector<int> FindFlushEdges(const CChainList& chains, int letterSize)
 }
 
 // The last row of a table above the columns, with the total.
-void ExcludeTotal(CGutter& channel, std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
+void ExcludeTotal(CChannel& channel, std::span<const CRowSide> left, std::span<const CRowSide> right, int letterSize)
 {
     constexpr int MinSetOff = 4;
     if (right.front().hasFigures && 5 * std::abs(left.front().base - right.front().base) <= letterSize
@@ -102,7 +102,7 @@ void ExcludeTotal(CGutter& channel, std::span<const CRowSide> left, std::span<co
 
 // A line over the whole width leaves the channel free when a space between its words happens to lie there. Such a space
 // is narrower than the gutter.
-void ExcludeLinesAcross(CGutter& channel, const CChainList& chains, int letterSize)
+void ExcludeLinesAcross(CChannel& channel, const CChainList& chains, int letterSize)
 {
     const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
     const std::vector<CRowSide> right = MeasureSide(chains, channel, true, letterSize);
@@ -146,9 +146,9 @@ std::optional<int> FindFigures(const CChainList& list, std::span<const CRowSide>
 
 } // namespace
 
-std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
+std::vector<CChannel> FindChannels(const CChainList& chains, int letterSize)
 {
-    std::vector<CGutter> channels;
+    std::vector<CChannel> channels;
     for (const int x : FindFlushEdges(chains, letterSize)) {
         int top = std::numeric_limits<int>::min();
         int flushChains = 0;
@@ -170,21 +170,21 @@ std::vector<CGutter> FindChannels(const CChainList& chains, int letterSize)
         }
         endAt(std::numeric_limits<int>::max());
     }
-    for (CGutter& channel : channels)
+    for (CChannel& channel : channels)
         ExcludeLinesAcross(channel, chains, letterSize);
     return channels;
 }
 
-std::vector<CGutter> FindGutters(const CChainList& chains, int letterSize)
+std::vector<CChannel> FindGutters(const CChainList& chains, int letterSize)
 {
-    std::vector<CGutter> gutters = FindChannels(chains, letterSize);
-    for (CGutter& gutter : gutters)
+    std::vector<CChannel> gutters = FindChannels(chains, letterSize);
+    for (CChannel& gutter : gutters)
         gutter.rows = CountColumnRows(chains, gutter, letterSize);
-    std::erase_if(gutters, [](const CGutter& gutter) { return gutter.rows == 0; });
+    std::erase_if(gutters, [](const CChannel& gutter) { return gutter.rows == 0; });
     return gutters;
 }
 
-std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutter)
+std::array<CChainList, 2> GetSides(const CChainList& chains, const CChannel& gutter)
 {
     std::array<CChainList, 2> sides;
     for (const CChain* chain : chains)
@@ -193,7 +193,7 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CGutter& gutt
     return sides;
 }
 
-bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSize)
+bool PartsColumns(const CChainList& chains, const CChannel& channel, int letterSize)
 {
     const std::array<CChainList, 2> sides = GetSides(chains, channel);
     const std::vector<CRowSide> left = MeasureSide(chains, channel, false, letterSize);
@@ -202,10 +202,10 @@ bool PartsColumns(const CChainList& chains, const CGutter& channel, int letterSi
     const std::optional<int> rightFigures = FindFigures(sides[1], right, letterSize);
     if (leftFigures && rightFigures && std::abs(*leftFigures - *rightFigures) <= 2 * letterSize)
         return true;
-    return !PartsCells(chains, channel, letterSize);
+    return !RunsThroughTable(chains, channel, letterSize);
 }
 
-std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)
+std::optional<CChannel> FindBinding(const CChainList& chains, int letterSize)
 {
     constexpr int MinWidth = 3; // in letter sizes
     CChainList text;
@@ -231,13 +231,13 @@ std::optional<CGutter> FindBinding(const CChainList& chains, int letterSize)
     if (white.Width() < std::max(MinWidth * letterSize, 2 * gaps[1].Width())
         || 3 * std::min(middle - page.left, page.right - middle) < page.Width())
         return std::nullopt;
-    const CGutter binding{ .x = middle,
-                           .top = std::numeric_limits<int>::min(),
-                           .bottom = std::numeric_limits<int>::max(),
-                           .white = white.Width() };
+    const CChannel binding{ .x = middle,
+                            .top = std::numeric_limits<int>::min(),
+                            .bottom = std::numeric_limits<int>::max(),
+                            .white = white.Width() };
     const bool arePages = HasRunningText(MeasureSide(text, binding, false, letterSize), letterSize)
                           && HasRunningText(MeasureSide(text, binding, true, letterSize), letterSize)
-                          && !PartsCells(text, binding, letterSize);
+                          && !RunsThroughTable(text, binding, letterSize);
     return arePages ? std::optional(binding) : std::nullopt;
 }
 

@@ -11,13 +11,13 @@ namespace Kestrel {
 namespace {
 
 // A gutter goes on beyond a caption or a quote across it, but not beyond a line that begins where the column does.
-CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChainList& chains, int letterSize)
+CChannel JoinParts(CChannel gutter, std::span<const CChannel> gutters, const CChainList& chains, int letterSize)
 {
     const std::vector<CRowSide> column = MeasureSide(chains, gutter, false, letterSize);
     if (column.empty()) // beside the lower part of a picture
         return gutter;
     const int width = Median(column, [](const CRowSide& row) { return row.distance + row.width; });
-    for (const CGutter& part : gutters) {
+    for (const CChannel& part : gutters) {
         const int top = std::min(part.bottom, gutter.bottom);
         const int bottom = std::max(part.top, gutter.top);
         const auto fillsColumn = [&](const CChain* chain) {
@@ -37,7 +37,7 @@ CGutter JoinParts(CGutter gutter, std::span<const CGutter> gutters, const CChain
 
 // Whether nothing stands beside it, and both columns go on right below. One that stands beside a picture heads its own
 // column.
-bool HeadsBothColumns(const CChain& headline, const CChainList& text, const CGutter& gutter, int letterSize)
+bool HeadsBothColumns(const CChain& headline, const CChainList& text, const CChannel& gutter, int letterSize)
 {
     // The white between two paragraphs is not as high.
     const int margin = 3 * letterSize / 2;
@@ -55,7 +55,7 @@ bool HeadsBothColumns(const CChain& headline, const CChainList& text, const CGut
 }
 
 // Newspapers set their articles in rows, each with a headline over some of its columns.
-void EndAtHeadline(CGutter& gutter, const CChainList& chains, int letterSize)
+void EndAtHeadline(CChannel& gutter, const CChainList& chains, int letterSize)
 {
     CChainList text;
     std::ranges::copy_if(chains, std::back_inserter(text), [](const CChain* chain) { return IsEvidentText(*chain); });
@@ -78,7 +78,7 @@ void EndAtHeadline(CGutter& gutter, const CChainList& chains, int letterSize)
 }
 
 // A running head or foot whose words happen to leave the gutter free still belongs to no column.
-void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int letterSize)
+void ExcludeRunningHeadAndFoot(CChannel& gutter, const CChainList& chains, int letterSize)
 {
     std::vector<int> rows;
     for (const CChain* chain : chains)
@@ -98,7 +98,7 @@ void ExcludeRunningHeadAndFoot(CGutter& gutter, const CChainList& chains, int le
 
 // What is set off below the shorter column follows both, even if it is as narrow as one: notes in smaller print, or the
 // text of a letter below the blocks in its head.
-void ExcludeTextBelow(CGutter& gutter, const CChainList& chains, int letterSize)
+void ExcludeTextBelow(CChannel& gutter, const CChainList& chains, int letterSize)
 {
     const std::array<CChainList, 2> sides = GetSides(chains, gutter);
     if (sides[0].empty() || sides[1].empty())
@@ -125,21 +125,21 @@ void ExcludeTextBelow(CGutter& gutter, const CChainList& chains, int letterSize)
 
 // The longest one. Where columns are short, a channel in line with a gutter is part of it too. On the whole it may
 // still prove to part the cells of a table.
-std::optional<CGutter> ChooseGutter(const CChainList& chains, int letterSize)
+std::optional<CChannel> ChooseGutter(const CChainList& chains, int letterSize)
 {
-    std::vector<CGutter> channels = FindChannels(chains, letterSize);
-    for (CGutter& channel : channels)
+    std::vector<CChannel> channels = FindChannels(chains, letterSize);
+    for (CChannel& channel : channels)
         channel.rows = int(std::ranges::count_if(MeasureSide(chains, channel, true, letterSize),
                                                  [&](const CRowSide& row) { return row.distance < letterSize; }));
-    std::vector<CGutter> whole;
-    for (const CGutter& part : FindGutters(chains, letterSize)) {
-        const CGutter joined = JoinParts(part, channels, chains, letterSize);
+    std::vector<CChannel> whole;
+    for (const CChannel& part : FindGutters(chains, letterSize)) {
+        const CChannel joined = JoinParts(part, channels, chains, letterSize);
         if (joined.rows == part.rows || PartsColumns(chains, joined, letterSize))
             whole.push_back(joined);
     }
     if (whole.empty())
         return std::nullopt;
-    return std::ranges::max(whole, {}, [&](const CGutter& gutter) {
+    return std::ranges::max(whole, {}, [&](const CChannel& gutter) {
         const int top = std::max(gutter.top, MiddleRow(*chains.front()));
         const int bottom = std::min(gutter.bottom, MiddleRow(*chains.back()));
         return std::pair(bottom - top, gutter.rows);
@@ -148,9 +148,9 @@ std::optional<CGutter> ChooseGutter(const CChainList& chains, int letterSize)
 
 } // namespace
 
-std::optional<CGutter> FindLongestGutter(const CChainList& chains, int letterSize, bool isPage)
+std::optional<CChannel> FindLongestGutter(const CChainList& chains, int letterSize, bool isPage)
 {
-    std::optional<CGutter> gutter = ChooseGutter(chains, letterSize);
+    std::optional<CChannel> gutter = ChooseGutter(chains, letterSize);
     if (!gutter)
         return std::nullopt;
     EndAtHeadline(*gutter, chains, letterSize);

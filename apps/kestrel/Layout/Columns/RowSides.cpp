@@ -48,7 +48,7 @@ int MiddleRow(const CChain& chain)
     return (chain.bodyTop + chain.bodyBottom) / 2;
 }
 
-std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
+std::vector<CRowSide> MeasureSide(const CChainList& chains, const CChannel& gutter, bool isRight, int letterSize,
                                   double cellGap)
 {
     // A page of noise has thousands of short gutters, so only the chains beside this one are looked at.

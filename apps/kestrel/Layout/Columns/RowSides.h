@@ -13,8 +13,8 @@ using CChainList = std::vector<const CChain*>;
 bool IsRule(const CChain& chain);
 int MiddleRow(const CChain& chain);
 
-// A white channel with the flush left edge of a column at `x`.
-struct CGutter {
+// White that runs down the page, with the flush left edge of a text at `x`. It may part columns or cells.
+struct CChannel {
     int x = 0;
     int top = 0;
     int bottom = 0;
@@ -40,7 +40,7 @@ constexpr double MinGutterWidth = 1.1; // in letter sizes
 constexpr double MaxSlip = 0.6;        // by as much, old-style figures hang below the line
 
 // How the text of each row on one side of a gutter lies. The chains are sorted by row.
-std::vector<CRowSide> MeasureSide(const CChainList& chains, const CGutter& gutter, bool isRight, int letterSize,
+std::vector<CRowSide> MeasureSide(const CChainList& chains, const CChannel& gutter, bool isRight, int letterSize,
                                   double cellGap = MinGutterWidth);
 
 // The cells of a table keep step with one another, even when the paper is warped and they stand a little higher on one
@@ -49,6 +49,6 @@ bool AreInStep(std::span<const CRowSide> left, std::span<const CRowSide> right, 
 
 // TableColumns: whether the rows of a table run through the channel. They have texts on both sides that begin, or have
 // their middles, on the same rows.
-bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize);
+bool RunsThroughTable(const CChainList& chains, const CChannel& channel, int letterSize);
 
 } // namespace Kestrel

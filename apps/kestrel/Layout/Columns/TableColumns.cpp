@@ -196,9 +196,9 @@ CellSteps CompareCells(std::span<const CRowSide> left, std::span<const CRowSide>
 
 } // namespace
 
-bool PartsCells(const CChainList& chains, const CGutter& channel, int letterSize)
+bool RunsThroughTable(const CChainList& chains, const CChannel& channel, int letterSize)
 {
-    constexpr size_t MinRowsOfList = 14;
+    constexpr size_t MinRowsOfList = 14; // fewer even columns may be those of a table
     CChainList table = chains;
     std::erase_if(table, [&](const CChain* chain) {
         return IsRule(*chain) || MiddleRow(*chain) < channel.top || MiddleRow(*chain) >= channel.bottom;

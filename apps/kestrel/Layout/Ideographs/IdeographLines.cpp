@@ -371,7 +371,7 @@ std::vector<CScanLine> FindEuropeanLines(const CRowRun& run, const CPrint& print
             blobs.push_back(*piece);
     const int letterSize = MeasureLetterSize(blobs).value_or(*print.letterSize);
     CBlobList letters;
-    for (const CChain& chain : FindTextChains(blobs, print.picture, letterSize))
+    for (const CChain& chain : FindTextChains(blobs, print.area, letterSize))
         letters.insert(letters.end(), chain.letters.begin(), chain.letters.end());
     return FindLines(std::span(&letters, 1), print.slope, letterSize, Lettering::Cased);
 }

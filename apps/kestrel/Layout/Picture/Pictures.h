@@ -13,7 +13,8 @@ std::vector<CRect> FindPictures(std::span<const CBlob> blobs, const CRect& page,
 // Makes blobs of their own of the letters of a heading that touches a picture.
 void FreeTextFromPictures(std::vector<CBlob>& blobs, double slope, int letterSize);
 
-// Drops the pictures with all that lies on them. Their crumbs would join the lines of the columns beside them.
+// For ideographs: drops the pictures with all that lies on them. Their crumbs would join the lines of the columns
+// beside them. Elsewhere, the text chains tell what is none.
 void RemovePictures(std::vector<CBlob>& blobs, const CRect& page, int letterSize);
 
 } // namespace Kestrel

@@ -41,17 +41,17 @@ void Measure(CPrint& print, Lettering lettering)
         print.letterSize = *size * 3 / 5; // that of the small letters which go with them
 }
 
-void TakeAwayRules(CPrint& print, Lettering lettering)
+void TakeAwayRulesAndPictures(CPrint& print, Lettering lettering)
 {
     const int letterSize = *print.letterSize;
     const bool isIdeographic = lettering == Lettering::Ideographic;
     std::vector<CBlob> brokenRules =
-        isIdeographic ? std::vector<CBlob>() : TakeOutBrokenRules(print.blobs, print.picture, letterSize);
+        isIdeographic ? std::vector<CBlob>() : TakeOutBrokenRules(print.blobs, print.area, letterSize);
     LevelBlobs(brokenRules, print.slope);
     print.rules = FindRules(print.blobs, brokenRules, print.slope, letterSize);
     DissolveRulings(print.blobs, letterSize, lettering);
     if (isIdeographic)
-        RemovePictures(print.blobs, print.picture, letterSize);
+        RemovePictures(print.blobs, print.area, letterSize);
     LevelBlobs(print.blobs, print.slope);
     if (isIdeographic)
         return;
@@ -64,18 +64,18 @@ void TakeAwayRules(CPrint& print, Lettering lettering)
 CPrint FindPrint(CBilevelPicture picture, Lettering lettering)
 {
     const bool isIdeographic = lettering == Lettering::Ideographic;
-    CPrint print{ .picture{ 0, 0, WidthOf(picture.pix), HeightOf(picture.pix) }, .blobs = std::move(picture.blobs) };
+    CPrint print{ .area{ 0, 0, WidthOf(picture.pix), HeightOf(picture.pix) }, .blobs = std::move(picture.blobs) };
     if (std::optional<std::vector<CBlob>> joined = isIdeographic ? std::nullopt : JoinDots(picture.pix, print.blobs))
         print.blobs = std::move(*joined);
-    RemoveScreens(print.blobs, print.picture);
+    RemoveScreens(print.blobs, print.area);
     // The pieces of ideographs lie as close together as the grains of a picture.
     if (!isIdeographic)
-        RemoveTextures(print.blobs, print.picture);
+        RemoveTextures(print.blobs, print.area);
     Measure(print, lettering);
-    if (print.letterSize && ShowsOnlyNoise(print.blobs, print.picture, *print.letterSize))
+    if (print.letterSize && ShowsOnlyNoise(print.blobs, print.area, *print.letterSize))
         print.letterSize.reset();
     if (print.letterSize)
-        TakeAwayRules(print, lettering);
+        TakeAwayRulesAndPictures(print, lettering);
     // What passed for letters may all have been rules.
     if (print.blobs.empty())
         print.letterSize.reset();

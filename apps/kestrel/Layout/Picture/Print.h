@@ -17,7 +17,7 @@ struct CBilevelPicture {
 };
 
 struct CPrint {
-    CRect picture; // all of it
+    CRect area; // of the whole picture
     // What may be letters. Pictures, tints and rules are not among them.
     std::vector<CBlob> blobs;
     CRules rules;

@@ -1,7 +1,6 @@
-// Frames, the grids of tables, and streaks down the page. No letter may be lost to them, nor any of them pass for one,
-// so they are dealt with in this order: pale rules are blackened, which makes them whole; dotted, dashed and torn ones
-// are taken out as a whole; what lies where is noted; the letters on whole rules are freed of them; and the pieces that
-// all this has missed are dropped.
+// Frames, the grids of tables, and streaks down the page. The functions are called in their order: pale rules become
+// black, and so whole; dotted, dashed and torn ones are taken out; where all lie is noted; letters are freed of the
+// whole ones; and the pieces that are left are dropped.
 #pragma once
 
 #include "Layout/Ink/Blob.h"
@@ -28,8 +27,9 @@ std::vector<CBlob> TakeOutBrokenRules(std::vector<CBlob>& blobs, const CRect& pa
 
 CRules FindRules(std::span<const CBlob> blobs, std::span<const CBlob> brokenRules, double slope, int letterSize);
 
-// Replaces each by the letters that touch it. The new blobs are not levelled. Ideographs fill their line, so many of
-// them touch a rule, and a single rule counts as well. Some letters of Hebrew are boxes.
+// Replaces each by the letters that touch it. The new blobs are not levelled. A rule outside a grid counts only if it
+// has run through words, and these get back the ink where they cross it. Ideographs fill their line, so many of them
+// touch a rule, and any counts. Some letters of Hebrew are boxes.
 void DissolveRulings(std::vector<CBlob>& blobs, int letterSize, Lettering lettering);
 
 // Drops what is left between the parts of a grid whose rules have fallen into pieces.

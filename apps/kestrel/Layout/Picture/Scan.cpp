@@ -149,13 +149,13 @@ CScan::CScan(PIX* picture, Lettering lettering) : lettering_(lettering)
     constexpr int VerySmallLetters = 12;
     if (gray && print.letterSize && *print.letterSize < VerySmallLetters && lettering != Lettering::Ideographic
         && HasWord()) {
-        transform.scale = ChooseScale(*print.letterSize, true, Traits[int(lettering)], print.picture);
+        transform.scale = ChooseScale(*print.letterSize, true, Traits[int(lettering)], print.area);
         if (transform.scale != 1)
             bilevel = BringOutPrint(Enlarge(ToGray(plain), float(transform.scale)));
     }
     EnlargeAndTurn(bilevel);
     Straighten();
-    transform.scan = print.picture;
+    transform.scan = print.area;
 }
 
 CPix CScan::BringOutPrint(const CPix& picture)
@@ -264,7 +264,7 @@ void CScan::KeepMoreLettersWhole()
 bool CScan::HasWord() const
 {
     return lettering_ == Lettering::Ideographic
-           || std::ranges::any_of(FindTextChains(print.blobs, print.picture, *print.letterSize), IsEvidentText);
+           || std::ranges::any_of(FindTextChains(print.blobs, print.area, *print.letterSize), IsEvidentText);
 }
 
 void CScan::EnlargeAndTurn(const CPix& bilevel)
@@ -272,7 +272,7 @@ void CScan::EnlargeAndTurn(const CPix& bilevel)
     constexpr double MaxSlopeToKeep = 0.025;
     constexpr double MinScaleToSharpen = 2;
     const double scale =
-        print.letterSize ? ChooseScale(*print.letterSize, gray != nullptr, Traits[int(lettering_)], print.picture) : 1;
+        print.letterSize ? ChooseScale(*print.letterSize, gray != nullptr, Traits[int(lettering_)], print.area) : 1;
     const double angle = std::abs(print.slope) > MaxSlopeToKeep ? std::atan(print.slope) : 0;
     if (scale == 1 && angle == 0)
         return;

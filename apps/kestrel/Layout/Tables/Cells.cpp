@@ -86,7 +86,7 @@ std::vector<CRect> FindWhiteUprights(const CBlobList& column, int letterSize)
         byRow.push_back(&word);
     std::ranges::stable_sort(byRow, {}, [](const CChain* word) { return MiddleRow(*word); });
     std::vector<CRect> uprights;
-    for (const CGutter& channel : FindChannels(byRow, letterSize)) {
+    for (const CChannel& channel : FindChannels(byRow, letterSize)) {
         std::vector<CRowSide> flush = MeasureSide(byRow, channel, true, letterSize);
         std::erase_if(flush, [&](const CRowSide& row) { return row.distance >= letterSize; });
         // Above and below the table, a space between two words may lie in the channel.

@@ -158,13 +158,13 @@ std::vector<CRivals> MatchReadings(std::span<CTextCharacter* const> old, std::sp
 bool IsBetter(const CRivals& match)
 {
     const auto isFigureOrSign = [](const CTextCharacter* character) {
-        return (IsAlphanumeric(*character) || character->character == u'%') && character->quality >= MinNewQuality;
+        return (IsAsciiAlphanumeric(*character) || character->character == u'%') && character->quality >= MinNewQuality;
     };
     if (match.old.empty() || match.now.empty() || !std::ranges::all_of(match.now, isFigureOrSign))
         return false;
     const bool areDigits = std::ranges::all_of(match.now, [](const CTextCharacter* now) { return IsDigit(*now); });
     const CTextCharacter& old = *match.old.front();
-    if (IsAlphanumeric(old))
+    if (IsAsciiAlphanumeric(old))
         return match.old.size() == 1 && areDigits && (match.now.size() == 2 || !IsDigit(old))
                && old.quality < match.now.front()->quality;
     return match.now.front()->character == u'%' || !IsAmong(old.character, u".,:;-()/°。@");
@@ -177,7 +177,7 @@ CChanges FindChanges(std::span<CTextCharacter* const> old, std::span<CTextCharac
 {
     CChanges changes;
     const auto isFigureOrMark = [](const CTextCharacter* character) {
-        return !IsAlphanumeric(*character) || IsFigure(ToFigure(character->character));
+        return !IsAsciiAlphanumeric(*character) || IsFigure(ToFigure(character->character));
     };
     const bool isNumber = std::ranges::all_of(now, isFigureOrMark);
     for (const CRivals& match : MatchReadings(old, now)) {

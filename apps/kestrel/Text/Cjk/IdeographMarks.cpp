@@ -127,7 +127,7 @@ private:
     std::optional<char16_t> FindEuropeanTwin() const
     {
         constexpr double WidestLetterGap = 0.25;
-        const bool beginsWord = IsLetter(after_) && WhiteAfter() < WidestLetterGap;
+        const bool beginsWord = IsAsciiLetter(after_) && WhiteAfter() < WidestLetterGap;
         if (mark_.character == u'〇' && (IsDigit(before_) || (IsDigit(after_) && !IsIdeograph(before_.character))))
             return u'0';
         for (const auto& [read, letter] : InitialTwins)

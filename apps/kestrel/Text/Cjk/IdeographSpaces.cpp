@@ -90,7 +90,7 @@ bool AreNeighbours(const CTextCharacter& left, const CTextCharacter& right, int 
 bool AreCellsApart(const CTextCharacter& left, const CTextCharacter& right, int size)
 {
     // Full-width marks bring white of their own.
-    const double maxGap = IsAlphanumeric(left) || IsAlphanumeric(right) ? 1.2 : 2;
+    const double maxGap = IsAsciiAlphanumeric(left) || IsAsciiAlphanumeric(right) ? 1.2 : 2;
     return GapBetween(left, right) > maxGap * size;
 }
 
