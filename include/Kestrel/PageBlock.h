@@ -10,7 +10,8 @@
 
 namespace Kestrel {
 
-// The line is read from the rows [top, bottom) of the block's area, between its limits.
+// The line is read from the rows [top, bottom) of the block's area, between its limits. These may overlap those of the
+// lines before and after it, whose ink is left out.
 struct CBlockLine {
     static constexpr int NoLeftLimit = 0;
     static constexpr int NoRightLimit = 0x7FFF;
@@ -27,7 +28,7 @@ struct CBlockLine {
     // Beyond a limit stands another part of the same line, so the lines before and after are not above and below it.
     bool isBounded = false;
     // The letter pitch, when the host knows it.
-    std::optional<int> attachedValue;
+    std::optional<int> letterPitch;
 
     int XHeight() const { return baseLine - meanLine; }
     CRect Rect() const { return { leftLimit, top, rightLimit, bottom }; }

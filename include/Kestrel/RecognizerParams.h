@@ -104,7 +104,7 @@ struct CRecognizerParams {
     // A gap of this many percent of the x-height is a space. When absent, each line is measured.
     std::optional<int> spaceWidthPercent;
     // The number of printed cells that the letters of a form field stand in; ten or more make a marked-up line. Give
-    // the pitch of the cells as CBlockLine::attachedValue: where they are wide, the print alone does not show it.
+    // the pitch of the cells as CBlockLine::letterPitch: where they are wide, the print alone does not show it.
     int markedCellCount = 0;
     CjkDirection cjkDirection = CjkDirection::FromBlock;
 

@@ -92,8 +92,8 @@ public:
     // Best first.
     virtual std::vector<CCharacterAnswer> RecognizeCharacters(const CCharacterCell& cell, int paramsId) = 0;
 
-    // Words that count as known from now on. These two and PreloadPatterns are an internal error in a session that the
-    // host has written itself and that leaves them out.
+    // Words that count as known from now on, in languages that have a dictionary. These two and PreloadPatterns are an
+    // internal error in a session that the host has written itself and that leaves them out.
     virtual void AddUserWords(int paramsId, std::span<const CUserWord> words);
     virtual void ClearUserWords(int paramsId);
 

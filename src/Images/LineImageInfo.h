@@ -55,7 +55,7 @@ struct CBlockLineInfo {
     int extentLeft = 0;
     int extentRight = 0;
     bool isBounded = false;
-    std::optional<int> attachedValue;
+    std::optional<int> letterPitch;
 
     int XHeight() const { return baseLine - meanLine; }
 };

@@ -62,7 +62,7 @@ Vsk::CPtr<CLine> BuildLine(const Vsk::CPtr<CTopLevelLineImage>& image, const CBl
     params.resolution = block.image->GetResolution() * params.scale;
     params.scanResolution = block.image->GetScanResolution();
     params.flags = GetLineFlags(*image, block, lineIndex - layout.FirstLine(record.block));
-    if (const std::optional<int> pitch = image->LineInfo().attachedValue)
+    if (const std::optional<int> pitch = image->LineInfo().letterPitch)
         params.pitchHint = ScaleByShift(*pitch, record.shift);
     params.textType = CurrentParams().blockTextType;
     params.textType.Set(TextType::StackedMarks, CurrentParams().languages.HasStackedMarks());

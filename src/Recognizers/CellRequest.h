@@ -119,7 +119,7 @@ struct CCellRequest {
 
 struct CCellFindings {
     // The leading variant looks like two letters that touch.
-    bool isMergeRejected = false;
+    bool looksLikeTwo = false;
     bool isCertainComma = false;
     // A digit one with a flag and no foot.
     bool isHelveticOne = false;

@@ -78,8 +78,8 @@ std::vector<CCharacterAnswer> RecognizeCharacterTask(const CCharacterTask& task,
     std::vector<CCharacterAnswer> answers;
     for (const CRecVariant& variant : result) {
         const int manner = variant.flags.HasAny(KindCarryingFlags) ? DrawingManners::GetVisibleManner(variant.kind) : 0;
-        answers.push_back({ variant.grid, variant.quality, variant.GetScriptPosition(), findings.isMergeRejected,
-                            manner, IsCjkNonPunctuationGrapheme(variant.grid) });
+        answers.push_back({ variant.grid, variant.quality, variant.GetScriptPosition(), findings.looksLikeTwo, manner,
+                            IsCjkNonPunctuationGrapheme(variant.grid) });
     }
     return answers;
 }

@@ -94,11 +94,16 @@ TEST(CellGraph, HoldsTheLettersOfUnseenFaces)
     } cases[] = {
         { "clean", {}, {}, {}, 0.995, 0.98 },
         { "worn", { .pointSize = 10 }, TypicalScan(1), {}, 0.99, 0.96 },
-        { "touching", { .tracking = -0.06F, .inkSpread = 1.2F }, TypicalScan(2), FragmentFlag::SecondPass, 0.97, 0.9 },
+        { "touching",
+          { .tracking = -0.06F, .inkSpread = 1.2F },
+          TypicalScan(2),
+          FragmentFlag::SecondReading,
+          0.97,
+          0.9 },
         { "broken",
           {},
           { .blur = 1.1F, .threshold = 0.68F, .grain = 0.12F, .blotches = 0.15F, .seed = 3 },
-          FragmentFlag::SecondPass,
+          FragmentFlag::SecondReading,
           0.97,
           0.85 },
     };
@@ -135,7 +140,7 @@ TEST(CellGraph, PutsBrokenLettersTogether)
         const int crack = box.left + box.Width() / (character == U'm' ? 3 : 2);
         text.image = Erase(text.image, { crack, 0, crack + 1, text.image.Height() });
 
-        const auto fragments = reader.Split(CTestLine(text).line, FragmentFlag::SecondPass);
+        const auto fragments = reader.Split(CTestLine(text).line, FragmentFlag::SecondReading);
         const auto isWhole = [&](const CImageRecognizer& cell) {
             return cell.Has(CellFlag::HasInnerGap) && Covers(cell, box, text.lines[0].xHeight)
                    && ReadsAs(cell.TopGrapheme(), character);
@@ -169,7 +174,7 @@ TEST(CellGraph, ABlotDoesNotHideTheRestOfAWord)
     text.image = UniteRLEImages(text.image, PictureOfRects(text.image.Width(), text.image.Height(), { blot }));
 
     for (const FragmentFlags flags : { FragmentFlags(), FragmentFlags{ FragmentFlag::Gothic } }) {
-        const auto fragments = reader.Split(CTestLine(text).line, flags | FragmentFlag::SecondPass);
+        const auto fragments = reader.Split(CTestLine(text).line, flags | FragmentFlag::SecondReading);
         ASSERT_FALSE(fragments.at(0)->IsEmpty());
         EXPECT_TRUE(Covers(*fragments[0]->Path().back(), truth.letters.back().box, truth.xHeight));
     }
@@ -181,7 +186,7 @@ TEST(CellGraph, APieceThatEndsInInkIsReadToItsEnd)
     const CFragmentImageInfo bar(LineWithoutLetters(PictureOfRects(100, 60, { { 10, 22, 70, 30 } })).line, 0);
     const auto line = Vsk::MakeObject<CMultiFragmentLine>(bar, std::array{ 40 }, false);
     ASSERT_TRUE(line->Initialize());
-    const auto fragments = reader.Split(line, FragmentFlag::SecondPass);
+    const auto fragments = reader.Split(line, FragmentFlag::SecondReading);
     EXPECT_EQ(fragments.at(0)->Path().back()->Box().right, 40);
 }
 
@@ -190,7 +195,7 @@ TEST(CellGraph, ThatOutgrowsItsMemoryIsFollowedAsFarAsItGot)
     CLineReader reader;
     for (unsigned seed = 0; seed < 10; ++seed) {
         const CTestLine noise = LineWithoutLetters(RandomPicture(300, 60, seed));
-        const auto fragments = reader.Split(noise.line, FragmentFlag::SecondPass);
+        const auto fragments = reader.Split(noise.line, FragmentFlag::SecondReading);
         ASSERT_TRUE(fragments.at(0)->IsMemoryExhausted());
         EXPECT_EQ(fragments[0]->Path().back()->Target(), fragments[0]->LastCut());
     }
@@ -233,7 +238,7 @@ TEST(CellGraph, SurvivesWhatIsNoText)
                 continue;
             }
             const CTestLine text = LineWithoutLetters(image, baseLine);
-            EXPECT_NO_THROW(reader.Split(text.line, FragmentFlag::SecondPass));
+            EXPECT_NO_THROW(reader.Split(text.line, FragmentFlag::SecondReading));
             EXPECT_NO_THROW(reader.Read(text));
         }
     }

@@ -505,7 +505,7 @@ TEST_F(Session, LettersInPrintedCellsAreWordsHoweverFarApart)
                                        { .pointSize = 12, .tracking = 1.2F }));
         EXPECT_EQ(field.Read(params), text + std::string("\n"));
         const std::vector<CRenderedLetter>& boxes = field.truth.lines.front().letters;
-        field.block.lines.front().attachedValue = boxes[1].box.left - boxes[0].box.left;
+        field.block.lines.front().letterPitch = boxes[1].box.left - boxes[0].box.left;
         EXPECT_EQ(field.Read(params), text + std::string("\n"));
     }
 }

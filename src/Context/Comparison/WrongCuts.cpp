@@ -107,7 +107,7 @@ int CutOutBackslash(const CSplitLetter& split)
 
 int RnForM(const CSplitLetter& split)
 {
-    if (!split.Is("m |||"_grids, RShapeGrids(), NShapeGrids()) || split.whole.cell->Has(MergeRejected))
+    if (!split.Is("m |||"_grids, RShapeGrids(), NShapeGrids()) || split.whole.cell->Has(LooksLikeTwo))
         return 0;
     return split.left.cell->Has(InkAtEnd) ? -UncutLetterCost : UncutLetterCost;
 }

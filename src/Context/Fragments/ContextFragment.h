@@ -40,7 +40,7 @@ struct CWordCounters {
 
 // What the cells of the best reading say. Marks too small to judge are not counted.
 struct CWordStatistics {
-    int geometryScore = 0;
+    int geometryScore = 0; // of the word as a whole: by its letters, its length and the rules
     int cellCount = 0;
     int confidenceSum = 0;
     int confidentCells = 0;

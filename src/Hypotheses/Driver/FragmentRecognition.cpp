@@ -50,14 +50,14 @@ std::span<CFragmentImageInfo> SelectPieces(std::span<CFragmentImageInfo> pending
 FragmentFlags CompleteFragmentFlags(FragmentFlags flags, const CStep& step)
 {
     using enum FragmentFlag;
-    const bool isSecondPass = flags.HasAny({ SecondPass, Teaching }) || step.flags.Has(Flag::SecondReading);
+    const bool isSecondReading = flags.HasAny({ SecondReading, Teaching }) || step.flags.Has(Flag::SecondReading);
     const bool isOnGrid = step.textType.HasAny({ TextType::Index, TextType::FixedPitch });
     if (!step.flags.Has(Flag::NoStructure))
         flags.Set(step.flags.Has(Flag::StructuralDifferencesOnly) ? UseStructuralDifferences : UseStructure);
-    return flags.Set(SecondPass, isSecondPass)
+    return flags.Set(SecondReading, isSecondReading)
         .Set(SecondStage, step.flags.Has(Flag::SecondStage))
-        .Set(UseContours, isOnGrid || (isSecondPass && !step.flags.Has(Flag::StrongWinner)))
-        .Set(CheckEveryCell, isOnGrid || isSecondPass)
+        .Set(UseContours, isOnGrid || (isSecondReading && !step.flags.Has(Flag::StrongWinner)))
+        .Set(CheckEveryCell, isOnGrid || isSecondReading)
         .Set(TrustCache, step.flags.Has(Flag::TrustCache))
         .Set(StrictCuts, step.flags.Has(Flag::StrictCuts))
         .Set(RestrictOmnifont, step.flags.Has(Flag::RestrictOmnifont))
@@ -209,7 +209,7 @@ FragmentFlags CFragmentRecognition::ChooseFirstReading(HypothesisKinds kinds)
     if (step_.flags.Has(Flag::SecondStage) && !step_.flags.Has(Flag::NormalOnly)
         && !step_.textType.HasAny(SpecialTextTypes)) {
         step_.tried |= Kind::SecondReading;
-        return FragmentFlag::SecondPass;
+        return FragmentFlag::SecondReading;
     }
     step_.tried |= Kind::Normal;
     if (UseFaxHypothesis.Get() && kinds.Has(Kind::Fax) && KeepsWinning(context.fax)) {
@@ -301,6 +301,7 @@ bool CFragmentRecognition::TryFamily(CHypothesisPtr& newcomer, bool isForced, Hy
         TrySecondReading();
     for (CHypothesisPtr& hypothesis : CreateLastResorts(step_, kinds))
         RunAndConsider(std::move(hypothesis));
+    // Even if there was none: the faults of this attempt have been answered, and no further family is made.
     step_.tried |= Kind::SecondReading;
     return true;
 }
@@ -321,7 +322,7 @@ void CFragmentRecognition::TryFax()
         const bool keepsLosing = KeepsWinning({ record.losses, record.wins });
         if (keepsLosing ? !isWellRead && best.geometryScore <= HopelessGeometry
                         : !isWellRead || best.geometryScore <= PoorGeometry) {
-            reading = ReadNormally({ FragmentFlag::Fax, FragmentFlag::SecondPass });
+            reading = ReadNormally({ FragmentFlag::Fax, FragmentFlag::SecondReading });
             step_.tried |= Kind::Fax;
         }
     }
@@ -343,7 +344,7 @@ void CFragmentRecognition::TrySecondReading()
         || (IsPassable(best_->Estimate()) && step_.flags.Has(Flag::RareSecondReading)))
         return;
     const bool isNormal = best_->Kind() == Kind::Normal;
-    CHypothesisPtr reading = ReadNormally(FragmentFlag::SecondPass, isNormal ? best_->Readings().front() : nullptr);
+    CHypothesisPtr reading = ReadNormally(FragmentFlag::SecondReading, isNormal ? best_->Readings().front() : nullptr);
     outcome_.isDoubtful |= reading->Estimate().Has(EstimateFlag::Suspicious);
     Consider(std::move(reading));
 }

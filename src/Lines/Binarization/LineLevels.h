@@ -8,7 +8,8 @@
 
 namespace Kestrel {
 
-// The main level holds the thin one and lies inside the bold one.
+// The main level holds the thin one and lies inside the bold one. That of the second pass is the bold one too, but for
+// Vietnamese.
 enum BinarizationLevel { MainLevel, ThinLevel, BoldLevel, SecondPassLevel, BinarizationLevelCount };
 
 struct CLineLevels {

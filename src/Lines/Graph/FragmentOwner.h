@@ -38,8 +38,8 @@ struct CFragmentOwner {
 };
 
 enum class FragmentFlag : std::uint32_t {
-    Teaching = 0x1,   // a person labels the cells
-    SecondPass = 0x2, // every candidate cut is tried
+    Teaching = 0x1,      // a person labels the cells
+    SecondReading = 0x2, // every candidate cut is tried
     UseContours = 0x4,
     CheckEveryCell = 0x8, // the structural checks run on all cells, not only on suspicious ones
     SecondStage = 0x10,

@@ -40,7 +40,7 @@ enum class CellFlag : std::uint16_t {
 
     Reshaped = 0x100, // ink above or below was left out of it
     HelveticaOne = 0x200,
-    MergeRejected = 0x400, // the best variant looks like two letters run together
+    LooksLikeTwo = 0x400, // the best variant looks like two letters run together
     CertainComma = 0x800,
     TouchesLineTop = 0x2000,
     OmnifontApproved = 0x4000,
@@ -78,7 +78,7 @@ struct CCellState {
     bool isAttached = false;
     // A copy from the next cut, which leaves out the small piece in between.
     bool isTransferred = false;
-    bool isMergeRejected = false;
+    bool looksLikeTwo = false;
     // A copy from an earlier graph of the same piece.
     bool isInherited = false;
     // It reaches far beyond its glyph of the text layer.

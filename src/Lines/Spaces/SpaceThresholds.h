@@ -10,7 +10,7 @@ struct CSpaceThresholds {
     static constexpr int NoSpace = std::numeric_limits<int>::max();
 
     int upper = 0; // a wider gap is a space
-    int lower = 0; // a narrower one never is
+    int lower = 0; // a narrower one is none, unless it stands out among its neighbours
 
     bool operator==(const CSpaceThresholds&) const = default;
 };

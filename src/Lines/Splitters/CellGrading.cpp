@@ -62,8 +62,8 @@ void CRasterImageRecognizer::FinishRecognition()
     if (Image().IsEmpty())
         return;
     KeepFirstStick(result);
-    MutableSummary().flags.Set(CellFlag::Sure, IsTopVariantSure()).Set(CellFlag::MergeRejected, state.isMergeRejected);
-    if (state.isMergeRejected)
+    MutableSummary().flags.Set(CellFlag::Sure, IsTopVariantSure()).Set(CellFlag::LooksLikeTwo, state.looksLikeTwo);
+    if (state.looksLikeTwo)
         result.AddToQuality(-std::max(RejectedMergePenalty, TopQuality() - MaxRejectedMergeQuality));
     for (CRecVariant& variant : result)
         if (!variant.Has(VariantFlag::Trained))
@@ -112,7 +112,7 @@ void CRasterImageRecognizer::LimitCertainty(CRecVariant& variant) const
     }
     if (EndCut().IsFinal() && EndCut().HasAbsorbed())
         Limit(variant.certainty, Doubtful);
-    if (variant.Has(VariantFlag::Merged) && state.isMergeRejected)
+    if (variant.Has(VariantFlag::Merged) && state.looksLikeTwo)
         variant.certainty = Doubtful;
 }
 

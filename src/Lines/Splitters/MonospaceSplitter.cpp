@@ -178,7 +178,7 @@ void CMonospaceSplitter::OnArcAdded(CImageRecognizer& cell)
     if (!isSure || HasTail(cell.TopGrapheme()) || (end.CrossesInk() && MayLackRightEdge(cell)))
         return;
     windows.LowerSoftHigh(end.Cut().Left());
-    if (!cell.state.isMergeRejected && !(end.CrossesInk() && BowlGrids().Has(cell.TopGrapheme())))
+    if (!cell.state.looksLikeTwo && !(end.CrossesInk() && BowlGrids().Has(cell.TopGrapheme())))
         windows.RaiseSoftLow(end.Cut().Left());
 }
 
@@ -189,7 +189,7 @@ void CMonospaceSplitter::OnCellDeveloped(CImageRecognizer& cell)
     const CMonospaceSplitter& end = EndOf(cell);
     if (end.isOnGrid_ && end.BestArcQuality() >= CellQuality::Good && !end.HasAbsorbed() && IsWholeLetter(cell)
         && end.Cells().Find(ConfirmsStart)) {
-        if (!cell.state.isMergeRejected)
+        if (!cell.state.looksLikeTwo)
             windows.RaiseHardLow(end.Cut().Left());
         windows.LowerHardHigh(end.Cut().Left());
     }

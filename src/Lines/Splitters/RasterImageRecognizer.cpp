@@ -269,7 +269,7 @@ void CRasterImageRecognizer::RecognizeFully(Alternatives alternatives)
 
 void CRasterImageRecognizer::TakeFindings(const CCellFindings& findings)
 {
-    state.isMergeRejected = findings.isMergeRejected;
+    state.looksLikeTwo = findings.looksLikeTwo;
     MutableSummary()
         .flags.Set(CellFlag::CertainComma, findings.isCertainComma)
         .Set(CellFlag::HelveticaOne, findings.isHelveticOne);
@@ -287,10 +287,9 @@ void CRasterImageRecognizer::AddAlternativeArc(CCellSplit& split, RecognizerMode
     cell->isStarted_ = true;
     cell->isContourAsked_ = mode.Has(Mode::Contour);
     cell->isChecked_ = mode.Has(Mode::StructuralDifferences);
-    cell->state = { .isReshaped = true,
-                    .isAttached = true,
-                    .isTransferred = state.isTransferred,
-                    .isMergeRejected = split.isMergeRejected };
+    cell->state = {
+        .isReshaped = true, .isAttached = true, .isTransferred = state.isTransferred, .looksLikeTwo = split.looksLikeTwo
+    };
     CImageRecognizer& added = start.AddArc(std::move(cell), EndCut());
     start.OnArcAdded(added);
     EndCut().OnIncomingArc(added);
@@ -312,7 +311,7 @@ void CRasterImageRecognizer::RecognizeAgain()
         state.isInherited = false;
         TakeFindings(findings);
     }
-    state.isMergeRejected |= findings.isMergeRejected;
+    state.looksLikeTwo |= findings.looksLikeTwo;
 }
 
 } // namespace Kestrel

@@ -79,7 +79,7 @@ std::unique_ptr<CImageSplitter> CRasterLineFragment::CreateSplitter(CLineBoundsI
     const bool followsGrid =
         dynamic_cast<const CMonospaceMarkupLine*>(&Line())
         || (dynamic_cast<const CMonospaceLine*>(&Line()) && !type.HasAny({ TextType::E13B, TextType::Cmc7 }));
-    if (!Flags().Has(FragmentFlag::SecondPass)) {
+    if (!Flags().Has(FragmentFlag::SecondReading)) {
         if (followsGrid && !hasOwnShapes)
             return std::make_unique<CMonospaceSplitter>(std::move(cut), baseRow, *this);
         return std::make_unique<CTextSplitter>(std::move(cut), baseRow, *this, FirstPassCuts);

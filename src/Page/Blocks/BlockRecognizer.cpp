@@ -47,7 +47,7 @@ CBlockLineInfo DescribeLine(const CBlockLine& line, const CRegion& area)
              .extentLeft = extent.left,
              .extentRight = extent.right,
              .isBounded = line.isBounded,
-             .attachedValue = line.attachedValue };
+             .letterPitch = line.letterPitch };
 }
 
 void AddIntrusion(const CRect& rule, const CRect& bounds, CBlockLineInfo& line)

@@ -230,7 +230,7 @@ int CAccentsRecognizer::GetPlacementPenalty(const CRect& body, const CMark& mark
 int CAccentsRecognizer::MergeIntoRegion(CRowBand rows, CRecResult& composed, const CCellSplit& body)
 {
     CCompactRecResult* region = &result_;
-    bool* isMergeRejected = &findings_.isMergeRejected;
+    bool* looksLikeTwo = &findings_.looksLikeTwo;
     if (rows != CRowBand{ 0, Cell().Height() }) {
         auto split = std::ranges::find(splits_, rows, [this](const CCellSplit& known) {
             return CRowBand{ known.image.rect.top - Cell().rect.top, known.image.rect.bottom - Cell().rect.top };
@@ -238,15 +238,15 @@ int CAccentsRecognizer::MergeIntoRegion(CRowBand rows, CRecResult& composed, con
         if (split == splits_.end())
             split = splits_.insert(split, CCellSplit{ CropRows(rows) });
         region = &split->result;
-        isMergeRejected = &split->isMergeRejected;
+        looksLikeTwo = &split->looksLikeTwo;
     }
 
     const GridId best = composed.front().grid;
     composed.insert(composed.begin(), region->begin(), region->end());
     composed.MergeAndPrune(MinVariantConfidence);
     composed.CopyTo(*region);
-    if (body.isMergeRejected && region->front().grid == best)
-        *isMergeRejected = true;
+    if (body.looksLikeTwo && region->front().grid == best)
+        *looksLikeTwo = true;
     const CRecVariant* const merged = region->FindGrapheme(best);
     return merged ? merged->quality : 0;
 }

@@ -204,9 +204,9 @@ CCellSplit CAccentsRecognizer::RecognizeBody(CRowBand rows) const
     CCellSplit body{ CropRows(rows) };
     CCellRequest request = request_;
     request.mode.Clear({ RecognizerMode::Superscripts, RecognizerMode::Subscripts });
-    body.isMergeRejected =
+    body.looksLikeTwo =
         RecognizeWithOmnifont(CRecognizerImage(body.image), request, true, body.result, body.referenceVariant)
-            .isMergeRejected;
+            .looksLikeTwo;
     return body;
 }
 

@@ -17,7 +17,7 @@ struct CCellSplit {
     CMetricImage image;
     CCompactRecResult result{};
     CRecVariant referenceVariant{};
-    bool isMergeRejected = false;
+    bool looksLikeTwo = false;
 };
 
 struct CAccentsRequest {

@@ -122,7 +122,7 @@ CCellFindings COmnifontCharRecognizer::Recognize()
 {
     CStructuralChecks structure(image_, request_, result_, reference_);
     if (request_.textLayer && BestQuality() >= GoodConfidence && result_.front().Has(VariantFlag::TextLayer))
-        return { .isMergeRejected = structure.CheckMerge() };
+        return { .looksLikeTwo = structure.CheckMerge() };
 
     RunClassifiers();
     structure.SortLeaders();
@@ -130,7 +130,7 @@ CCellFindings COmnifontCharRecognizer::Recognize()
     structure.ApplyPatterns();
 
     CCellFindings findings;
-    findings.isMergeRejected = structure.CheckMerge();
+    findings.looksLikeTwo = structure.CheckMerge();
     findings.isCertainComma = structure.CheckComma();
     CheckShiftedPosition();
     findings.isHelveticOne = structure.CheckHelveticOne();

@@ -25,7 +25,7 @@ int UnlikelyCuts(const CRuleScope&, const CStretch& stretch, const CStretch& oth
 {
     const bool holdsTwoLetters =
         stretch.IsLigature() || std::ranges::any_of(stretch.Letters(), [](const CLetter& letter) {
-            return letter.cell->Has(CellFlag::MergeRejected);
+            return letter.cell->Has(CellFlag::LooksLikeTwo);
         });
     return holdsTwoLetters ? 0 : SumCutPenalties(other.variant, other.first, other.last + 1);
 }

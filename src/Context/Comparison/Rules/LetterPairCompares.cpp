@@ -128,7 +128,7 @@ int DiaeresisCompare(const CSplit& split)
 
 int SuspiciousMergeCompare(const CSplit& split)
 {
-    return 6 * (split.whole.cell->Has(CellFlag::MergeRejected) && !DontUseSuspiciousMergeCompare.Get());
+    return 6 * (split.whole.cell->Has(CellFlag::LooksLikeTwo) && !DontUseSuspiciousMergeCompare.Get());
 }
 
 int QuoteCompare(const CSplit& split)

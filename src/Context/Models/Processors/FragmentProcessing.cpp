@@ -354,7 +354,7 @@ void CLanguageProcessor::RaiseFloor(CContextVariant& variant, const CRasterFragm
 // Whether the best path spells a word so clearly that no other path is worth a look.
 bool CLanguageProcessor::IsReliableWord(CContextVariant& variant) const
 {
-    const auto looksLikeTwoLetters = [](const CLetter& letter) { return letter.cell->Has(CellFlag::MergeRejected); };
+    const auto looksLikeTwoLetters = [](const CLetter& letter) { return letter.cell->Has(CellFlag::LooksLikeTwo); };
     if (!variant.IsDictionaryWord() || variant.Has(ReadingFlag::CutToFirstCharacters)
         || !work_->fragment.IsCleanVariant(variant) || std::ranges::any_of(variant.letters, looksLikeTwoLetters))
         return false;
