@@ -66,7 +66,7 @@ public:
 
     // These two mark the gaps, which are the line's own: before its spaces are looked for, and after.
     virtual CLayerMatch Match(const CLine& line, std::vector<CGap>& gaps) = 0;
-    virtual void CorrectSpaces(const CLine& line, std::vector<CGap>& gaps) = 0;
+    virtual void AdjustSpaces(const CLine& line, std::vector<CGap>& gaps) = 0;
 
     // Whether what lies in these columns, or in this cell, is text however small it is.
     virtual bool HasTextBetween(const CLine& line, int left, int right) const = 0;

@@ -45,7 +45,7 @@ bool CRasterLine::Initialize()
     if (!FindSpaces())
         return false;
     if (Layer())
-        Layer()->CorrectSpaces(*this, gapFinder_.Gaps());
+        Layer()->AdjustSpaces(*this, gapFinder_.Gaps());
     RemoveCutsNearGaps();
     areBaseLinesMeasured_ = AdjustBaseLine();
     BuildPieces();

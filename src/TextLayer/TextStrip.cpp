@@ -41,7 +41,7 @@ CLayerMatch CXTextStrip::Match(const CLine& line, std::vector<CGap>& gaps)
     return match;
 }
 
-void CXTextStrip::CorrectSpaces(const CLine& line, std::vector<CGap>& gaps)
+void CXTextStrip::AdjustSpaces(const CLine& line, std::vector<CGap>& gaps)
 {
     MarkLayerSpaces(line, line_.glyphs, gaps);
 }

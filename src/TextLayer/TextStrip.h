@@ -16,7 +16,7 @@ public:
 
     std::optional<CLineLevels> Binarize(const CGrayImage& image, const CLineImageInfo& info) const override;
     CLayerMatch Match(const CLine& line, std::vector<CGap>& gaps) override;
-    void CorrectSpaces(const CLine& line, std::vector<CGap>& gaps) override;
+    void AdjustSpaces(const CLine& line, std::vector<CGap>& gaps) override;
     bool HasTextBetween(const CLine& line, int left, int right) const override;
     bool HasGlyphForCell(const CLine& line, const CRect& cell, int gapAfter) override;
     std::optional<int> ClassifyCell(CImageRecognizer& cell, const CGridSet& allowed, CRecResult& result) override;

@@ -1,4 +1,4 @@
-#include "Context/Corrections/NumericSpacingRule.h"
+#include "Context/Spaces/NumericSpacingRule.h"
 
 #include "Context/Agreement/LineAgreementTree.h"
 #include "Support/Context/WrittenLine.h"

@@ -18,10 +18,10 @@ enum class WordFlag : std::uint16_t {
     GluedToNext = 0x2,      // no space follows
     PartOfBrokenWord = 0x4, // may be half of a hyphenated word, so no dictionary can be expected to hold it
     StartsLine = 0x80,
-    Joinable = 0x100, // convincing enough to stand as one word across doubtful gaps
-    NarrowGapAfter = 0x800,
-    SpaceAfter = 0x1000, // a space follows, whatever else says
-    DashWord = 0x2000,   // a leader: its characters stand for a long run of them
+    Joinable = 0x100,       // convincing enough to stand as one word across doubtful gaps
+    NarrowGapAfter = 0x800, // so close to the next word that the two may be one
+    SpaceAfter = 0x1000,    // a space follows, whatever else says
+    DashWord = 0x2000,      // a leader: its characters stand for a long run of them
     BeforeDashWord = 0x4000,
     Forced = 0x8000, // a word of the dictionary segmentation
 };
@@ -133,6 +133,7 @@ public:
     // Like FollowsSentenceEnd, but by ".!?" alone, and true at the start of a line.
     bool FollowsFullStop() const;
     bool IsGluedToNext() const;
+    // Whether a space that follows is doubtful, which the host is told.
     bool IsLineBreakJoin() const;
     void SetSpaceAfter(bool isSpace);
 

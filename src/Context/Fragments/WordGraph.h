@@ -40,9 +40,9 @@ public:
     const bool isGlued;
     // The first cut of a piece other than the first.
     bool isForcedStart = false;
-    // The first or the last cut, or a likely space.
+    // The first or the last cut, or surely a space by the gaps of its piece.
     bool isSpace = false;
-    // A space wider than the upper threshold of its line.
+    // Besides, it is wider than the upper threshold of the line.
     bool isSureSpace = false;
     // Cuts inside its words at which a shorter word from this vertex deserves a try.
     std::vector<int> splitPoints;

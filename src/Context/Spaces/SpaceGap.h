@@ -9,7 +9,7 @@ enum class GapDecision {
     Space,             // surely a space, and a sample of one
     NoSpace,           // surely none, and a sample of that
     Open,              // to be decided by its width among the samples
-    Closed,            // decided, or to be left alone
+    Closed,            // decided, or left as it is; but not every later rule heeds that
     SpaceUnlessNarrow, // before punctuation in Gothic print
 };
 

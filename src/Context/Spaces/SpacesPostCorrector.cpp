@@ -1,14 +1,14 @@
 #include "Context/Spaces/SpacesPostCorrector.h"
 
-#include "Context/Corrections/HeuristicSpaceCorrector.h"
-#include "Context/Corrections/NumericSpacingRule.h"
 #include "Context/Models/CharacterSets.h"
 #include "Context/Models/Model.h"
 #include "Context/Spaces/AsianSpacing.h"
 #include "Context/Spaces/FixedPitchSpaceChecker.h"
 #include "Context/Spaces/FormFieldGaps.h"
 #include "Context/Spaces/GapCollector.h"
+#include "Context/Spaces/NumericSpacingRule.h"
 #include "Context/Spaces/SpacingRules.h"
+#include "Context/Spaces/WordGaps.h"
 #include "Graphemes/Languages/ActiveParams.h"
 #include "Graphemes/Languages/CharacterTools.h"
 #include "Lines/Graph/LineFragment.h"
@@ -191,7 +191,7 @@ void CorrectProportionalText(std::span<CContextFragment* const> words, CLineGaps
     if (words.size() > 1) {
         JoinAcrossSeparators(words);
         CorrectWordGaps(words);
-        // The heuristics know nothing of leaders.
+        // CorrectWordGaps knows nothing of leaders.
         DecideLeaderGaps(gaps, xHeight);
     }
     if (words.front()->LineFlags().Has(TextType::RuledText)) {

@@ -1,4 +1,4 @@
-#include "Context/Corrections/NumericSpacingRule.h"
+#include "Context/Spaces/NumericSpacingRule.h"
 
 #include "Context/Models/CharacterSets.h"
 #include "Graphemes/Languages/CharacterTools.h"

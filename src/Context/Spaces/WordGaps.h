@@ -9,7 +9,7 @@ namespace Kestrel {
 
 // A word that ends or starts with a separator or an apostrophe joins its neighbour, unless a sure space parts them.
 void JoinAcrossSeparators(std::span<CContextFragment* const> words);
-// Decides every gap again against the usual gap of the line; there must be at least two words.
+// Asks DecideBinding about every gap between the words, of which there must be at least two.
 void CorrectWordGaps(std::span<CContextFragment* const> words);
 
 } // namespace Kestrel

@@ -1,4 +1,4 @@
-#include "Context/Corrections/WordBinding.h"
+#include "Context/Spaces/WordBinding.h"
 
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Context/Models/CharacterSets.h"

@@ -1,7 +1,7 @@
-#include "Context/Corrections/HeuristicSpaceCorrector.h"
+#include "Context/Spaces/WordGaps.h"
 
-#include "Context/Corrections/WordBinding.h"
 #include "Context/Models/CharacterSets.h"
+#include "Context/Spaces/WordBinding.h"
 #include "Graphemes/Languages/CharacterTools.h"
 
 #include <cmath>
