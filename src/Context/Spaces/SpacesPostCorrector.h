@@ -1,4 +1,5 @@
-// Once the words of a line are known, every gap between two letters is looked at again: is it a space?
+// Once the words of a line are known, every gap between two letters is looked at again: is it a space? The README of
+// this layer lists the steps, with those before and after.
 #pragma once
 
 #include "Context/Fragments/ContextFragment.h"

@@ -1,4 +1,5 @@
 // The part of CNormalHypothesis that chooses one path of words through its graph and marks the doubtful spaces on it.
+// The README of Context lists who may still change the spaces.
 #include "Context/Analyzer/ContextAnalyzer.h"
 #include "Hypotheses/Normal/NormalHypothesis.h"
 #include "Hypotheses/Normal/WordSplitter.h"

@@ -1,4 +1,5 @@
-// The part of CLineFragment that decides which cuts of the best path may be word spaces.
+// The part of CLineFragment that decides which cuts of the best path may be word spaces. The README of Context
+// lists the decisions that follow.
 #include "Graphemes/Cjk/CjkSets.h"
 #include "Graphemes/Shapes/NamedGridSets.h"
 #include "Lines/Graph/LineFragment.h"
