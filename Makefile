@@ -29,10 +29,10 @@ dictionary: all
 	$(call build,release,$(LANGUAGE)Dictionary)
 
 test: packages qt
-	$(call build,release,all kestrel-train)
 	tools/check-layers
 	tools/check-fonts
 	tools/format --check
+	$(call build,release,all kestrel-train)
 	$(call run-tests,release)
 
 accuracy: packages

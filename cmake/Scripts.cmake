@@ -5,6 +5,6 @@ function(kestrel_precompile_scripts target folder accessor)
     set(source ${PROJECT_BINARY_DIR}/generated/${accessor}.cpp)
     add_custom_command(OUTPUT ${source}
         COMMAND kestrel-scripts translate ${folder} ${accessor} ${source}
-        DEPENDS kestrel-scripts ${scripts})
+        DEPENDS kestrel-scripts ${folder} ${scripts})
     target_sources(${target} PRIVATE ${source})
 endfunction()
