@@ -78,14 +78,34 @@ TEST(Dictionary, SearchAndMachineKnowTheFormsOfAWord)
 
 TEST(Dictionary, TheMachineTakesAnyLetterForAnUnreadCell)
 {
-    const auto machine = CreateMachine(Compile("year\nold\nl'\nжизнь\n東京\n"));
-    // Twice, since it remembers where an unread cell led to.
-    for (int pass = 0; pass < 2; ++pass) {
-        for (const char16_t* word : { u"y\uFFFDar", u"\uFFFDear", u"\uFFFD\uFFFDd", u"\uFFFD\uFFFD\uFFFD\uFFFD",
-                                      u"\uFFFD'old", u"\uFFFD\uFFFDзнь", u"\uFFFD京" })
-            EXPECT_TRUE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
-        for (const char16_t* word : { u"\uFFFDld\uFFFD", u"\uFFFD", u"o\uFFFDar", u"l\uFFFDold" })
-            EXPECT_FALSE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
+    const auto machine = CreateMachine(Compile("year\nERA\nold\nl'\nжизнь\n東京\n"));
+    for (const char16_t* word : { u"y\uFFFDar", u"\uFFFDear", u"\uFFFD\uFFFDd", u"\uFFFD\uFFFD\uFFFD\uFFFD",
+                                  u"\uFFFD'old", u"\uFFFD\uFFFDзнь", u"\uFFFD京", u"Y\uFFFDAR" })
+        EXPECT_TRUE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
+    for (const char16_t* word : { u"\uFFFDld\uFFFD", u"\uFFFD", u"o\uFFFDar", u"l\uFFFDold", u"Y\uFFFDaR" })
+        EXPECT_FALSE(MachineAccepts(machine, word)) << Vsk::ToUtf8(word);
+}
+
+// With so many words that it remembers where its steps led to.
+TEST(Dictionary, TheMachineAcceptsWhatBruteForceDoes)
+{
+    std::mt19937 random(5);
+    const auto pick = [&](std::u16string_view letters) { return letters[random() % letters.size()]; };
+    std::vector<std::u16string> words(500);
+    std::string list;
+    for (std::u16string& word : words) {
+        word.resize(random() % 4 + 3);
+        std::ranges::generate(word, [&] { return pick(u"abcdefghijk"); });
+        list += Vsk::ToUtf8(word) + '\n';
+    }
+    const auto machine = CreateMachine(Compile(list));
+    for (int round = 0; round < 2000; ++round) {
+        std::u16string text(random() % 4 + 3, 0);
+        std::ranges::generate(text, [&] { return pick(u"\uFFFD\uFFFD\uFFFDabcdef"); });
+        const bool isListed = std::ranges::any_of(words, [&](const std::u16string& word) {
+            return std::ranges::equal(word, text, [](char16_t a, char16_t b) { return a == b || b == u'\uFFFD'; });
+        });
+        ASSERT_EQ(MachineAccepts(machine, text), isListed) << Vsk::ToUtf8(text);
     }
 }
 

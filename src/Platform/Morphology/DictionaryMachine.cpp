@@ -3,6 +3,8 @@
 #include "Platform/Morphology/WordCursor.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <unordered_map>
 
 namespace Morphology {
@@ -10,157 +12,93 @@ namespace {
 
 using namespace Machines;
 
+// The places in the dictionary that a text may lead to, in ascending order.
 using CCursors = std::vector<CWordCursor>;
 // Many states of an unreadable row stand at the same places.
 using CSharedCursors = std::shared_ptr<const CCursors>;
 
-void DropRepeats(CCursors& cursors)
-{
-    std::ranges::sort(cursors, {}, [](CWordCursor cursor) { return std::pair(cursor.node, cursor.form); });
-    cursors.erase(std::unique(cursors.begin(), cursors.end()), cursors.end());
-}
-
-// Where any letter leads to. After a few unreadable cells that is most of the dictionary, and every way to cut a row of
-// them asks again, so the answers are remembered.
-class CAnyLetter {
+// Reads on from some places in the dictionary. After a few unreadable cells they are most of it, and every way to cut a
+// row of them asks again, so the answers that took long are remembered.
+class CDictionaryReader {
 public:
-    explicit CAnyLetter(const CDictionary& dictionary) : dictionary_(dictionary) {}
+    explicit CDictionaryReader(const CDictionary& dictionary) : dictionary_(dictionary) {}
 
-    CSharedCursors Follow(const CSharedCursors& cursors)
+    CSharedCursors Read(const CSharedCursors& cursors, std::u16string_view alternatives)
     {
-        const auto known = std::ranges::find_if(
-            steps_, [&](const CStep& step) { return step.from == cursors || *step.from == *cursors; });
-        if (known != steps_.end())
-            return known->to;
-        if (rememberedCount_ > MaxRemembered) {
+        if (const auto steps = steps_.find(cursors); steps != steps_.end())
+            if (const auto known = steps->second.find(alternatives); known != steps->second.end())
+                return known->second;
+        CCursors reached;
+        for (const char16_t character : alternatives)
+            Read(*cursors, character, reached);
+        std::ranges::sort(reached);
+        reached.erase(std::unique(reached.begin(), reached.end()), reached.end());
+        const auto result = std::make_shared<const CCursors>(std::move(reached));
+        if (cursors->size() + result->size() >= LeastRemembered)
+            Remember(cursors, alternatives, result);
+        return result;
+    }
+
+    bool EndsWord(const CCursors& cursors) const
+    {
+        return std::ranges::any_of(
+            cursors, [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
+    }
+
+private:
+    // By the number first, since long lists tend to start alike.
+    struct ByPlaces {
+        bool operator()(const CSharedCursors& a, const CSharedCursors& b) const
+        {
+            return a->size() != b->size() ? a->size() < b->size() : a != b && *a < *b;
+        }
+    };
+    // An automaton that goes on by one letter only.
+    struct COneLetter {
+        char16_t letter;
+
+        std::optional<CDictionary::Node> Follow(CDictionary::Node node, char16_t listed) const
+        {
+            return listed == letter ? std::optional(node) : std::nullopt;
+        }
+    };
+    // By the alternatives.
+    using CSteps = std::map<std::u16string, CSharedCursors, std::less<>>;
+    // Both are numbers of cursors.
+    static constexpr size_t LeastRemembered = 100;
+    static constexpr size_t MostRemembered = 16'000'000;
+
+    const CDictionary& dictionary_;
+    std::map<CSharedCursors, CSteps, ByPlaces> steps_;
+    size_t rememberedCount_ = 0;
+    // By a listed letter and the form of a cursor before it: the forms after it, whatever is printed for the letter.
+    std::unordered_map<char16_t, std::array<std::vector<CWordCursor::Case>, CWordCursor::CaseCount>> nextForms_;
+    // Through any letter, counted from 1, and the last of these steps that led to each place.
+    uint32_t stepCount_ = 0;
+    std::vector<uint32_t> lastSteps_;
+
+    void Remember(const CSharedCursors& cursors, std::u16string_view alternatives, const CSharedCursors& reached)
+    {
+        if (rememberedCount_ > MostRemembered) {
             steps_.clear();
             rememberedCount_ = 0;
         }
-        if (printedForms_.empty())
-            CollectPrintedForms();
-        CCursors reached;
-        for (const CWordCursor cursor : *cursors)
-            for (const CDictionary::CSuccessor& successor : dictionary_.GetSuccessors(cursor.node))
-                FollowTo(successor, cursor, reached);
-        DropRepeats(reached);
-        rememberedCount_ += reached.size();
-        return steps_.emplace_back(CStep{ cursors, std::make_shared<const CCursors>(std::move(reached)) }).to;
+        steps_[cursors].emplace(alternatives, reached);
+        rememberedCount_ += LeastRemembered + reached->size();
     }
 
-private:
-    struct CStep {
-        CSharedCursors from;
-        CSharedCursors to;
-    };
-    // Lets a cursor take one step only.
-    struct COneStep {
-        CDictionary::CSuccessor successor;
-
-        std::optional<CDictionary::Node> Follow(CDictionary::Node, char16_t listed) const
-        {
-            return listed == successor.character ? std::optional(successor.node) : std::nullopt;
-        }
-    };
-    static constexpr size_t MaxRemembered = 4'000'000;
-
-    const CDictionary& dictionary_;
-    // The letters that a listed one may be printed as.
-    std::unordered_map<char16_t, std::u16string> printedForms_;
-    std::vector<CStep> steps_;
-    size_t rememberedCount_ = 0;
-
-    void CollectPrintedForms()
-    {
-        using namespace Unicode;
-        const Languages::LanguageId language = dictionary_.GetLanguage();
-        for (const char16_t letter : dictionary_.GetAlphabet())
-            if (LettersSets::Letters().Has(letter))
-                for (const char16_t listed : { letter, ConvertToLowerCase(letter, language, SymbolPosition::Inner),
-                                               ConvertToUpperCase(letter, language, SymbolPosition::First) })
-                    printedForms_[listed] += letter;
-    }
-
-    void FollowTo(const CDictionary::CSuccessor& successor, CWordCursor cursor, CCursors& reached) const
-    {
-        const auto forms = printedForms_.find(successor.character);
-        if (forms == printedForms_.end())
-            return;
-        for (const char16_t printed : forms->second)
-            cursor.Advance(COneStep{ successor }, dictionary_.GetLanguage(), printed,
-                           [&](CWordCursor next, char16_t) { reached.push_back(next); });
-    }
-};
-
-// One state holds every place in the dictionary that the text read so far may have led to, so a step through a cell
-// with many alternatives makes one object.
-class CDictionaryState final : public IMachineState {
-public:
-    CDictionaryState(const CDictionary& dictionary, CAnyLetter& anyLetter, CSharedCursors cursors,
-                     StatePtr continuation)
-        : dictionary_(dictionary),
-          anyLetter_(anyLetter),
-          cursors_(std::move(cursors)),
-          continuation_(std::move(continuation))
-    {
-    }
-
-    void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
-    {
-        if (position == Position::Normal) {
-            CSharedCursors reached = Read(alternatives);
-            if (!reached->empty())
-                successors.AddState(
-                    Vsk::MakeObject<CDictionaryState>(dictionary_, anyLetter_, std::move(reached), continuation_));
-        }
-        if (continuation_ && EndsWord())
-            continuation_->Advance(alternatives, position, successors);
-    }
-
-    bool IsFinal() const override { return EndsWord() && (!continuation_ || continuation_->IsFinal()); }
-    const void* GetOwner() const override { return &dictionary_; }
-
-    bool IsEqual(const IMachineState& other) const override
-    {
-        const auto& state = static_cast<const CDictionaryState&>(other);
-        return (cursors_ == state.cursors_ || *cursors_ == *state.cursors_) && continuation_ == state.continuation_;
-    }
-
-private:
-    const CDictionary& dictionary_;
-    CAnyLetter& anyLetter_;
-    CSharedCursors cursors_;
-    StatePtr continuation_;
-
-    bool EndsWord() const
-    {
-        return std::ranges::any_of(
-            *cursors_, [this](CWordCursor cursor) { return dictionary_.GetWeight(cursor.node) > 0; });
-    }
-
-    CSharedCursors Read(std::u16string_view alternatives) const
-    {
-        if (alternatives == std::u16string_view(&Unicode::UnknownSymbol, 1))
-            return anyLetter_.Follow(cursors_);
-        CCursors reached;
-        for (const char16_t character : alternatives)
-            Read(character, reached);
-        DropRepeats(reached);
-        return std::make_shared<const CCursors>(std::move(reached));
-    }
-
-    void Read(char16_t character, CCursors& reached) const
+    void Read(const CCursors& cursors, char16_t character, CCursors& reached)
     {
         if (character == Unicode::CarrySymbol || character == Unicode::NewLineSymbol) {
             // The root stands for a part that follows a hyphen, which may end the line too.
-            std::ranges::copy_if(*cursors_, std::back_inserter(reached), [&](CWordCursor cursor) {
+            std::ranges::copy_if(cursors, std::back_inserter(reached), [&](CWordCursor cursor) {
                 return cursor.node != CDictionary::Root || character == Unicode::NewLineSymbol;
             });
         } else if (character == Unicode::UnknownSymbol) {
-            const CSharedCursors next = anyLetter_.Follow(cursors_);
-            reached.insert(reached.end(), next->begin(), next->end());
+            ReadAnyLetter(cursors, reached);
         } else {
-            bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord();
-            for (const CWordCursor cursor : *cursors_) {
+            bool startsNextPart = CompoundSeparators.find(character) != CompoundSeparators.npos && EndsWord(cursors);
+            for (const CWordCursor cursor : cursors) {
                 cursor.Advance(
                     dictionary_, dictionary_.GetLanguage(), character,
                     [&](CWordCursor next, char16_t) {
@@ -173,19 +111,105 @@ private:
                 reached.emplace_back();
         }
     }
+
+    void ReadAnyLetter(const CCursors& cursors, CCursors& reached)
+    {
+        if (nextForms_.empty())
+            CollectNextForms();
+        ++stepCount_;
+        CDictionary::Node node = CDictionary::Root;
+        std::vector<CDictionary::CSuccessor> successors = dictionary_.GetSuccessors(node);
+        for (const CWordCursor cursor : cursors) {
+            if (cursor.node != node)
+                successors = dictionary_.GetSuccessors(node = cursor.node);
+            for (const CDictionary::CSuccessor& successor : successors)
+                if (const auto forms = nextForms_.find(successor.character); forms != nextForms_.end())
+                    for (const CWordCursor::Case form : forms->second[static_cast<int>(cursor.form)])
+                        Reach({ successor.node, form }, reached);
+        }
+    }
+
+    // Most places are reached in several ways, and to sort them all would take longer.
+    void Reach(CWordCursor cursor, CCursors& reached)
+    {
+        const size_t place = size_t{ cursor.node } * CWordCursor::CaseCount + static_cast<int>(cursor.form);
+        if (place >= lastSteps_.size())
+            lastSteps_.resize(place + 1);
+        if (std::exchange(lastSteps_[place], stepCount_) != stepCount_)
+            reached.push_back(cursor);
+    }
+
+    void CollectNextForms()
+    {
+        using namespace Unicode;
+        const Languages::LanguageId language = dictionary_.GetLanguage();
+        for (const char16_t letter : dictionary_.GetAlphabet())
+            if (LettersSets::Letters().Has(letter))
+                for (const char16_t listed : { letter, ConvertToLowerCase(letter, language, SymbolPosition::Inner),
+                                               ConvertToUpperCase(letter, language, SymbolPosition::First) })
+                    CollectNextForms(listed, letter);
+    }
+
+    void CollectNextForms(char16_t listed, char16_t printed)
+    {
+        for (int form = 0; form < CWordCursor::CaseCount; ++form) {
+            const CWordCursor cursor{ CDictionary::Root, static_cast<CWordCursor::Case>(form) };
+            std::vector<CWordCursor::Case>& forms = nextForms_[listed][form];
+            cursor.Advance(COneLetter{ listed }, dictionary_.GetLanguage(), printed, [&](CWordCursor next, char16_t) {
+                if (std::ranges::find(forms, next.form) == forms.end())
+                    forms.push_back(next.form);
+            });
+        }
+    }
+};
+
+// One state holds every place in the dictionary that the text read so far may have led to, so a step through a cell
+// with many alternatives makes one object.
+class CDictionaryState final : public IMachineState {
+public:
+    CDictionaryState(CDictionaryReader& reader, CSharedCursors cursors, StatePtr continuation)
+        : reader_(reader), cursors_(std::move(cursors)), continuation_(std::move(continuation))
+    {
+    }
+
+    void Advance(std::u16string_view alternatives, Position position, CStateSet& successors) const override
+    {
+        if (position == Position::Normal) {
+            CSharedCursors reached = reader_.Read(cursors_, alternatives);
+            if (!reached->empty())
+                successors.AddState(Vsk::MakeObject<CDictionaryState>(reader_, std::move(reached), continuation_));
+        }
+        if (continuation_ && EndsWord())
+            continuation_->Advance(alternatives, position, successors);
+    }
+
+    bool IsFinal() const override { return EndsWord() && (!continuation_ || continuation_->IsFinal()); }
+    const void* GetOwner() const override { return &reader_; }
+
+    bool IsEqual(const IMachineState& other) const override
+    {
+        const auto& state = static_cast<const CDictionaryState&>(other);
+        return (cursors_ == state.cursors_ || *cursors_ == *state.cursors_) && continuation_ == state.continuation_;
+    }
+
+private:
+    CDictionaryReader& reader_;
+    CSharedCursors cursors_;
+    StatePtr continuation_;
+
+    bool EndsWord() const { return reader_.EndsWord(*cursors_); }
 };
 
 class CDictionaryMachine final : public IMachine {
 public:
     explicit CDictionaryMachine(std::shared_ptr<const CDictionary> dictionary)
-        : dictionary_(std::move(dictionary)), anyLetter_(*dictionary_)
+        : dictionary_(std::move(dictionary)), reader_(*dictionary_)
     {
     }
 
     StatePtr CreateInitialState(StatePtr continuation) const override
     {
-        return Vsk::MakeObject<CDictionaryState>(*dictionary_, anyLetter_, std::make_shared<const CCursors>(1),
-                                                 std::move(continuation));
+        return Vsk::MakeObject<CDictionaryState>(reader_, std::make_shared<const CCursors>(1), std::move(continuation));
     }
 
     // Its states multiply with every alternative, so it is too costly to run over a whole graph.
@@ -202,7 +226,7 @@ public:
 
 private:
     std::shared_ptr<const CDictionary> dictionary_;
-    mutable CAnyLetter anyLetter_;
+    mutable CDictionaryReader reader_;
 };
 
 } // namespace

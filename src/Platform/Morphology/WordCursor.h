@@ -18,11 +18,12 @@ struct CWordCursor {
         Capitals,
         Lowered, // no letter yet, and the first must be small even if it is listed as a capital
     };
+    static constexpr int CaseCount = 5;
 
     IWordAutomaton::Node node = IWordAutomaton::Root;
     Case form = Case::Start;
 
-    bool operator==(const CWordCursor&) const = default;
+    auto operator<=>(const CWordCursor&) const = default;
 
     // Calls visit with each cursor that the printed character leads to, and the listed character that it took.
     template <class Automaton, class Visit>
