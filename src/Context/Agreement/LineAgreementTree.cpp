@@ -9,6 +9,9 @@ namespace Kestrel {
 
 namespace {
 
+// A word of which little can be read may be any of hundreds, and each is tried with every reading of the next word.
+constexpr size_t MaxRecords = 2000;
+
 // A word with its readings ranked together with the rest of the line.
 class CLineAgreementWord {
 public:
@@ -17,6 +20,9 @@ public:
     void ReadBefore(const CLineAgreementWord& next)
     {
         for (const CComparisonRecord& link : next.records_) {
+            // The best links come first.
+            if (records_.size() >= MaxRecords)
+                break;
             CWordContext context = *link.context;
             const CBaseLanguage* language = link.variant->model->SingleLanguage();
             context.language = language != nullptr ? language->id : 0;
