@@ -86,7 +86,14 @@ public:
             params.processingFlags = CProcessingFlags::FromWord(input_.ConsumeIntegral<uint32_t>());
             params.markedCellCount = Number(0, 20);
         }
-        params.flags.Set(ParamsFlag::DetectLanguages, input_.ConsumeBool());
+        const int choices = Number(0, 7);
+        params.flags.Set(ParamsFlag::DetectLanguages, choices & 1);
+        for (CRecognitionLanguage& language : params.textLanguage.languages) {
+            language.dictionaryWordsOnly = choices & 2;
+            // A host may take letters for punctuation too, and then a word may begin at any of them.
+            if (choices > 5)
+                language.leadingPunctuation += language.letters;
+        }
         return made;
     }
 
