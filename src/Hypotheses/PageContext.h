@@ -1,4 +1,5 @@
-// What the text recognizers need from the page around them. The page driver implements both interfaces.
+// What the text recognizers need from the page around them. The page driver implements the one interface, its text
+// writer the other.
 #pragma once
 
 #include "Graphemes/Languages/LanguageIdSet.h"

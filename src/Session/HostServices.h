@@ -1,4 +1,4 @@
-// The classes that a host creates by name besides the session. None has any state.
+// The classes that a host creates by name, besides the session and those for teaching. None has any state.
 #pragma once
 
 #include <Kestrel/RecognizerInfo.h>

@@ -1,5 +1,5 @@
 // The variants of one character cell, best first: the open list that recognizers fill, and the eight places that the
-// graph of a line keeps for each fragment.
+// graph of a line keeps for each cell.
 #pragma once
 
 #include "Graphemes/Containers/GridSet.h"

@@ -1,4 +1,5 @@
-// Fixed decisions between chosen pairs of graphemes, consulted before any pattern compares them.
+// Fixed decisions between chosen pairs of graphemes, consulted, where the caller asks for it, before any pattern
+// compares them.
 #pragma once
 
 #include "Graphemes/Results/RecVariant.h"

@@ -1,4 +1,4 @@
-// Where a character sits on its line. This is all that tells apart the readings of one grapheme, such as O and o.
+// Where a character sits on its line. This helps to tell apart the readings of one grapheme, such as O and o.
 #pragma once
 
 #include <array>

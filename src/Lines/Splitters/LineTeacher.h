@@ -1,4 +1,5 @@
-// The door from the cutting of lines to the person who teaches letters. It is current while one does.
+// The door from the cutting of lines to the person who teaches letters. It is always current in a session, and asked
+// only while one does.
 #pragma once
 
 #include "Lines/Graph/ImageSplitter.h"

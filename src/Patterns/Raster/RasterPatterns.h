@@ -1,5 +1,6 @@
-// The fastest classifier, which sees every cell first: weighted templates that are laid over the cell after it has been
-// stretched to their size. Its operations take a cell that is not empty.
+// The fastest of the trained classifiers, which sees a cell first unless the text layer or the user patterns know it:
+// weighted templates that are laid over the cell after it has been stretched to their size. Its operations take a cell
+// that is not empty.
 #pragma once
 
 #include "Graphemes/Results/RecResult.h"
