@@ -1,6 +1,6 @@
 // Image bases: the stores of character samples that a host keeps. The library has their record formats, and the
 // operations on records that span two bases. A record is a header and a Group 4 image; docs/formats.md has the layouts.
-// A record that is cut short or out of range is an internal error.
+// A header that is cut short or out of range is an internal error, and a damaged image a CCheckException.
 #pragma once
 
 #include <Kestrel/Errors.h>

@@ -21,7 +21,7 @@ struct CSettingInfo {
 // Sorted by name.
 std::vector<CSettingInfo> ListSettings();
 
-// These throw ERR_UNKNOWN_SETTING and ERR_BAD_SETTING_VALUE.
+// These throw ERR_UNKNOWN_SETTING, ERR_AMBIGUOUS_SETTING and ERR_BAD_SETTING_VALUE.
 std::string GetSetting(std::string_view name);
 void SetSetting(std::string_view name, std::string_view value);
 

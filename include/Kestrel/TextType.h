@@ -27,7 +27,7 @@ enum class TextType : std::uint32_t {
     Gothic = 0x20000,
     Cjk = 0x40000,
     StackedMarks = 0x80000, // Thai, Arabic or Vietnamese: a letter may carry several marks
-    Markup = 0x1000000,     // the host gave the pitch
+    Markup = 0x1000000,     // the letters stand in ten or more printed cells
     Fax = 0x2000000,
     CleanPaper = 0x4000000, // dark print on light paper without stains, tints or shadows
     Korean = 0x8000000,

@@ -130,7 +130,7 @@ const CKind Kinds[] = {
 struct CLanguage {
     const char* code;
     Script script;
-    std::vector<CFamily> families; // the patterns are made from none of them
+    std::vector<CFamily> families; // the patterns are made from none but the Korean one
     // For scripts with small or with many letters, in proportion to Latin print.
     float size = 1;
     float width = 1;

@@ -28,7 +28,7 @@ public:
     void Replace(size_t block, std::vector<std::pair<CPageLayout, CPoint>> parts);
     const CStraightBlock& Ink(size_t block) const { return sources_.at(block).straight; }
 
-    // After recognition, before all else: puts together the lines that were split at wide gaps for the library.
+    // After recognition: puts together the lines that were split at wide gaps for the library.
     void JoinSplitLines();
     // Drops what was read in drawings, stamps and dirt.
     void DropNoise();

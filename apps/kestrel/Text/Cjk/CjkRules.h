@@ -15,7 +15,7 @@ namespace Kestrel {
 void SettleHangulSpaces(std::span<CPageBlock> blocks);
 
 // IdeographMarks: some differ from European ones only by their place and their neighbours. False for a line without any
-// character of these scripts, which is left as it is.
+// character of these scripts, which only gets the European form of its marks.
 bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn);
 
 // A word in katakana may break before the mark that prolongs a vowel, which then looks like the ideograph for one.
