@@ -70,7 +70,7 @@ std::vector<std::string> AdviseOnPage(const CPageLayout& layout, const CTips& ti
     constexpr int MinLettersOfFullPage = 100;
     constexpr double PoorShare = 0.45;
     const bool isFull = CountPrint(layout) >= MinLettersOfFullPage;
-    const double share = GetTrustedShare(layout);
+    const double share = GetTrustedShareOfPrint(layout);
 
     std::vector<std::string> advice;
     const bool isPoor = isFull && share < PoorShare;

@@ -97,13 +97,13 @@ void CPageReader::ReadScan(const std::string& name, const CScannedPage& page, CD
     const bool isHopeless = !tellsOnlyLines_ && !FinishText(page, layout, *writing);
     progress_.ClearStatus();
     document.AddPage({ name, page.fileSize, layout.Resolution(), layout.Blocks(),
-                       [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToInput(block, rect)); } });
+                       [&](size_t block, const CRect& rect) { return page.ToFile(layout.ToPicture(block, rect)); } });
     if (isHopeless)
         throw std::runtime_error("most of the page could not be read; only the lines that are certain were written");
 }
 
-// The letters with capitals come first, because their words read nearly as well in every other writing. Such a one wins
-// only with words of its own script, which count twice as long as the best so far has none.
+// The letters with capitals come first, because their words read nearly as well in every other writing. Any other wins
+// only with words in letters without capitals, and these count twice as long as the best so far has none.
 std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::optional<int> resolution)
 {
     constexpr double GoodShare = 0.85;
@@ -144,13 +144,13 @@ std::pair<CPageLayout, const CWriting*> CPageReader::LayOut(PIX* picture, std::o
 void CPageReader::Read(CPageLayout& layout, const CWriting& writing)
 {
     layout.SetParams(writing.paramsId, writing.europeanParamsId);
-    RecognizeUnlessHopeless(layout.Blocks(), writing);
+    RecognizeFastIfHopeless(layout.Blocks(), writing);
     if (tellsOnlyLines_)
         return;
     if (writing.script.lettering == Lettering::Ideographic)
         MendEuropeanRuns(layout, writing.europeanParamsId, [&](std::span<CPageBlock> runs) { Recognize(runs); });
     layout.JoinSplitLines();
-    CheckSigns(layout);
+    CheckInk(layout);
 }
 
 // A passage in another script than the rest of the page reads badly.
@@ -201,7 +201,7 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
     // What looks like noise may be words in another script.
     ReadOtherScripts(page, layout, writing);
     layout.DropNoise();
-    bool isHopeless = IsLost(page, layout);
+    bool isHopeless = IsHopelessOrLost(page, layout);
     for (const auto& mend : { WhitenDesk, SmoothRaggedPrint }) {
         const CPix picture = isHopeless ? mend(page.pix.get()) : nullptr;
         if (!picture)
@@ -211,7 +211,7 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
         other.DropNoise();
         if (CountCharacters(other.Blocks()).trusted > MinGain * CountCharacters(layout.Blocks()).trusted) {
             layout = std::move(other);
-            isHopeless = IsLost(page, layout);
+            isHopeless = IsHopelessOrLost(page, layout);
         }
     }
     if (isHopeless && !KeepCertainLines(layout.Blocks()))
@@ -225,7 +225,7 @@ bool CPageReader::FinishText(const CScannedPage& page, CPageLayout& layout, cons
 }
 
 // What is taught is read well only from the next page on.
-bool CPageReader::IsLost(const CScannedPage& page, const CPageLayout& layout) const
+bool CPageReader::IsHopelessOrLost(const CScannedPage& page, const CPageLayout& layout) const
 {
     return options_.trainingHost == nullptr && (IsHopeless(layout.Blocks()) || IsPrintLost(page.pix.get(), layout));
 }
@@ -253,7 +253,7 @@ void CPageReader::ReadPdfPage(const std::string& name, CPdfPage page, const std:
         rest->JoinSplitLines();
         rest->DropNoise();
         layout.InsertBlocks(rest->Blocks(),
-                            [&](size_t block, const CRect& rect) { return rest->ToInput(block, rect); });
+                            [&](size_t block, const CRect& rect) { return rest->ToPicture(block, rect); });
     }
     for (size_t index = 0; index < layout.TurnedTextCount(); ++index) {
         CLayerLayout text = layout.LayOutTurnedText(index);
@@ -272,11 +272,11 @@ void CPageReader::ReadTextLayer(CLayerLayout& layout, const CWriting& writing, C
     for (CPageBlock& block : layout.Blocks())
         block.paramsId = writing.paramsId;
     if (!layout.Blocks().empty())
-        RecognizeUnlessHopeless(layout.Blocks(), writing, &layout.Layer());
+        RecognizeFastIfHopeless(layout.Blocks(), writing, &layout.Layer());
     layout.ProofreadBlocks(codes);
 }
 
-void CPageReader::RecognizeUnlessHopeless(std::span<CPageBlock> blocks, const CWriting& writing,
+void CPageReader::RecognizeFastIfHopeless(std::span<CPageBlock> blocks, const CWriting& writing,
                                           const CTextLayer* layer)
 {
     // Hopeless print is just what a person may want to teach, so it is not skimmed then.

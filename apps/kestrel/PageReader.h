@@ -38,9 +38,9 @@ private:
     // Returns whether the text can be believed; if not, only its certain lines are left. Throws when there are none. A
     // page that was read badly is turned, cleaned and read again here, which takes most of the time for such a page.
     bool FinishText(const CScannedPage& page, CPageLayout& layout, const CWriting& writing);
-    bool IsLost(const CScannedPage& page, const CPageLayout& layout) const;
+    bool IsHopelessOrLost(const CScannedPage& page, const CPageLayout& layout) const;
     void ReadTextLayer(CLayerLayout& layout, const CWriting& writing, CCodeRecord& codes);
-    void RecognizeUnlessHopeless(std::span<CPageBlock> blocks, const CWriting& writing,
+    void RecognizeFastIfHopeless(std::span<CPageBlock> blocks, const CWriting& writing,
                                  const CTextLayer* layer = nullptr);
     void Recognize(std::span<CPageBlock> blocks, const CTextLayer* layer = nullptr);
     void StopTraining();

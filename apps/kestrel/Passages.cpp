@@ -17,7 +17,7 @@ std::vector<CPassage> GroupLines(const CPageLayout& layout, size_t index)
     bool isTold = false; // by a line that is long enough
     for (size_t line = 0; line < block.lines.size(); ++line) {
         const CCharacterCounts counts = CountCharacters(block.text.lines[line]);
-        const CRect place = layout.ToInput(index, block.lines[line].Rect() & block.area.GetRect());
+        const CRect place = layout.ToPicture(index, block.lines[line].Rect() & block.area.GetRect());
         const bool isLong = place.Width() >= MinLength * place.Height();
         const bool isStrange = isLong && counts.trusted <= MaxTrustedShare * counts.read;
         if (passages.empty() || (isTold && isLong && isStrange != passages.back().isStrange))
@@ -47,7 +47,7 @@ std::vector<CPassage> FindPassages(const CPageLayout& layout, size_t index)
     if (std::ranges::none_of(passages, &CPassage::isStrange))
         return {};
     const CPageBlock& block = layout.Blocks()[index];
-    const CRect whole = layout.ToInput(index, block.area.GetRect());
+    const CRect whole = layout.ToPicture(index, block.area.GetRect());
     if (block.flags.Has(BlockFlag::Vertical) || StandBesideOneAnother(passages))
         return { { whole, true } };
     for (size_t passage = 0; passage < passages.size(); ++passage) {

@@ -39,10 +39,11 @@ bool ShowsPrint(PIX* picture, const CPageLayout& layout, const std::function<dou
 {
     constexpr int MinLetters = 30;
     constexpr double MinGain = 1.25;
-    if (CountPrint(layout) < MinLetters || GetTrustedShare(layout) >= GoodTrustedShare)
+    if (CountPrint(layout) < MinLetters || GetTrustedShareOfPrint(layout) >= GoodTrustedShare)
         return true;
     // A single good word says little for a page of which nothing else was read.
-    double bestShare = MinGain * std::min(CountCharacters(layout.Blocks()).TrustedShare(), GetTrustedShare(layout));
+    double bestShare =
+        MinGain * std::min(CountCharacters(layout.Blocks()).TrustedShare(), GetTrustedShareOfPrint(layout));
     std::optional<CWay> best;
     for (const CWay& way : ChooseWays(picture, layout)) {
         const CPix turned = Own(way.quarters > 0 ? pixRotateOrth(picture, way.quarters) : pixFlipLR(nullptr, picture));

@@ -84,7 +84,7 @@ int CountPrint(const CPageLayout& layout)
     return std::max(upright, sideways);
 }
 
-double GetTrustedShare(const CPageLayout& layout)
+double GetTrustedShareOfPrint(const CPageLayout& layout)
 {
     return double(CountCharacters(layout.Blocks()).trusted) / std::max(CountPrint(layout), 1);
 }

@@ -22,7 +22,7 @@ CCharacterCounts CountCharacters(std::span<const CPageBlock> blocks);
 
 // The letters on a page that has been read, whichever way they stand, and how much was trusted of so many.
 int CountPrint(const CPageLayout& layout);
-double GetTrustedShare(const CPageLayout& layout);
+double GetTrustedShareOfPrint(const CPageLayout& layout);
 inline constexpr double GoodTrustedShare = 0.7;
 
 // Whether all but some chance words is rubbish on most of the page, whatever its headlines say. Only a longer text can

@@ -74,7 +74,7 @@ protected:
         MendEuropeanRuns(*layout, europeanParamsId, [&](std::span<CPageBlock> runs) { session->RecognizePage(runs); });
         layout->JoinSplitLines();
         layout->DropNoise();
-        CheckSigns(*layout);
+        CheckInk(*layout);
         RefineTypography(layout->Blocks());
         std::u16string text;
         for (const CPageBlock& block : layout->Blocks())
@@ -249,7 +249,7 @@ TEST_F(CjkPages, TheRunningHeadOfColumnsIsALine)
     pixRasteropVip(page.get(), 0, 1300, 100, L_BRING_IN_WHITE);
     const CRect head = Print(U"日本の昔話", { 420, 70 }, 9);
     ASSERT_THAT(Read("ja"), StartsWith("日本の昔話\n今日は朝から雨が降っていた。\n"));
-    EXPECT_TRUE(head.Inflated(2, 2).Contains(layout->ToInput(0, Characters().back().rect)));
+    EXPECT_TRUE(head.Inflated(2, 2).Contains(layout->ToPicture(0, Characters().back().rect)));
 }
 
 TEST_F(CjkPages, AFolioUnderColumnsMayBeSmall)
@@ -270,7 +270,7 @@ TEST_F(CjkPages, ColumnsReadFromRightToLeftAndKeepTheirPlaces)
 
     const std::vector<CTextCharacter> characters = Characters();
     for (size_t index = 0; index < second.size(); ++index) {
-        const CRect found = layout->ToInput(0, characters[second.size() + index].rect);
+        const CRect found = layout->ToPicture(0, characters[second.size() + index].rect);
         EXPECT_TRUE(second[index].Inflated(2, 2).Contains(found) && found.Inflated(2, 2).Contains(second[index]))
             << index;
     }
@@ -435,7 +435,7 @@ TEST_F(CjkPages, TheStemTellsTheVowelOfAKoreanSyllable)
                                                                 { 16, u'들' } };
     for (const auto& [index, mistake] : mistakes)
         syllables.at(index)->character = mistake;
-    CheckSigns(*layout);
+    CheckInk(*layout);
     std::u16string text;
     for (const CTextCharacter* syllable : syllables)
         text += syllable->character;

@@ -91,7 +91,7 @@ protected:
         std::vector<CRect> found;
         for (size_t block = 0; block < layout.Blocks().size(); ++block)
             for (const CBlockLine& line : layout.Blocks()[block].lines)
-                found.push_back(layout.ToInput(block, line.Rect()));
+                found.push_back(layout.ToPicture(block, line.Rect()));
         return found;
     }
 
@@ -119,7 +119,7 @@ protected:
             EXPECT_EQ(layout.Blocks()[block].image->GetResolution(), layout.Blocks()[0].image->GetResolution());
             for (const CBlockLine& line : layout.Blocks()[block].lines) {
                 ASSERT_LT(next, expected.size());
-                const CRect found = layout.ToInput(block, line.Rect());
+                const CRect found = layout.ToPicture(block, line.Rect());
                 const CRect& box = expected[next].box;
                 SCOPED_TRACE(next);
                 EXPECT_NEAR(found.left * scale, box.left, tolerance);
@@ -1056,7 +1056,7 @@ TEST_F(Layout, StandsHebrewAndCapitalsOnTheirFeetAmongArabic)
     for (size_t block = 0; block < layout.Blocks().size(); ++block) {
         for (const CBlockLine& line : layout.Blocks()[block].lines) {
             const CRect rect = line.Rect();
-            feet.push_back(layout.ToInput(block, { rect.left, line.meanLine, rect.right, line.baseLine }).bottom);
+            feet.push_back(layout.ToPicture(block, { rect.left, line.meanLine, rect.right, line.baseLine }).bottom);
         }
     }
     ASSERT_THAT(feet, SizeIs(lines.size() + 2));
@@ -1154,10 +1154,10 @@ TEST_F(Layout, TellsAPlusMinusSignFromAFigureByItsBars)
         }
         characters.back().rect.right = boxOf(6).right;
         characters.push_back({ .character = u'0', .rect = boxOf(7) });
-        CheckSigns(layout);
+        CheckInk(layout);
         EXPECT_EQ(word.Best().Text(), result);
         word.variants.front().characters.front() = { .character = u'l', .rect = CRect(8, 20, 11, 50) };
-        EXPECT_NO_THROW(CheckSigns(layout));
+        EXPECT_NO_THROW(CheckInk(layout));
     }
 }
 
@@ -1602,6 +1602,19 @@ TEST_F(Layout, ReadsAHeadlineAcrossTheFoldBeforeBothPages)
     const auto headline = Print(U"The Boats That Never Came Back", { 350, 100 }, { .pointSize = 24 });
     const auto pages = Join({ Print(Paragraph, { 100, 350 }), Print(Paragraph, { 1100, 350 }) });
     ExpectLines(TakePhotoOfBook(950), Join({ headline, pages }), 3);
+}
+
+// Of pages that follow one another from right to left, where most of the other is cut off.
+TEST_F(Layout, ReadsAHeadlineAcrossTheFoldBeforeTheOnlyPage)
+{
+    Print(U"The Boats That Never Came Back", { 350, 100 }, { .pointSize = 24 });
+    Print(Paragraph, { 100, 350 });
+    Print(Paragraph, { 1100, 350 });
+    const CPix photo = TakePhotoOfBook(950);
+    const CPix picture = Clip(photo, { 650, 0, WidthOf(photo), HeightOf(photo) });
+    ASSERT_THAT(FindBookPages(picture.get()), SizeIs(2));
+    CPageLayout layout(picture.get(), std::nullopt, { .isRightToLeft = true });
+    EXPECT_LT(layout.ToPicture(0, layout.Blocks().front().area.GetRect()).top, 250);
 }
 
 TEST_F(Layout, LeavesOutAStripOfTheFacingPage)

@@ -107,7 +107,7 @@ public:
         for (size_t block = 0; block < layout_->Blocks().size(); ++block) {
             for (const CRecognizerTextLine& line : layout_->Blocks()[block].text.lines) {
                 for (const CRecognizerTextWord& word : line.words) {
-                    if (layout_->ToInput(block, word.Best().Rect()).Contains(point))
+                    if (layout_->ToPicture(block, word.Best().Rect()).Contains(point))
                         return word.Best().characters.front().flags;
                 }
             }

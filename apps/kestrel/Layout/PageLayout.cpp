@@ -50,9 +50,9 @@ CPageLayout::CPageLayout(PIX* picture, std::optional<int> resolution, CPageScrip
     const int blockResolution = std::max(UsualResolution, int(resolution_ * fullest.transform.scale));
 
     // The pages follow one another as the columns do.
-    if (script.isRightToLeft || fullest.transform.isOnItsSide) {
+    if (script.isRightToLeft || fullest.transform.isSetInColumns) {
         // But a headline over both comes first.
-        const auto headlines = pages.size() > 2 ? 1 : 0;
+        const int headlines = pages.front().isHeadline;
         std::reverse(pages.begin() + headlines, pages.end());
         std::reverse(scans.begin() + headlines, scans.end());
     }
@@ -83,7 +83,7 @@ void CPageLayout::AddBlocks(const CScan& scan, int resolution)
         sources_.push_back({ CStraightBlock(lines, resolution), scan.transform,
                              isIdeographic && lines.front().lettering == Lettering::Cased });
         blocks_.push_back(sources_.back().straight.Block());
-        blocks_.back().flags.Set(BlockFlag::Vertical, scan.transform.isOnItsSide);
+        blocks_.back().flags.Set(BlockFlag::Vertical, scan.transform.isSetInColumns);
         for (const CScanLine& line : lines)
             printedLetters_.upright += isIdeographic ? line.letterCount : 0;
     }
@@ -95,10 +95,10 @@ void CPageLayout::SetParams(int paramsId, int europeanParamsId)
         blocks_[block].paramsId = sources_[block].isEuropean ? europeanParamsId : paramsId;
 }
 
-CRect CPageLayout::ToInput(size_t block, const CRect& rect) const
+CRect CPageLayout::ToPicture(size_t block, const CRect& rect) const
 {
     const CSource& source = sources_.at(block);
-    return source.transform.ToInput(source.straight.ToScan(rect));
+    return source.transform.ToPicture(source.straight.ToScan(rect));
 }
 
 void CPageLayout::Replace(size_t block, std::vector<std::pair<CPageLayout, CPoint>> parts)

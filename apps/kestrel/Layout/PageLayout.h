@@ -22,7 +22,7 @@ public:
     // Of the picture.
     int Resolution() const { return resolution_; }
     CPrintedLetters PrintedLetters() const { return printedLetters_; }
-    CRect ToInput(size_t block, const CRect& rect) const;
+    CRect ToPicture(size_t block, const CRect& rect) const;
     // Puts parts of the picture that were laid out and read by themselves in place of a block. Each begins at its
     // corner.
     void Replace(size_t block, std::vector<std::pair<CPageLayout, CPoint>> parts);

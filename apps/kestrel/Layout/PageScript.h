@@ -32,7 +32,7 @@ struct CPageScript {
     bool hasFurigana = false;
     // Lines without an ideograph are laid out as European ones, in blocks of their own.
     bool partsEuropeanLines = false;
-    // Some lines may be Hebrew or Thai, whose letters are all as high as an alef.
+    // For the layout of Arabic: some lines may be Hebrew or Thai, whose letters are all as high as an alef.
     bool hasEvenLetters = false;
 
     bool operator==(const CPageScript&) const = default;

@@ -34,8 +34,8 @@ void CleanLines(std::vector<CScanLine>& lines, const CPix& gray, int threshold, 
     }
 }
 
-// Blocks end where a column leaves more room than between its lines, or changes to another size of print, and beside a
-// text of several lines.
+// Blocks end where a column leaves more room than between its lines, or changes to another size of print, and where the
+// reading goes back up, from one text of several lines to the next.
 void AddBlocks(std::vector<CScanLine> lines, std::vector<CScanBlock>& blocks)
 {
     std::vector<double> pitches;
@@ -154,19 +154,21 @@ std::vector<CScanLine> FindColumnLines(const CBlobList& letters, const CPrint& p
 // For each column.
 std::vector<std::vector<CScanLine>> FindLetterLines(const CPrint& print, CPageScript script)
 {
-    std::vector<CBlob> mended = script.lettering == Lettering::Square ? MendStems(print) : std::vector<CBlob>();
-    const int letterSize = MeasureLetterSize(mended).value_or(*print.letterSize);
+    std::vector<CBlob> standIns = script.lettering == Lettering::Square ? MendStems(print) : std::vector<CBlob>();
+    const int letterSize = MeasureLetterSize(standIns).value_or(*print.letterSize);
     const bool isJoined = script.lettering == Lettering::Joined;
     if (isJoined)
-        mended = CutToBodies(print.blobs, letterSize);
+        standIns = CutToBodies(print.blobs, letterSize);
     const std::vector<CBlob> leaders = isJoined ? std::vector<CBlob>() : FindLeaders(print.blobs, letterSize);
-    std::vector<CChain> chains = FindTextChains(mended.empty() ? print.blobs : mended, print.area, letterSize, leaders);
+    std::vector<CChain> chains =
+        FindTextChains(standIns.empty() ? print.blobs : standIns, print.area, letterSize, leaders);
     std::vector<std::vector<CScanLine>> columns;
     std::vector<CScanLine*> lines;
     for (CBlobList& letters : FindColumns(std::move(chains), print, letterSize, script.isRightToLeft)) {
+        // Back from the bodies to the parts of words that they stand for.
         if (isJoined)
             for (const CBlob*& letter : letters)
-                letter = &print.blobs[letter - mended.data()];
+                letter = &print.blobs[letter - standIns.data()];
         columns.push_back(FindColumnLines(letters, print, script, letterSize));
         for (CScanLine& line : columns.back())
             lines.push_back(&line);

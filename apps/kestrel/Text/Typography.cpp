@@ -37,7 +37,7 @@ void RefineLines(CPageBlock& block, const CPageMeasures& page)
     const bool isColumn = block.flags.Has(BlockFlag::Vertical);
     const CRecognizerTextLine* before = nullptr;
     for (CRecognizerTextLine& line : block.text.lines) {
-        if (!line.words.empty() && !RefineIdeographMarks(line, isColumn))
+        if (!line.words.empty() && !RefineCjkLine(line, isColumn))
             RefineEuropeanLine(line, page);
         else if (before != nullptr && !isColumn)
             JoinBrokenKatakana(*before, line);

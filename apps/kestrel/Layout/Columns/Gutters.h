@@ -32,7 +32,7 @@ std::array<CChainList, 2> GetSides(const CChainList& chains, const CChannel& gut
 // tells.
 bool PartsColumns(const CChainList& chains, const CChannel& channel, int letterSize);
 
-// The white between the two pages of an open book.
+// The white between the two pages of an open book that OpenBook has left whole, as its picture shows no fold.
 std::optional<CChannel> FindBinding(const CChainList& chains, int letterSize);
 
 } // namespace Kestrel

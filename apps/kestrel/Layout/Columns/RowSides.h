@@ -18,14 +18,14 @@ struct CChannel {
     int x = 0;
     int top = 0;
     int bottom = 0;
-    int rows = 0;  // flush ones, if it parts columns
+    int rows = 0;  // flush ones, once they are counted
     int white = 0; // between the columns where they come closest
 };
 
 struct CRowSide {
     int distance = 0;   // from the gutter to the nearest text
-    int width = 0;      // of the text that follows without a wide gap
-    int cellWidth = 0;  // of the text up to a gap as wide as a gutter
+    int width = 0;      // of the text that follows, up to a gap of four letters
+    int cellWidth = 0;  // of the text up to a gap of `cellGap`, which is narrower
     int entryWidth = 0; // of the text with what stands beyond the one wide gap, if there is one
     int base = 0;
     bool hasFigures = false; // and little else

@@ -318,7 +318,7 @@ std::vector<CBlobList> FindColumns(const CBlobList& all, const CScan& scan, int 
 {
     std::vector<CBlobList> columns;
     for (CBlobList& pieces : DivideIntoColumns(LinkPieces(all, size), ToLetterSize(size)))
-        if (!scan.transform.isOnItsSide && !columns.empty()
+        if (!scan.transform.isSetInColumns && !columns.empty()
             && AreOneTable(columns.back(), pieces, scan.print.rules.level, size))
             columns.back().insert(columns.back().end(), pieces.begin(), pieces.end());
         else
@@ -353,7 +353,7 @@ std::vector<CRowRun> FindRuns(const CScan& scan, CPageScript script)
     std::vector<CRowRun> runs;
     for (CRowRun& column : columns) {
         for (CMeasuredRow& row : column) {
-            row.isEuropean = script.partsEuropeanLines && !scan.transform.isOnItsSide && IsEuropean(row);
+            row.isEuropean = script.partsEuropeanLines && !scan.transform.isSetInColumns && IsEuropean(row);
             if (&row == &column.front() || row.isEuropean != runs.back().back().isEuropean)
                 runs.emplace_back();
             runs.back().push_back(std::move(row));

@@ -231,7 +231,8 @@ double DistanceFromMarks(const CBlob& blob, const CScanLine& line)
     return std::abs(elevation.Middle() - zone.centre) + 0.3 * apart - isOnLetter - 0.5 * beginsInLine;
 }
 
-// Whether the blob has found its place among the lines near it, or has none whatever they still grow by.
+// False if the blob has no place yet, but a line may still grow towards it. True also for one that is dropped, as it
+// goes through too many lines.
 bool Place(const CBlob& blob, std::span<CScanLine* const> lines, std::span<CScanLine* const> allLines,
            const CNeighbours& neighbours)
 {

@@ -255,8 +255,10 @@ std::vector<CBookPage> FindBookPages(PIX* picture)
     if (2 * WidthOf(narrow->picture) < WidthOf(wide->picture)
         && CutsPrint(cells, narrow == pages.begin() ? 0 : Columns - 1))
         pages.erase(narrow);
-    if (headline)
+    if (headline) {
+        headline->isHeadline = true;
         pages.insert(pages.begin(), std::move(*headline));
+    }
     return pages;
 }
 

@@ -11,6 +11,7 @@ struct CBookPage {
     // Gray. What lies around the page has the shade of its paper.
     CPix picture;
     CPoint corner; // in the picture of the book
+    bool isHeadline = false;
 };
 
 // From left to right, without one that is mostly cut off, after the headline over both. A picture without the fold

@@ -1,4 +1,5 @@
-// What is done to a picture until its letters stand out. CScan takes these steps; each is in the file of its subject.
+// What is done to a picture until its letters stand out. CScan takes these steps, but for WhitenDesk
+// and SmoothRaggedPrint, which CPageReader tries on a page that was read badly. Each is in the file of its subject.
 #pragma once
 
 #include "Layout/Ink/Blob.h"

@@ -124,9 +124,9 @@ CPix Resample(CPix gray, double scale, double angle)
 
 } // namespace
 
-CRect CScanTransform::ToInput(const CRect& rect) const
+CRect CScanTransform::ToPicture(const CRect& rect) const
 {
-    const double turn = angle + (isOnItsSide ? std::numbers::pi / 2 : 0);
+    const double turn = angle + (isSetInColumns ? std::numbers::pi / 2 : 0);
     CRect result;
     for (const int x : { rect.left, rect.right - 1 }) {
         for (const int y : { rect.top, rect.bottom - 1 }) {
@@ -217,8 +217,8 @@ CBilevelPicture CScan::LayColumnsOnTheirSide(CBilevelPicture bilevel)
 {
     constexpr int CounterClockwise = -1;
     const std::optional<int> size = MeasureIdeographSize(bilevel.blobs);
-    transform.isOnItsSide = size && IsSetInColumns(bilevel.blobs, *size);
-    if (!transform.isOnItsSide)
+    transform.isSetInColumns = size && IsSetInColumns(bilevel.blobs, *size);
+    if (!transform.isSetInColumns)
         return bilevel;
     marginLines = FindMarginLines(bilevel.blobs, *size);
     const CPix columns = Own(pixCopy(nullptr, bilevel.pix.get()));

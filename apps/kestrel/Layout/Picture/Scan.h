@@ -14,7 +14,7 @@ struct CScanTransform {
     CRect input;
     CRect scan;
     // Its text runs in columns, so it was first laid on its left side.
-    bool isOnItsSide = false;
+    bool isSetInColumns = false;
     double angle = 0; // of the input's lines, clockwise
     double scale = 1;
     // Taken out after turning and enlarging.
@@ -22,7 +22,7 @@ struct CScanTransform {
     // Where the input begins, if it was cut out of a page.
     CPoint origin{};
 
-    CRect ToInput(const CRect& rect) const;
+    CRect ToPicture(const CRect& rect) const;
 };
 
 struct CScan {
@@ -35,10 +35,12 @@ struct CScan {
     // With an even white background; null for a bilevel picture.
     CPix gray;
     int threshold = 0; // a darker pixel is ink
-    // In the input picture. They are not part of a scan that lies on its side.
+    // The running head and the folio of a page that is set in columns, in the input picture. They are no part of the
+    // scan.
     CMarginLines marginLines;
 
 private:
+    // Returns the bilevel picture, which is needed only where there is no gray one.
     CPix BringOutPrint(const CPix& picture);
     CBilevelPicture Binarize(const CPix& picture);
     CBilevelPicture InvertPanels(CBilevelPicture bilevel);

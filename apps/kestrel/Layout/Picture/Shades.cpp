@@ -288,7 +288,7 @@ CPix EvenOut(const CPix& picture, bool hasHairlineStems, bool mayBeSoftened)
 {
     constexpr int LittleNoise = 62;
     constexpr int StrongBleaching = 128, WeakBleaching = 92; // softened and faint strokes would go with the grain
-    constexpr int DarkPrint = 190;                           // only that shows through from the other side
+    constexpr int DarkPrint = 190;                           // fainter print does not show through
     constexpr int FaintestPrint = 18, FaintestNoisyPrint = 26, StrongNoise = 200;
     const CPix gray = FlattenPanels(IsLightOnDark(picture) ? Own(pixInvert(nullptr, picture.get())) : picture);
     int noise = 0;

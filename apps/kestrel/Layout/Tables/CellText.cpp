@@ -249,8 +249,9 @@ void JudgeTable(std::span<CTableRow> table, const CCellStyle& style, bool isHead
         row.readsByCell = isHead && AreAddresses(row.cells, style.letterSize);
     WidenToColumns(table);
     CFlow all;
-    int high = 0;
-    // Rows of single lines have as many in each column, and none that go on in the next.
+    int high = 0; // rows of several lines
+    // Those of them that reading line by line would tear. Where each line is a row of its own, all cells have as many,
+    // and none goes on in the next.
     int torn = 0;
     for (CTableRow& row : table) {
         CFlow flow;

@@ -251,8 +251,8 @@ std::vector<CCell> CutAtWhite(std::span<const CPiece> group, int letterSize)
     return cells;
 }
 
-// Where rows stand as close as the lines of their texts, each begins with a line in every cell, after the first had
-// ended.
+// Where rows stand as close as the lines of their texts, a new one begins at a line that all cells have, once the first
+// cell has lacked one.
 std::vector<std::span<const CPiece>> PartRows(std::span<const CPiece> group, int letterSize)
 {
     const std::vector<CCell> cells = CutAtWhite(group, letterSize);

@@ -14,9 +14,10 @@ namespace Kestrel {
 // words.
 void SettleHangulSpaces(std::span<CPageBlock> blocks);
 
-// IdeographMarks: some differ from European ones only by their place and their neighbours. False for a line without any
+// IdeographMarks: refines the marks of a line, some of which differ from European ones only by their place and their
+// neighbours, and then applies the rules below for cut characters and spaces. False for a line without any
 // character of these scripts, which only gets the European form of its marks.
-bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn);
+bool RefineCjkLine(CRecognizerTextLine& line, bool isColumn);
 
 // A word in katakana may break before the mark that prolongs a vowel, which then looks like the ideograph for one.
 void JoinBrokenKatakana(const CRecognizerTextLine& before, CRecognizerTextLine& line);

@@ -209,7 +209,7 @@ CRect FindTallestSquare(CRecognizerTextLine& line)
 
 } // namespace
 
-bool RefineIdeographMarks(CRecognizerTextLine& line, bool isColumn)
+bool RefineCjkLine(CRecognizerTextLine& line, bool isColumn)
 {
     const CRect band = FindTallestSquare(line);
     if (band.IsEmpty()) {

@@ -2,7 +2,7 @@
 
 namespace Kestrel {
 
-void CheckSigns(CPageLayout& layout)
+void CheckInk(CPageLayout& layout)
 {
     for (size_t index = 0; index < layout.Blocks().size(); ++index) {
         CPageBlock& block = layout.Blocks()[index];

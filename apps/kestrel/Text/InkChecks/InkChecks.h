@@ -5,8 +5,8 @@
 
 namespace Kestrel {
 
-// Makes all the checks on a page that has been read, once its lines are tidy.
-void CheckSigns(CPageLayout& layout);
+// Makes all the checks on a page that has been read, once its split lines are joined.
+void CheckInk(CPageLayout& layout);
 
 // Each of these is in the file of its name. The block holds what was read from the ink.
 

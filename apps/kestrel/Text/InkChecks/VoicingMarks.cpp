@@ -10,10 +10,10 @@ namespace {
 constexpr std::u16string_view KanaWithTicks = u"ばびぶべぼバビブベボ";
 
 // The top right corner of the character as it stands upright.
-CRect GetCorner(const CRect& box, bool isOnItsSide)
+CRect GetCorner(const CRect& box, bool isSetInColumns)
 {
     const int side = std::max(box.Width(), box.Height()) / 2;
-    const int left = isOnItsSide ? box.left : box.right - side;
+    const int left = isSetInColumns ? box.left : box.right - side;
     return CRect(left, box.top, left + side, box.top + side).Inflated(1, 1);
 }
 
