@@ -117,7 +117,8 @@ bool RecognizeOrSkim(IRecognizerSession& session, const CRecognizerParams& param
     const bool isComplete = recognize(callback);
     replaceParams(fastId, paramsId);
     session.ReleaseParams(fastId);
-    return isComplete && (layer || IsHopeless(blocks) || recognize(callback));
+    const bool wasAlreadyFast = fastId == paramsId;
+    return isComplete && (layer || wasAlreadyFast || IsHopeless(blocks) || recognize(callback));
 }
 
 } // namespace Kestrel

@@ -58,9 +58,9 @@ void CPageReader::Register(CWriting& writing)
 {
     if (writing.paramsId != 0)
         return;
-    writing.paramsId = session_->RegisterParams(writing.params);
     if (writing.script.lettering == Lettering::Ideographic)
         writing.europeanParamsId = session_->RegisterParams(WithoutIdeographs(writing.params));
+    writing.paramsId = session_->RegisterParams(writing.params);
 }
 
 void CPageReader::AddUserWords()

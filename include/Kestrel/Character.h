@@ -33,7 +33,7 @@ struct CCharacterAnswer {
     int confidence = 0;
     ScriptPosition position = ScriptPosition::Normal;
     // It looks like two letters that touch.
-    bool isMergeRejected = false;
+    bool looksLikeTwo = false;
     int drawingManner = 0;
     // A CJK character, or a mark that only those scripts have.
     bool isCjk = false;

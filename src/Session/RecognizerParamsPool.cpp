@@ -62,10 +62,11 @@ CPoolReference<CUserPatternsEntry> CRecognizerParamsPool::AcquireCache(const CRe
 
 bool CRecognizerParamsPool::Release(int id, bool keep)
 {
-    // Now, because the destructor of the user patterns could not report that their file cannot be written.
+    // Now, because the destructor of the user patterns could not report that their file cannot be written. Others may
+    // use them still, or be kept without a user.
     const CParamsEntry& entry = Find(id);
-    if (params_.IsLastReference(id) && entry.cache && entry.cache.IsLast())
-        keep ? entry.cache->Write() : entry.cache->Save();
+    if (params_.IsLastReference(id) && entry.cache)
+        !keep&& entry.cache.IsLast() ? entry.cache->Save() : entry.cache->Write();
     return params_.Release(id, keep);
 }
 

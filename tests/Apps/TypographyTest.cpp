@@ -59,8 +59,9 @@ TEST(Typography, SingleLettersOfARussianPageAreNotGreek)
 {
     EXPECT_EQ(Refine({ u"Подпись наймодателя (Φ.И.О.) стоит в приложении Ν 5 κ договору аренды и τ.п." }),
               u"Подпись наймодателя (Ф.И.О.) стоит в приложении N 5 к договору аренды и т.п.\n");
-    EXPECT_EQ(Refine({ u"Слово «вода» по-гречески пишется иначе, а именно νερό" }),
-              u"Слово «вода» по-гречески пишется иначе, а именно νερό\n");
+    for (const std::u16string right :
+         { u"Слово «вода» по-гречески пишется иначе, а именно νερό", u"Длина окружности радиуса r равна 2πr" })
+        EXPECT_EQ(Refine({ right }), right + u"\n");
 }
 
 TEST(Typography, AOneWithWhiteOnEitherSideIsNoLitre)

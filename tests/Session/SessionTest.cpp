@@ -449,6 +449,8 @@ TEST_F(Session, AParameterSetStaysUntilWhatItHasLearnedIsSaved)
     std::filesystem::remove(folder / "books");
     for (const bool keep : { true, false })
         EXPECT_THAT([&] { session->ReleaseParams(id, keep); }, FailsWith(Vsk::ERR_FILE));
+    params.flags |= ParamsFlag::FastMode; // another set with the same file
+    EXPECT_THAT([&] { session->ReleaseParams(session->RegisterParams(params)); }, FailsWith(Vsk::ERR_FILE));
     std::filesystem::create_directory(folder / "books");
     EXPECT_FALSE(session->ReleaseParams(id));
     EXPECT_GT(std::filesystem::file_size(params.userPatternsFile), 1000u);

@@ -58,10 +58,11 @@ std::vector<CBlob> MendStems(const CPrint& print)
     for (const CBlob& blob : print.blobs)
         if (2 * blob.Width() > *print.letterSize)
             widths.push_back(blob.Width());
-    // Whole letters are higher than wide. Mending those would only join them to their vowel points. A blot that fills
-    // the page would take a minute.
+    // Whole letters are higher than wide. Mending those would only join them to their vowel points. Blots are wider
+    // than any letter, and would take minutes.
+    constexpr int WidestLetter = 1000;
     const int width = Median(widths);
-    if (width < *print.letterSize || print.blobs.size() == 1)
+    if (width < *print.letterSize || width > WidestLetter)
         return {};
 
     const CPix page = Own(pixCreate(print.area.right, print.area.bottom, 1));

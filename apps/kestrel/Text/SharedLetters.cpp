@@ -120,10 +120,15 @@ void ReplaceStrayGreek(std::span<CPageBlock> blocks)
             const auto isGreek = [&](size_t index) {
                 return index < signs.size() && GetScript(signs[index].character) == USCRIPT_GREEK;
             };
+            // As in "2πr".
+            const auto isOfFormula = [&](size_t index) {
+                return index < signs.size() && IsAsciiAlphanumeric(signs[index]);
+            };
             for (size_t index = 0; index < signs.size(); ++index) {
                 cyrillic += GetScript(signs[index].character) == USCRIPT_CYRILLIC;
                 greek += isGreek(index);
-                if (isGreek(index) && !isGreek(index - 1) && !isGreek(index + 1))
+                if (isGreek(index) && !isGreek(index - 1) && !isGreek(index + 1) && !isOfFormula(index - 1)
+                    && !isOfFormula(index + 1))
                     strays.push_back(&signs[index].character);
             }
         }

@@ -13,8 +13,8 @@ namespace Kestrel {
 namespace {
 
 // A cell that looks like two letters run together loses this much, and whatever it has above the limit.
-constexpr int RejectedMergePenalty = 2;
-constexpr int MaxRejectedMergeQuality = 53;
+constexpr int PenaltyOfTwo = 2;
+constexpr int MaxQualityOfTwo = 53;
 // The only variant of a cell is fairly certain from here up.
 constexpr int UnrivalledQuality = 53;
 
@@ -64,7 +64,7 @@ void CRasterImageRecognizer::FinishRecognition()
     KeepFirstStick(result);
     MutableSummary().flags.Set(CellFlag::Sure, IsTopVariantSure()).Set(CellFlag::LooksLikeTwo, state.looksLikeTwo);
     if (state.looksLikeTwo)
-        result.AddToQuality(-std::max(RejectedMergePenalty, TopQuality() - MaxRejectedMergeQuality));
+        result.AddToQuality(-std::max(PenaltyOfTwo, TopQuality() - MaxQualityOfTwo));
     for (CRecVariant& variant : result)
         if (!variant.Has(VariantFlag::Trained))
             LimitCertainty(variant);

@@ -3,7 +3,6 @@
 #include "Layout/Picture/PictureSteps.h"
 
 #include <algorithm>
-#include <bit>
 #include <vector>
 
 namespace Kestrel {
@@ -33,7 +32,7 @@ std::vector<CPosition> FindPositions(int oldSize, int newSize)
 // Leptonica has the first pixel in the highest byte of a word.
 constexpr int ByteOf(int x)
 {
-    return std::endian::native == std::endian::little ? x ^ 3 : x;
+    return x ^ 3;
 }
 
 uint8_t* RowOf(const CPix& pix, int y)
